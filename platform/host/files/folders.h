@@ -1,0 +1,23 @@
+// The form of paths: taken with \ and /, handed out with /. The folders that the host keeps for its users are
+// Interface::Folder's.
+#pragma once
+
+#include <string>
+
+class AssetEnumCallback;
+class AssetUser;
+
+class IPathConfigMgr {
+  public:
+    static IPathConfigMgr& Get();
+
+    std::string Normalise(const std::string& path) const;  // empty stays empty; twice gives the same
+    std::string Absolute(const std::string& path) const;
+
+    // Adds the file to a listing of assets.
+    void NoteInput(const AssetUser& asset, AssetEnumCallback& callback, unsigned flags) const;
+};
+
+// folder: without the last separator; extension: with its dot. Null outputs are skipped.
+void SplitFilename(const std::string& path, std::string* folder, std::string* name, std::string* extension);
+bool DoesFileExist(const char* path);

@@ -1,0 +1,44 @@
+// Open, merge, save and reset: what stands behind the scene operations of the core interface.
+#pragma once
+
+#include <string>
+
+#include "platform/host/base/ids.h"
+#include "platform/host/core/published.h"
+
+class INode;
+
+// While objects come in and their references are made, the host evaluates nothing, redraws nothing and sends no
+// messages of its own. False again before the post-load callbacks run, which may merge another file.
+bool SceneIsLoading();
+
+// Why the last scene operation answered false, in one line without the file's name.
+const std::string& SceneFileError();
+
+// External references between scenes.
+constexpr Interface_ID XREF_MANAGER_INTERFACE(0x38575E56, 0x3B852A63);
+
+struct XRefRecord {
+    static constexpr unsigned MERGE_TRANSFORMS = 1u << 6;
+    unsigned flags = 0;
+};
+
+class IXRefManager : public BaseInterface {
+  public:
+    Interface_ID GetID() override { return XREF_MANAGER_INTERFACE; }
+    virtual bool MergeTransforms() = 0;
+    virtual XRefRecord* Record(INode* node) = 0;  // null when the node is not referenced
+};
+
+// Answered by a rig's centre-of-mass controller under this id.
+constexpr unsigned long SYSTEM_XREF_INTERFACE = 0x1066;
+
+class ISystemXRef {
+  public:
+    virtual void PrepareForXRef() = 0;
+    virtual void ClearXRefState() = 0;
+    virtual void TakeXRefFigure(INode* other) = 0;  // null: none
+
+  protected:
+    ~ISystemXRef() = default;
+};
