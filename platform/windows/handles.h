@@ -38,6 +38,11 @@ struct POINT {
     int y = 0;
 };
 
+struct SIZE {
+    int cx = 0;
+    int cy = 0;
+};
+
 struct RECT {
     int left = 0;
     int top = 0;

@@ -57,7 +57,7 @@ class Interface {
     void RemoveDialogWindow(HWND window);
     void AddKeyTable(HWND window, HACCEL accelerators);  // shortcuts of one page, sent to it as commands
     void RemoveKeyTable(HWND window, HACCEL accelerators);
-    intptr_t ModalDialog(int dialogTemplate, HWND owner, DLGPROC procedure, LPARAM parameter, HMODULE module);
+    intptr_t ModalDialog(HMODULE module, int dialogTemplate, HWND owner, DLGPROC procedure, LPARAM parameter);
     int FlyoffTime();  // milliseconds a button is held before its fly-off opens
 
     // The log takes what would be a message box when nobody is there. core_interface.cpp

@@ -1,0 +1,22 @@
+// The selected nodes and what else keeps in step with them. The operations that change the selection belong to
+// the core interface; here stands what undo, deletion and panels need of it.
+#pragma once
+
+#include <vector>
+
+class INode;
+
+// Selected nodes in the order of selecting.
+const std::vector<INode*>& SelectedNodes();
+bool IsSelected(const INode* node);
+
+// A node leaves the scene: it drops out without a message, a notification or an undo record.
+void DropFromSelection(INode* node);
+
+// Undo records of the selection only note what it shall become. The hold calls this after all other records have
+// run: one change brings that selection back and tells everybody of it.
+void RestoreRecordedSelection();
+
+// The user presses the Delete key: the newest `EventUser` gets it, without one the selected nodes are deleted as
+// one undo step.
+void PressDeleteKey();

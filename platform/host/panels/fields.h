@@ -1,0 +1,106 @@
+// Edit and status fields, images, colour swatches and TCB graphs.
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "platform/host/panels/custom_control.h"
+
+inline constexpr unsigned EDIT_RETURN = 0x6AD;   // Return was pressed; low word of wParam the id
+inline constexpr int EDIT_CHANGED = 768;         // command notification: the user changed the text
+
+class ICustEdit : public CustomControl {
+  public:
+    void SetText(const char* text);
+    void GetText(char* buffer, int size) const;
+    const std::string& Text() const { return text; }
+    void SetLeading(int pixels) {}  // space above the text, which shows nowhere
+    void ReportReturn(bool on) { reportsReturn = on; }  // Return sends EDIT_CHANGED too
+    bool ReturnPressed() const { return returnPressed; }  // while the messages of a Return are handled
+
+    // What the user does.
+    void Type(const char* text);
+    void PressReturn();
+
+  protected:
+    LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(HDC dc, const RECT& area) override;
+
+  private:
+    std::string text;
+    bool reportsReturn = false;
+    bool returnPressed = false;
+};
+
+class ICustStatus : public CustomControl {
+  public:
+    void SetText(const char* text);  // repaints at once, also during long loads
+    const std::string& Text() const { return text; }
+    void SetFormat(int format);  // 0 left, 1 centred
+
+  protected:
+    void Paint(HDC dc, const RECT& area) override;
+
+  private:
+    std::string text;
+    int format = 0;
+};
+
+class ICustImage : public CustomControl {
+  public:
+    void SetImage(HIMAGELIST images, int index, int width, int height);
+    void ClearImage();
+    int ImageIndex() const { return images ? index : -1; }
+
+  protected:
+    void Paint(HDC dc, const RECT& area) override;
+
+  private:
+    HIMAGELIST images = nullptr;
+    int index = 0;
+    int width = 0;
+    int height = 0;
+};
+
+// High word of the swatch's command.
+enum SwatchNotification { SWATCH_CHOSEN = 0, SWATCH_DRAGGED = 1 };
+
+class IColourSwatch : public CustomControl {
+  public:
+    void SetTitle(const char* text) { title = text ? text : ""; }
+    COLORREF Colour() const { return colour; }
+    void SetColour(COLORREF newColour, int notify = 0);
+
+  protected:
+    LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(HDC dc, const RECT& area) override;
+
+  private:
+    friend class SwatchPicker;
+
+    std::string title;
+    COLORREF colour = 0;
+};
+
+// Shows five values; the message's lParam points to them as floats.
+inline constexpr unsigned TCB_GRAPH_VALUES = 0xBF34;
+
+class ITcbGraph : public CustomControl {
+  public:
+    enum { TENSION, CONTINUITY, BIAS, EASE_FROM, EASE_TO, VALUE_COUNT };
+    const std::array<float, VALUE_COUNT>& Values() const { return values; }
+
+  protected:
+    LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(HDC dc, const RECT& area) override;
+
+  private:
+    std::array<float, VALUE_COUNT> values{};
+};
+
+ICustEdit* GetICustEdit(HWND window);
+void ReleaseICustEdit(ICustEdit* edit);
+ICustStatus* GetICustStatus(HWND window);
+void ReleaseICustStatus(ICustStatus* status);
+ICustImage* GetICustImage(HWND window);
+void ReleaseICustImage(ICustImage* image);

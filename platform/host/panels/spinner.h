@@ -1,0 +1,65 @@
+// Spinners: a pair of arrows bound to an edit field. A click on an arrow is a short drag.
+#pragma once
+
+#include "platform/host/panels/custom_control.h"
+
+// Messages to the parent: low word of wParam the control's id, lParam its window.
+enum SpinnerMessage {
+    SPINNER_CHANGED = 0x658,      // at each step of a drag; alone after typing
+    SPINNER_BUTTON_DOWN = 0x659,  // before the first change of a drag
+    SPINNER_BUTTON_UP = 0x65A,    // high word 1 = accepted, 0 = cancelled; the dialog restores the old value
+};
+
+enum SpinnerKind {
+    SPINNER_INT,
+    SPINNER_FLOAT,
+    SPINNER_LENGTH,
+    SPINNER_POSITIVE_INT,
+    SPINNER_POSITIVE_FLOAT,
+    SPINNER_POSITIVE_LENGTH,
+    SPINNER_TIME,  // value in ticks, text in the host's time format
+};
+
+class ISpinnerControl : public CustomControl {
+  public:
+    void AttachEdit(HWND edit, int kind);
+    void SetRange(int low, int high, int clamp = 1);  // clamp 0: the present value stays, even outside
+    void SetRange(float low, float high, int clamp = 1);
+    void SetStep(float step);  // per click or pixel
+    void SetAutoStep(bool on = true);  // the step grows with the value
+    void ShowValue(int value, int notify = 0);
+    void ShowValue(float value, int notify = 0);
+    int IntValue() const;
+    float FloatValue() const;
+    void SetNoValue(bool on);  // the field is blank
+    bool HasNoValue() const { return noValue; }
+
+    // What the user does: a drag through values, or typing into the field.
+    void Drag(const double* values, int count, bool accept);
+    void Typed(const char* text);
+
+  protected:
+    LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam) override;
+
+  private:
+    bool IsWhole() const;
+    double Clamped(double wanted) const;
+    double Step() const;
+    void Change(double wanted);
+    void ShowText() const;
+
+    HWND edit = nullptr;
+    int kind = SPINNER_INT;
+    double value = 0;
+    double low = -99999999;
+    double high = 99999999;
+    float step = 1;
+    bool autoStep = false;
+    bool noValue = false;
+    int pressedAt = 0;  // of a drag with the mouse
+    double valueBefore = 0;
+    bool dragging = false;
+};
+
+ISpinnerControl* GetISpinner(HWND window);
+void ReleaseISpinner(ISpinnerControl* spinner);
