@@ -14,7 +14,7 @@ class ClassDesc;
 class Control;
 class INode;
 class Interval;
-class Point3;
+struct Point3;
 struct IPoint2;
 
 class HostUser {

@@ -11,7 +11,7 @@
 class ActionTable;
 class BaseInterface;
 class CStr;
-class Interface_ID;
+struct Interface_ID;
 
 // Ids are kept as given; some are negative.
 struct ActionDescription {

@@ -24,7 +24,7 @@ class ExitCallback;
 class HitByNameDlgCallback;
 class INode;
 class ITrackViewNode;
-class Interface_ID;
+struct Interface_ID;
 class Interval;
 class Matrix3;
 class MixerUICallback;

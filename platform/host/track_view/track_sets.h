@@ -7,6 +7,7 @@
 
 #include "platform/host/base/ids.h"
 #include "platform/host/core/published.h"
+#include "platform/windows/handles.h"
 
 class Animatable;
 class ITrackViewNode;
