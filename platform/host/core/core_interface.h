@@ -48,6 +48,7 @@ class Interface {
   public:
     // Windows, dialogs, answers to questions. core_interface.cpp
     HWND MainWindow();  // owner of every dialog; never null
+    HWND ViewPanel();  // its child that holds the viewports
     bool NameMatches(const char* name, const char* pattern, bool ignoreCase);  // `*` stands for any text
     bool IsQuiet(int unused = 0);  // nobody answers questions: log instead of asking
     void SetQuiet(bool on);

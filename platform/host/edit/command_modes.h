@@ -66,7 +66,7 @@ class AxisChangeCallback {
 };
 
 // Passes a viewport's mouse message on to the current mode; called by the viewport's window procedure.
-void MouseInView(HWND view, unsigned message, WPARAM wParam, int x, int y);
+LRESULT MouseInView(HWND view, unsigned message, WPARAM wParam, LPARAM lParam);
 
 // Ends a running cycle as Escape does. False when none was running.
 bool AbortMouseCycle();

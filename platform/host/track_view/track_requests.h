@@ -27,7 +27,7 @@ struct TrackHit {
 };
 using TrackHitTab = Tab<TrackHit>;
 
-enum TrackHitFlags { HIT_SELECTED_ONLY = 1, HIT_UNSELECTED_ONLY = 2, HIT_FIRST_ONLY = 4 };
+enum TrackHitFlags { TRACK_HIT_SELECTED = 1, TRACK_HIT_UNSELECTED = 2, TRACK_HIT_FIRST = 4 };
 
 class TrackRequests {
   public:
