@@ -1,0 +1,30 @@
+#include "platform/host/edit/animate.h"
+
+#include <vector>
+
+namespace {
+
+struct Switch {
+    int on = 0;
+    std::vector<int> saved;
+};
+
+Switch& TheSwitch() {
+    static Switch* theSwitch = new Switch;  // outlives every plug-in
+    return *theSwitch;
+}
+
+}  // namespace
+
+int Animating() { return TheSwitch().on; }
+void SetAnimating(int on) { TheSwitch().on = on != 0; }
+void AnimateOn() { SetAnimating(1); }
+void AnimateOff() { SetAnimating(0); }
+void SuspendAnimate() { TheSwitch().saved.push_back(TheSwitch().on); }
+
+void ResumeAnimate() {
+    Switch& s = TheSwitch();
+    if (s.saved.empty()) return;
+    s.on = s.saved.back();
+    s.saved.pop_back();
+}
