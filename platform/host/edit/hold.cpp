@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/host/core/core_interface.h"
+#include "platform/host/edit/selection.h"
 
 namespace {
 
@@ -48,7 +49,7 @@ struct Hold::State {
     int suspended = 0;
     int running = 0;
     bool clearAfterRun = false;
-    std::vector<void (*)()> after;
+    unsigned stepsMade = 0;
     int stepLimit = 20;
 
     bool Closed() const { return suspended > 0 || running > 0; }
@@ -72,7 +73,6 @@ struct Hold::State {
     void Delete(Records records) {
         Run run(*this);
         while (!records.empty()) records.pop_back();  // what was made last goes first
-        RunAfter();
     }
     void Delete(std::deque<Step>& steps) {
         for (std::deque<Step> gone = std::exchange(steps, {}); !gone.empty(); gone.pop_back()) {
@@ -85,21 +85,15 @@ struct Hold::State {
         Delete(std::move(gone));
     }
 
-    void RunAfter() {
-        while (!after.empty()) {
-            std::vector<void (*)()> functions = std::exchange(after, {});
-            for (auto function : functions) function();
-        }
-    }
     void Restore(Records& records, int isUndo) {
         Run run(*this);
         for (size_t i = records.size(); i-- > 0;) records[i].record->Restore(isUndo);
-        RunAfter();
+        RestoreRecordedSelection();
     }
     void Redo(Records& records) {
         Run run(*this);
         for (Entry& entry : records) entry.record->Redo();
-        RunAfter();
+        RestoreRecordedSelection();
     }
     void ClearSteps() {
         clearAfterRun = false;
@@ -127,6 +121,7 @@ struct Hold::State {
             return;
         }
         undo.push_back({std::move(name), std::move(level.records)});
+        ++stepsMade;
         Delete(redo);
         TrimSteps();
     }
@@ -279,6 +274,8 @@ void Hold::ClearUndo() {
     state.ClearSteps();
 }
 
+unsigned Hold::StepsMade() const { return Get().stepsMade; }
+
 bool Hold::HasSteps() const { return !Get().undo.empty() || !Get().redo.empty(); }
 
 void Hold::SetStepLimit(int steps) {
@@ -287,11 +284,3 @@ void Hold::SetStepLimit(int steps) {
 }
 
 bool Hold::RunningRecords() const { return Get().running > 0; }
-
-void Hold::AfterRecords(void (*function)()) {
-    State& state = Get();
-    if (state.running == 0) return function();
-    if (std::find(state.after.begin(), state.after.end(), function) == state.after.end()) {
-        state.after.push_back(function);
-    }
-}

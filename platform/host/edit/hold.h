@@ -54,13 +54,10 @@ class Hold {
     const char* RedoName() const;
     void ClearUndo();  // before anything is destroyed that a record may name
     bool HasSteps() const;
+    unsigned StepsMade() const;    // grows with every step: what was made earlier is older than the step
     void SetStepLimit(int steps);  // how many are kept; 20 at first
 
-    // True while records are restored or redone.
-    bool RunningRecords() const;
-    // Asked for by a running record, or by what it changes: calls the function once after all other records,
-    // while still nothing holds.
-    void AfterRecords(void (*function)());
+    bool RunningRecords() const;  // records are restored or redone, or die
 
   private:
     struct State;
