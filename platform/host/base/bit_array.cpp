@@ -9,7 +9,9 @@ BitArray::BitArray(const BitArray& from) : BitArray(from.size_) {
     std::copy_n(from.Words(), WordCount(), Words());
 }
 
-BitArray::BitArray(BitArray&& from) noexcept { *this = std::move(from); }
+BitArray::BitArray(BitArray&& from) noexcept {
+    *this = std::move(from);
+}
 
 BitArray& BitArray::operator=(BitArray from) noexcept {
     std::swap(size_, from.size_);
@@ -49,7 +51,9 @@ void BitArray::SetAll() {
     if (int used = size_ % 32) Words()[WordCount() - 1] = (uint32_t(1) << used) - 1;
 }
 
-void BitArray::ClearAll() { std::fill_n(Words(), WordCount(), 0); }
+void BitArray::ClearAll() {
+    std::fill_n(Words(), WordCount(), 0);
+}
 
 int BitArray::CountSet() const {
     int count = 0;

@@ -15,12 +15,14 @@ struct Order {
 };
 
 const Order& OrderOf(int order) {
-    static constexpr Order orders[6] = {{0, 1, 2, 1}, {0, 2, 1, -1}, {1, 2, 0, 1},
-                                        {1, 0, 2, -1}, {2, 0, 1, 1}, {2, 1, 0, -1}};
+    static constexpr Order orders[6] = {{0, 1, 2, 1},  {0, 2, 1, -1}, {1, 2, 0, 1},
+                                        {1, 0, 2, -1}, {2, 0, 1, 1},  {2, 1, 0, -1}};
     return orders[order >= 0 && order < 6 ? order : 0];
 }
 
-double Nearest(double angle, double to) { return angle + 2 * pi * std::round((to - angle) / (2 * pi)); }
+double Nearest(double angle, double to) {
+    return angle + 2 * pi * std::round((to - angle) / (2 * pi));
+}
 
 }  // namespace
 
@@ -45,7 +47,9 @@ void EulerToMatrix(const float angles[3], Matrix3& out, int order) {
     out.flags = Matrix3::PositionIdentity | Matrix3::ScaleIdentity;
 }
 
-void MatrixToEuler(const Matrix3& m, float angles[3], int order) { QuatToEuler(Quat(m), angles, order); }
+void MatrixToEuler(const Matrix3& m, float angles[3], int order) {
+    QuatToEuler(Quat(m), angles, order);
+}
 
 void QuatToEuler(const Quat& q, float angles[3], int order, bool) {
     const Order& o = OrderOf(order);

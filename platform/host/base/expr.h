@@ -7,7 +7,7 @@
 class Expr {
   public:
     void DefineVariable(const char* name) { variable_ = name ? name : ""; }
-    bool Load(const char* text);       // false when the text is no formula; nothing is loaded then
+    bool Load(const char* text);        // false when the text is no formula; nothing is loaded then
     float Evaluate(float value) const;  // 0 where the formula has no result
 
   private:

@@ -10,7 +10,7 @@ constexpr int LatestTime = std::numeric_limits<int>::max();
 
 class Interval {
   public:
-    constexpr Interval() = default;                                         // no time at all
+    constexpr Interval() = default;                                       // no time at all
     constexpr Interval(int start, int end) : start_(start), end_(end) {}  // stored as given
     static constexpr Interval AllTime() { return {EarliestTime, LatestTime}; }
 

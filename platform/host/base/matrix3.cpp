@@ -12,7 +12,9 @@ Matrix3::Matrix3(const Point3& x, const Point3& y, const Point3& z, const Point3
     SetRow(3, translation);
 }
 
-Matrix3 Matrix3::Zero() { return Matrix3(Point3(), Point3(), Point3(), Point3()); }
+Matrix3 Matrix3::Zero() {
+    return Matrix3(Point3(), Point3(), Point3(), Point3());
+}
 
 bool Matrix3::Equals(const Matrix3& b, float tolerance) const {
     for (int i = 0; i < 4; ++i) {
@@ -37,7 +39,8 @@ Matrix3 Matrix3::operator*(const Matrix3& b) const {
     Matrix3 product;
     for (int i = 0; i < 4; ++i) {
         for (int j = 0; j < 3; ++j) {
-            double sum = double(m[i][0]) * b.m[0][j] + double(m[i][1]) * b.m[1][j] + double(m[i][2]) * b.m[2][j];
+            double sum =
+                double(m[i][0]) * b.m[0][j] + double(m[i][1]) * b.m[1][j] + double(m[i][2]) * b.m[2][j];
             product.m[i][j] = static_cast<float>(i == 3 ? sum + b.m[3][j] : sum);
         }
     }
@@ -124,10 +127,18 @@ void Matrix3::SetRotate(float x, float y, float z) {
     SetTranslation(translation);
 }
 
-void Matrix3::PreScale(const Point3& factors) { *this = ScaleMatrix(factors) * *this; }
-void Matrix3::PreRotateX(float angle) { *this = RotateXMatrix(angle) * *this; }
-void Matrix3::PreRotateZ(float angle) { *this = RotateZMatrix(angle) * *this; }
-void Matrix3::SetScale(const Point3& factors) { *this = ScaleMatrix(factors); }
+void Matrix3::PreScale(const Point3& factors) {
+    *this = ScaleMatrix(factors) * *this;
+}
+void Matrix3::PreRotateX(float angle) {
+    *this = RotateXMatrix(angle) * *this;
+}
+void Matrix3::PreRotateZ(float angle) {
+    *this = RotateZMatrix(angle) * *this;
+}
+void Matrix3::SetScale(const Point3& factors) {
+    *this = ScaleMatrix(factors);
+}
 
 Point3 operator*(const Point3& p, const Matrix3& m) {
     double out[3];
@@ -139,7 +150,8 @@ Point3 operator*(const Point3& p, const Matrix3& m) {
 
 Point3 TransformVector(const Point3& v, const Matrix3& m) {
     double out[3];
-    for (int j = 0; j < 3; ++j) out[j] = double(v.x) * m.m[0][j] + double(v.y) * m.m[1][j] + double(v.z) * m.m[2][j];
+    for (int j = 0; j < 3; ++j)
+        out[j] = double(v.x) * m.m[0][j] + double(v.y) * m.m[1][j] + double(v.z) * m.m[2][j];
     return {static_cast<float>(out[0]), static_cast<float>(out[1]), static_cast<float>(out[2])};
 }
 
@@ -156,9 +168,15 @@ Matrix3 TranslationMatrix(const Point3& p) {
     return translation;
 }
 
-Matrix3 RotateXMatrix(float angle) { return RotAngleAxisMatrix({1, 0, 0}, angle); }
-Matrix3 RotateYMatrix(float angle) { return RotAngleAxisMatrix({0, 1, 0}, angle); }
-Matrix3 RotateZMatrix(float angle) { return RotAngleAxisMatrix({0, 0, 1}, angle); }
+Matrix3 RotateXMatrix(float angle) {
+    return RotAngleAxisMatrix({1, 0, 0}, angle);
+}
+Matrix3 RotateYMatrix(float angle) {
+    return RotAngleAxisMatrix({0, 1, 0}, angle);
+}
+Matrix3 RotateZMatrix(float angle) {
+    return RotAngleAxisMatrix({0, 0, 1}, angle);
+}
 
 Matrix3 RotAngleAxisMatrix(const Point3& axis, float angle) {
     double s = std::sin(double(angle)), c = std::cos(double(angle)), rest = 1 - c;
@@ -174,17 +192,27 @@ Matrix3 RotAngleAxisMatrix(const Point3& axis, float angle) {
     return rotation;
 }
 
-void PreRotateMatrix(Matrix3& m, const Quat& q) { m = Matrix3(q) * m; }
-void RotateMatrix(Matrix3& m, const Quat& q) { m = m * Matrix3(q); }
-Matrix3 XFormMat(const Matrix3& a, const Matrix3& r) { return a * r * Inverse(a); }
+void PreRotateMatrix(Matrix3& m, const Quat& q) {
+    m = Matrix3(q) * m;
+}
+void RotateMatrix(Matrix3& m, const Quat& q) {
+    m = m * Matrix3(q);
+}
+Matrix3 XFormMat(const Matrix3& a, const Matrix3& r) {
+    return a * r * Inverse(a);
+}
 
-void ScaleValue::MakeMatrix(Matrix3& out) const { out = Matrix3(Inverse(q)) * ScaleMatrix(s) * Matrix3(q); }
+void ScaleValue::MakeMatrix(Matrix3& out) const {
+    out = Matrix3(Inverse(q)) * ScaleMatrix(s) * Matrix3(q);
+}
 
 namespace {
 
 using Rows = double[3][3];
 
-double DotRows(const double* a, const double* b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
+double DotRows(const double* a, const double* b) {
+    return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}
 
 void CrossRows(const double* a, const double* b, double* out) {
     for (int i = 0; i < 3; ++i) out[i] = a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
@@ -213,7 +241,8 @@ struct Stretch {
                 if (std::fabs(ij) <= perpendicular * std::sqrt(ii * jj)) continue;
                 turned = true;
                 double cotangent = (jj - ii) / (2 * ij);
-                double tangent = (cotangent < 0 ? -1 : 1) / (std::fabs(cotangent) + std::hypot(1.0, cotangent));
+                double tangent =
+                    (cotangent < 0 ? -1 : 1) / (std::fabs(cotangent) + std::hypot(1.0, cotangent));
                 double c = 1 / std::hypot(1.0, tangent), s = c * tangent;
                 for (Rows* rows : {&axes, &image}) {
                     for (int k = 0; k < 3; ++k) {

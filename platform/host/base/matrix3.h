@@ -57,8 +57,10 @@ class Matrix3 {
 Matrix3 Inverse(const Matrix3& m);
 
 Point3 operator*(const Point3& p, const Matrix3& m);
-inline Point3 operator*(const Matrix3& m, const Point3& p) { return p * m; }  // the same: p is a row vector
-Point3 TransformVector(const Point3& v, const Matrix3& m);                    // without the translation
+inline Point3 operator*(const Matrix3& m, const Point3& p) {
+    return p * m;
+}  // the same: p is a row vector
+Point3 TransformVector(const Point3& v, const Matrix3& m);  // without the translation
 
 Matrix3 ScaleMatrix(const Point3& factors);
 Matrix3 TranslationMatrix(const Point3& p);
@@ -86,10 +88,10 @@ struct ScaleValue {
 
 // A matrix taken apart: m = Inverse(U) * ScaleMatrix(k) * U * Q * f * T.
 struct AffineParts {
-    Point3 t;   // translation
-    Quat q;     // rotation
-    Quat u;     // axes of the stretch; the identity for a stretch along the matrix's own axes
-    Point3 k;   // factors of the stretch, along those axes
-    float f;    // -1 when all axes are mirrored, else 1
+    Point3 t;  // translation
+    Quat q;    // rotation
+    Quat u;    // axes of the stretch; the identity for a stretch along the matrix's own axes
+    Point3 k;  // factors of the stretch, along those axes
+    float f;   // -1 when all axes are mirrored, else 1
 };
 void decomp_affine(const Matrix3& m, AffineParts* parts);

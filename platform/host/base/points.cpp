@@ -20,7 +20,9 @@ static double ExactLength(const Point3& v) {
     return std::sqrt(double(v.x) * v.x + double(v.y) * v.y + double(v.z) * v.z);
 }
 
-float Length(const Point3& v) { return static_cast<float>(ExactLength(v)); }
+float Length(const Point3& v) {
+    return static_cast<float>(ExactLength(v));
+}
 
 Point3 Normalize(const Point3& v) {
     double length = ExactLength(v);
@@ -31,8 +33,8 @@ Point3 Normalize(const Point3& v) {
 
 static int Truncate(float f) {
     if (std::isnan(f)) return 0;
-    return static_cast<int>(std::clamp<double>(f, std::numeric_limits<int>::min(),
-                                               std::numeric_limits<int>::max()));
+    return static_cast<int>(
+        std::clamp<double>(f, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
 }
 
 IPoint2::IPoint2(const Point2& p) : x(Truncate(p.x)), y(Truncate(p.y)) {}
@@ -59,9 +61,9 @@ Box3 Box3::operator*(const Matrix3& m) const {
     Box3 turned;
     if (IsEmpty()) return turned;
     for (int corner = 0; corner < 8; ++corner) {
-        turned += Point3(corner & 1 ? max_.x : min_.x, corner & 2 ? max_.y : min_.y,
-                         corner & 4 ? max_.z : min_.z) *
-                  m;
+        turned +=
+            Point3(corner & 1 ? max_.x : min_.x, corner & 2 ? max_.y : min_.y, corner & 4 ? max_.z : min_.z) *
+            m;
     }
     return turned;
 }

@@ -26,13 +26,19 @@ struct Point3 {
     constexpr Point3& operator*=(float f) { return *this = *this * f; }
     constexpr Point3& operator/=(float f) { return *this = *this / f; }
 };
-constexpr Point3 operator*(float f, const Point3& a) { return a * f; }
+constexpr Point3 operator*(float f, const Point3& a) {
+    return a * f;
+}
 
 float Dot(const Point3& a, const Point3& b);
 Point3 CrossProd(const Point3& a, const Point3& b);  // right-handed: x cross y is z
 float Length(const Point3& v);
-inline float FLength(const Point3& v) { return Length(v); }
-inline float LengthSquared(const Point3& v) { return Dot(v, v); }
+inline float FLength(const Point3& v) {
+    return Length(v);
+}
+inline float LengthSquared(const Point3& v) {
+    return Dot(v, v);
+}
 Point3 Normalize(const Point3& v);  // a zero vector comes back unchanged
 
 struct Point2 {

@@ -64,9 +64,8 @@ void Quat::MakeMatrix(Matrix3& out) const {
     double xx = s * x * x, yy = s * y * y, zz = s * z * z;
     double xy = s * x * y, xz = s * x * z, yz = s * y * z;
     double wx = s * w * x, wy = s * w * y, wz = s * w * z;
-    double rows[3][3] = {{1 - yy - zz, xy - wz, xz + wy},
-                         {xy + wz, 1 - xx - zz, yz - wx},
-                         {xz - wy, yz + wx, 1 - xx - yy}};
+    double rows[3][3] = {
+        {1 - yy - zz, xy - wz, xz + wy}, {xy + wz, 1 - xx - zz, yz - wx}, {xz - wy, yz + wx, 1 - xx - yy}};
     for (int i = 0; i < 3; ++i) {
         for (int j = 0; j < 3; ++j) out.m[i][j] = static_cast<float>(rows[i][j]);
     }
@@ -86,9 +85,13 @@ Quat Quat::operator*(const Quat& b) const {
                    aw * b.z + az * b.w + ax * b.y - ay * b.x, aw * b.w - ax * b.x - ay * b.y - az * b.z);
 }
 
-Quat Quat::operator/(const Quat& b) const { return *this * Inverse(b); }
+Quat Quat::operator/(const Quat& b) const {
+    return *this * Inverse(b);
+}
 
-float Quat::operator%(const Quat& b) const { return static_cast<float>(Dot4(*this, b)); }
+float Quat::operator%(const Quat& b) const {
+    return static_cast<float>(Dot4(*this, b));
+}
 
 Quat Inverse(const Quat& q) {
     double squared = Dot4(q, q);
@@ -109,7 +112,9 @@ Quat Exp(const Quat& v) {
     return Rounded(v.x * scale, v.y * scale, v.z * scale, std::cos(angle));
 }
 
-Quat LnDif(const Quat& p, const Quat& q) { return LogN(Inverse(p) * q); }
+Quat LnDif(const Quat& p, const Quat& q) {
+    return LogN(Inverse(p) * q);
+}
 
 Quat Slerp(const Quat& a, const Quat& b, float u) {
     Quat difference = b - a, sum = a + b;
@@ -124,10 +129,13 @@ Quat Slerp(const Quat& a, const Quat& b, float u) {
     }
     double toA = std::sin((1 - double(u)) * angle) / std::sin(angle);
     double toB = std::sin(u * angle) / std::sin(angle);
-    return Rounded(a.x * toA + b.x * toB, a.y * toA + b.y * toB, a.z * toA + b.z * toB, a.w * toA + b.w * toB);
+    return Rounded(a.x * toA + b.x * toB, a.y * toA + b.y * toB, a.z * toA + b.z * toB,
+                   a.w * toA + b.w * toB);
 }
 
-Quat MakeClosest(const Quat& q, const Quat& to) { return Dot4(q, to) < 0 ? -q : q; }
+Quat MakeClosest(const Quat& q, const Quat& to) {
+    return Dot4(q, to) < 0 ? -q : q;
+}
 
 void AngAxisFromQ(const Quat& q, float& angle, Point3& axis) {
     double length = VectorLength(q);

@@ -15,7 +15,7 @@ struct Quat {
     // The rotation of the matrix, a unit quaternion: scale is taken out, as is a mirroring of all axes.
     explicit Quat(const Matrix3& m);
 
-    void MakeMatrix(Matrix3& out) const;     // rotation only, translation zero
+    void MakeMatrix(Matrix3& out) const;       // rotation only, translation zero
     void SetEuler(float x, float y, float z);  // right-handed turns about x, then y, then z
 
     constexpr float& operator[](int i) { return i == 0 ? x : i == 1 ? y : i == 2 ? z : w; }
@@ -30,7 +30,9 @@ struct Quat {
     Quat operator/(const Quat& b) const;   // *this * Inverse(b)
     float operator%(const Quat& b) const;  // the dot product of all four components
 };
-constexpr Quat operator*(float f, const Quat& q) { return q * f; }
+constexpr Quat operator*(float f, const Quat& q) {
+    return q * f;
+}
 
 // A turn as axis and angle, in the sense of quaternions: about the same axis, QFromAngAxis(t, n) is the
 // inverse of RotAngleAxisMatrix(n, t).
@@ -42,12 +44,12 @@ struct AngAxis {
     constexpr AngAxis(const Point3& axis, float angle) : axis(axis), angle(angle) {}
 };
 
-Quat Inverse(const Quat& q);                           // the conjugate over the squared length
-Quat LogN(const Quat& q);                              // (axis * half the angle, 0)
-Quat Exp(const Quat& v);                               // the inverse of LogN
-Quat LnDif(const Quat& p, const Quat& q);              // p * Exp(LnDif(p, q)) is q
-Quat Slerp(const Quat& a, const Quat& b, float u);     // keeps the signs as they are
-Quat MakeClosest(const Quat& q, const Quat& to);       // q or -q, whichever lies nearer
+Quat Inverse(const Quat& q);                                   // the conjugate over the squared length
+Quat LogN(const Quat& q);                                      // (axis * half the angle, 0)
+Quat Exp(const Quat& v);                                       // the inverse of LogN
+Quat LnDif(const Quat& p, const Quat& q);                      // p * Exp(LnDif(p, q)) is q
+Quat Slerp(const Quat& a, const Quat& b, float u);             // keeps the signs as they are
+Quat MakeClosest(const Quat& q, const Quat& to);               // q or -q, whichever lies nearer
 void AngAxisFromQ(const Quat& q, float& angle, Point3& axis);  // angle from 0 to 2 pi
-Quat QFromAngAxis(float angle, const Point3& axis);    // gives back exactly what AngAxisFromQ was given
-Quat TransformQuat(const Matrix3& m, const Quat& q);   // the same turn seen through m
+Quat QFromAngAxis(float angle, const Point3& axis);   // gives back exactly what AngAxisFromQ was given
+Quat TransformQuat(const Matrix3& m, const Quat& q);  // the same turn seen through m

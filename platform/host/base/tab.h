@@ -96,7 +96,8 @@ class Tab {
   private:
     static size_t Bytes(int n) { return size_t(n) * sizeof(T); }
     void Move(int to, int from, int n) {
-        if (n > 0) std::memmove(static_cast<void*>(data_ + to), static_cast<const void*>(data_ + from), Bytes(n));
+        if (n > 0)
+            std::memmove(static_cast<void*>(data_ + to), static_cast<const void*>(data_ + from), Bytes(n));
     }
     void SetCapacity(int capacity) {
         void* moved = std::realloc(static_cast<void*>(data_), Bytes(capacity));

@@ -51,7 +51,8 @@ void BroadcastNotification(int code, void* callParameter) {
     }
     for (const Registration& r : called) {
         const auto& now = TheRegistry().registrations;
-        if (std::none_of(now.begin(), now.end(), [&](const Registration& n) { return n.number == r.number; })) {
+        if (std::none_of(now.begin(), now.end(),
+                         [&](const Registration& n) { return n.number == r.number; })) {
             continue;
         }
         NotifyRecord record{code, callParameter};

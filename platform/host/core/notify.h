@@ -1,5 +1,5 @@
-// Notifications of the host to whoever registered, in order of registration. Handlers may come and go during a
-// broadcast: a removed one is not called any more, a new one waits for the next.
+// Notifications of the host to whoever registered, in order of registration. Handlers may come and go during
+// a broadcast: a removed one is not called any more, a new one waits for the next.
 #pragma once
 
 enum NotifyCode : int {
@@ -14,13 +14,13 @@ enum NotifyCode : int {
     NOTIFY_BEFORE_MERGE = 11,
     NOTIFY_AFTER_MERGE = 12,
     NOTIFY_BEFORE_SAVE = 13,
-    NOTIFY_SELECTION = 18,       // node selection changed
+    NOTIFY_SELECTION = 18,  // node selection changed
     NOTIFY_HOST_CLOSING = 73,
     NOTIFY_HOST_READY = 80,
     NOTIFY_PANEL_SELECTION = 83,  // panel rebuilt for another selection or task; sent with NOTIFY_PANEL_TASK
     NOTIFY_PANEL_TASK = 84,
-    NOTIFY_ICONS = 85,         // icons must be reloaded
-    NOTIFY_AFTER_CLONE = 97,   // host-object mixers take up their tracks again
+    NOTIFY_ICONS = 85,        // icons must be reloaded
+    NOTIFY_AFTER_CLONE = 97,  // host-object mixers take up their tracks again
     NOTIFY_ANIM_RANGE = 112,
     NOTIFY_BEFORE_CLONE = 165,  // host-object mixers leave their tracks alone
     NOTIFY_NODE_RENAMED = 190,  // a track's name may have changed

@@ -28,7 +28,9 @@ SceneTime& TheTime() {
 
 }  // namespace
 
-int GetTicksPerFrame() { return ticksPerFrame; }
+int GetTicksPerFrame() {
+    return ticksPerFrame;
+}
 
 void SetFrameRate(int framesPerSecond) {
     if (framesPerSecond <= 0 || framesPerSecond > TicksPerSecond) return;
@@ -38,9 +40,13 @@ void SetFrameRate(int framesPerSecond) {
     BroadcastNotification(NOTIFY_TICKS_PER_FRAME);
 }
 
-std::string TimeToString(int t) { return std::to_string(t / GetTicksPerFrame()); }
+std::string TimeToString(int t) {
+    return std::to_string(t / GetTicksPerFrame());
+}
 
-int Interface::GetTime() { return TheTime().now; }
+int Interface::GetTime() {
+    return TheTime().now;
+}
 
 int Interface::SetTime(int t, int redraw) {
     SceneTime& time = TheTime();
@@ -57,7 +63,9 @@ int Interface::SetTime(int t, int redraw) {
     return 1;
 }
 
-Interval Interface::GetAnimRange() { return TheTime().range; }
+Interval Interface::GetAnimRange() {
+    return TheTime().range;
+}
 
 void Interface::SetAnimRange(Interval range) {
     if (range.IsEmpty() || range == TheTime().range) return;
@@ -66,8 +74,12 @@ void Interface::SetAnimRange(Interval range) {
     BroadcastNotification(NOTIFY_ANIM_RANGE);
 }
 
-int Interface::GetAnimStart() { return TheTime().range.Start(); }
-int Interface::GetAnimEnd() { return TheTime().range.End(); }
+int Interface::GetAnimStart() {
+    return TheTime().range.Start();
+}
+int Interface::GetAnimEnd() {
+    return TheTime().range.End();
+}
 
 void Interface::RegisterTimeChangeCallback(TimeChangeCallback* callback) {
     auto& callbacks = TheTime().callbacks;
@@ -76,17 +88,35 @@ void Interface::RegisterTimeChangeCallback(TimeChangeCallback* callback) {
     }
 }
 
-void Interface::UnRegisterTimeChangeCallback(TimeChangeCallback* callback) { std::erase(TheTime().callbacks, callback); }
+void Interface::UnRegisterTimeChangeCallback(TimeChangeCallback* callback) {
+    std::erase(TheTime().callbacks, callback);
+}
 
-void Interface::ClearUndo() { theHold.ClearUndo(); }
+void Interface::ClearUndo() {
+    theHold.ClearUndo();
+}
 
-void Interface::Play(bool selectedOnly) { TheTime().playing = true; }
-void Interface::Stop() { TheTime().playing = false; }
-bool Interface::IsPlaying() { return TheTime().playing; }
-int Interface::Speed() { return TheTime().speed; }
-void Interface::SetSpeed(int speed) { TheTime().speed = speed; }
-int Interface::RealTime() { return TheTime().realTime; }
-void Interface::SetRealTime(int on) { TheTime().realTime = on; }
+void Interface::Play(bool selectedOnly) {
+    TheTime().playing = true;
+}
+void Interface::Stop() {
+    TheTime().playing = false;
+}
+bool Interface::IsPlaying() {
+    return TheTime().playing;
+}
+int Interface::Speed() {
+    return TheTime().speed;
+}
+void Interface::SetSpeed(int speed) {
+    TheTime().speed = speed;
+}
+int Interface::RealTime() {
+    return TheTime().realTime;
+}
+void Interface::SetRealTime(int on) {
+    TheTime().realTime = on;
+}
 
 void AdvancePlayback() {
     SceneTime& time = TheTime();

@@ -4,7 +4,7 @@
 
 #include <string>
 
-int GetTicksPerFrame();          // 160 at 30 frames per second; always positive
+int GetTicksPerFrame();  // 160 at 30 frames per second; always positive
 void SetFrameRate(int framesPerSecond);
 std::string TimeToString(int t);  // the frame number
 

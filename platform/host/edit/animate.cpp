@@ -16,11 +16,21 @@ Switch& TheSwitch() {
 
 }  // namespace
 
-int Animating() { return TheSwitch().on; }
-void SetAnimating(int on) { TheSwitch().on = on != 0; }
-void AnimateOn() { SetAnimating(1); }
-void AnimateOff() { SetAnimating(0); }
-void SuspendAnimate() { TheSwitch().saved.push_back(TheSwitch().on); }
+int Animating() {
+    return TheSwitch().on;
+}
+void SetAnimating(int on) {
+    TheSwitch().on = on != 0;
+}
+void AnimateOn() {
+    SetAnimating(1);
+}
+void AnimateOff() {
+    SetAnimating(0);
+}
+void SuspendAnimate() {
+    TheSwitch().saved.push_back(TheSwitch().on);
+}
 
 void ResumeAnimate() {
     Switch& s = TheSwitch();

@@ -141,7 +141,8 @@ struct Hold::State {
     }
     // Accepts the holds above the topmost group. False without a group.
     bool CloseToGroup() {
-        auto group = std::find_if(levels.rbegin(), levels.rend(), [](const Level& level) { return level.group; });
+        auto group =
+            std::find_if(levels.rbegin(), levels.rend(), [](const Level& level) { return level.group; });
         if (group == levels.rend()) return false;
         for (auto above = group - levels.rbegin(); above > 0; --above) AcceptTop("");
         return true;
@@ -161,8 +162,8 @@ void Hold::Begin() {
 
 bool Hold::Holding() const {
     const State& state = Get();
-    return !state.Closed() &&
-           std::any_of(state.levels.begin(), state.levels.end(), [](const Level& level) { return !level.group; });
+    return !state.Closed() && std::any_of(state.levels.begin(), state.levels.end(),
+                                          [](const Level& level) { return !level.group; });
 }
 
 void Hold::Put(RestoreObj* record) {
@@ -195,9 +196,13 @@ void Hold::TakeBack() {
     state.Restore(state.levels.back().records, 0);
 }
 
-void Hold::End() { CloseTo(0, ""); }
+void Hold::End() {
+    CloseTo(0, "");
+}
 
-void Hold::Suspend() { ++Get().suspended; }
+void Hold::Suspend() {
+    ++Get().suspended;
+}
 
 void Hold::Resume() {
     State& state = Get();
@@ -218,7 +223,9 @@ void Hold::SuperCancel() {
     if (!state.Closed() && state.CloseToGroup()) state.CancelTop(0);
 }
 
-int Hold::Depth() const { return static_cast<int>(Get().levels.size()); }
+int Hold::Depth() const {
+    return static_cast<int>(Get().levels.size());
+}
 
 void Hold::CloseTo(int depth, const char* text) {
     State& state = Get();
@@ -226,7 +233,9 @@ void Hold::CloseTo(int depth, const char* text) {
     while (Depth() > std::max(depth, 0)) state.AcceptTop(Depth() == depth + 1 ? text : "");
 }
 
-static void ShowChange() { GetCOREInterface()->RedrawAll(); }
+static void ShowChange() {
+    GetCOREInterface()->RedrawAll();
+}
 
 bool Hold::Undo() {
     State& state = Get();
@@ -260,9 +269,13 @@ bool Hold::Redo() {
     return true;
 }
 
-const char* Hold::UndoName() const { return Get().undo.empty() ? "" : Get().undo.back().name.c_str(); }
+const char* Hold::UndoName() const {
+    return Get().undo.empty() ? "" : Get().undo.back().name.c_str();
+}
 
-const char* Hold::RedoName() const { return Get().redo.empty() ? "" : Get().redo.back().name.c_str(); }
+const char* Hold::RedoName() const {
+    return Get().redo.empty() ? "" : Get().redo.back().name.c_str();
+}
 
 void Hold::ClearUndo() {
     State& state = Get();
@@ -274,13 +287,19 @@ void Hold::ClearUndo() {
     state.ClearSteps();
 }
 
-unsigned Hold::StepsMade() const { return Get().stepsMade; }
+unsigned Hold::StepsMade() const {
+    return Get().stepsMade;
+}
 
-bool Hold::HasSteps() const { return !Get().undo.empty() || !Get().redo.empty(); }
+bool Hold::HasSteps() const {
+    return !Get().undo.empty() || !Get().redo.empty();
+}
 
 void Hold::SetStepLimit(int steps) {
     Get().stepLimit = std::max(steps, 0);
     if (Get().running == 0) Get().TrimSteps();
 }
 
-bool Hold::RunningRecords() const { return Get().running > 0; }
+bool Hold::RunningRecords() const {
+    return Get().running > 0;
+}

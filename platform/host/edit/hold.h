@@ -1,9 +1,9 @@
 // Undo. Who changes the scene puts a record that can take the change back; the hold collects the records and
 // makes one named step of them.
 //
-// The hold is a stack of levels. A level that closes hands its records to the level below, and the last one to
-// close makes the step. Unpaired calls are normal and harmless. While records are restored or redone, and while
-// the hold is suspended, nothing holds and calls have no effect.
+// The hold is a stack of levels. A level that closes hands its records to the level below, and the last one
+// to close makes the step. Unpaired calls are normal and harmless. While records are restored or redone, and
+// while the hold is suspended, nothing holds and calls have no effect.
 #pragma once
 
 #include "platform/host/base/cstr.h"
@@ -27,7 +27,7 @@ class RestoreObj {
 class Hold {
   public:
     void Begin();
-    bool Holding() const;         // a hold level is open, and records are taken
+    bool Holding() const;          // a hold level is open, and records are taken
     void Put(RestoreObj* record);  // without an open hold the record ends at the next Begin
     // These act on the top level, and do nothing when that is a group.
     void Accept(const char* text);  // up to 80 characters; an empty text keeps that of the latest inner hold
