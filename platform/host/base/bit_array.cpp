@@ -5,21 +5,29 @@
 #include <cstring>
 #include <utility>
 
+BitArray::BitArray(int size) : size_(std::max(size, 0)) {
+    if (!Inline()) words_ = new uint32_t[WordCount()]();
+}
+
 BitArray::BitArray(const BitArray& from) : BitArray(from.size_) {
     std::copy_n(from.Words(), WordCount(), Words());
 }
 
 BitArray::BitArray(BitArray&& from) noexcept {
-    *this = std::move(from);
+    Swap(from);
 }
 
 BitArray& BitArray::operator=(BitArray from) noexcept {
-    std::swap(size_, from.size_);
+    Swap(from);
+    return *this;
+}
+
+void BitArray::Swap(BitArray& b) noexcept {
+    std::swap(size_, b.size_);
     uint32_t* words = nullptr;  // holds either form of the union
     std::memcpy(&words, &words_, sizeof(words));
-    std::memcpy(&words_, &from.words_, sizeof(words));
-    std::memcpy(&from.words_, &words, sizeof(words));
-    return *this;
+    std::memcpy(&words_, &b.words_, sizeof(words));
+    std::memcpy(&b.words_, &words, sizeof(words));
 }
 
 BitArray::~BitArray() {
@@ -27,28 +35,21 @@ BitArray::~BitArray() {
 }
 
 void BitArray::Resize(int size, bool keep) {
-    size = std::max(size, 0);
-    BitArray old;
-    std::swap(size_, old.size_);
-    if (old.Inline()) {
-        old.word_ = word_;
-    } else {
-        old.words_ = words_;
+    BitArray resized(size);
+    if (keep) {
+        std::copy_n(Words(), std::min(WordCount(), resized.WordCount()), resized.Words());
+        resized.ClearBeyondSize();
     }
-    word_ = 0;
-    if (size > 32) {
-        words_ = new uint32_t[(size - 1) / 32 + 1]();
-    }
-    size_ = size;
-    if (!keep) return;
-    std::copy_n(old.Words(), std::min(WordCount(), old.WordCount()), Words());
-    if (int used = size % 32; used || size == 0) Words()[WordCount() - 1] &= (uint32_t(1) << used) - 1;
+    *this = std::move(resized);
+}
+
+void BitArray::ClearBeyondSize() {
+    if (size_ % 32 || size_ == 0) Words()[WordCount() - 1] &= (uint32_t(1) << size_ % 32) - 1;
 }
 
 void BitArray::SetAll() {
-    if (size_ == 0) return;
     std::fill_n(Words(), WordCount(), ~uint32_t(0));
-    if (int used = size_ % 32) Words()[WordCount() - 1] = (uint32_t(1) << used) - 1;
+    ClearBeyondSize();
 }
 
 void BitArray::ClearAll() {

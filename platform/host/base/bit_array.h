@@ -6,7 +6,7 @@
 
 class BitArray {
   public:
-    explicit BitArray(int size = 0) { Resize(size); }  // all clear
+    explicit BitArray(int size = 0);  // all clear
     BitArray(const BitArray& from);
     BitArray(BitArray&& from) noexcept;
     BitArray& operator=(BitArray from) noexcept;
@@ -33,6 +33,8 @@ class BitArray {
     bool Inline() const { return size_ <= 32; }
     int WordCount() const { return Inline() ? 1 : (size_ - 1) / 32 + 1; }
     uint32_t* Words() { return Inline() ? &word_ : words_; }
+    void ClearBeyondSize();
+    void Swap(BitArray& b) noexcept;
     const uint32_t* Words() const { return Inline() ? &word_ : words_; }
 
     int size_ = 0;
