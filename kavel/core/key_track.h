@@ -60,7 +60,33 @@ struct Key {
     int linkTimes[kMaxLinkTracks];  // its time in each link track
 };
 
+// The keys around a time. The segment runs from first to second; the outer two shape its ends, and repeat
+// the track's first or last key where there is none.
+struct KeySegment {
+    int previous = 0;
+    int first = 0;
+    int second = 0;
+    int following = 0;
+    float fraction = 0;  // eased
+};
+
+// A key's tension, bias and continuity from -1 to 1, and how much longer than the mean the segments before
+// and after it are.
+struct TCBFactors {
+    float tension = 0;
+    float bias = 0;
+    float continuity = 0;
+    float inFactor = 1;
+    float outFactor = 1;
+};
+
 struct KeyTrack {
+    // Reading a pose between keys.
+    KeySegment GetLinkTrackSegment(int time, int linkTrack) const;
+    TCBFactors GetTCBFactors(int previous, int key, int next, int linkTrack) const;
+    const float* GetKeyTangent(int key, int link, int component, bool isIn, bool whole) const;
+    int GetKeyTangentType(int key, int link, bool isIn, bool whole) const;
+
     // One entry per key in each of these; all change together.
     std::vector<Key> keys;
     std::vector<TCBParams> tcb;

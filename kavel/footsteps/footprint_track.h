@@ -43,6 +43,13 @@ struct StepSegment {
 };
 
 struct FootprintTrack {
+    // Some footsteps are new: no motion was generated for them yet.
+    bool HasInactiveFootsteps() const {
+        for (int i = 0; i < count; ++i)
+            if (!activeSteps.Test(i)) return true;
+        return false;
+    }
+
     int timeBase = 160;   // ticks per frame of the stored times
     int allFreeForm = 0;  // every time is in free form
 

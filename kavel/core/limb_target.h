@@ -1,0 +1,36 @@
+// Where a hand or foot is held, and how it and its digits are turned there.
+//
+// A limb may follow an IK object. Its target, pivots and rotations are then kept in the object's space; the
+// frame passed to these functions is the rig's placement. Without an object that space is the world.
+#pragma once
+
+namespace kavel {
+
+struct LimbRecord;
+
+bool HasLimbIKObjectMatrix(const LimbRecord& limb);
+
+// A world point in IK-object space.
+void LimbPointToLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]);
+
+// Refreshes the IK target from the end position, then gives target, first pivot and orientation of the
+// current posture in IK-object space.
+void ConvertLimbKeyToObjectSpace(LimbRecord& limb, float target[4], float pivot[4], float orientation[4],
+                                 const float frame[16]);
+
+// Turns the hand or foot relative to what carries it, so that it keeps its orientation; with ease only as
+// far as the limb's IK blend says.
+void UpdateLimbTargetRotation(LimbRecord& limb, const float carrier[16], const float frame[16], bool ease);
+
+// Mirrors the hand's rotation; its orientation follows, seen through m.
+void MirrorHandRotation(LimbRecord& limb, const float m[16]);
+
+// Between the digits' rotations relative to the hand or foot and those in IK-object space.
+void ComputeDigitRotations(LimbRecord& limb, const float frame[16]);
+void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const float frame[16]);
+
+// How a hand or foot is mounted on its limb, and from there to the frame of older files.
+void HandKindMatrix(float out[16], const LimbRecord& limb);
+void ComputeHandOffsetMatrix(float out[16], const LimbRecord& limb);
+
+}  // namespace kavel

@@ -1,0 +1,21 @@
+// The texts of the user interface. They lie in the resource library beside the plug-in, by number.
+#pragma once
+
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+// Loaded when the plug-in starts; null when it is missing. Dialogs and menus lie in it too.
+inline HMODULE resourceLibrary = nullptr;
+
+// Null without the library or the text. The next call overwrites the text: copy what must last.
+const char* GetString(int id);
+
+// Up to length - 1 bytes into the buffer, which is returned. Without the library or the text null, and an
+// empty buffer.
+char* GetStringBuf(int id, char* buffer, int length);
+
+// Shows a text with an OK button, as an information or as a warning. Returns the answer of the box.
+int ShowResourceMessage(int textId, int information);
+
+}  // namespace kavel

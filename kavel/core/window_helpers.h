@@ -1,0 +1,32 @@
+// Small services for dialogs.
+#pragma once
+
+#include "platform/host/panels/host_dialogs.h"
+#include "platform/windows/handles.h"
+
+class CustomControl;
+
+namespace kavel {
+
+// Moves a floating window next to the mouse pointer, and keeps it on the screen.
+void PlaceWindowNearCursor(HWND window);
+// Puts it below the pointer, or above where there is no room below.
+void PlaceWindowBelowCursor(HWND window);
+
+// Enables or disables a host control only when that changes something, so that it is not drawn in vain.
+void SetCustomControlEnabled(CustomControl* control, int enable);
+
+// The select-by-name dialog with this plug-in's texts, loaded when the dialog first asks for them.
+class SelectObjectsInTAVO : public HitByNameDlgCallback {
+  public:
+    const char* Title() override;
+    const char* ButtonText() override;
+
+  private:
+    void LoadStrings();
+
+    char title[32] = "";
+    char buttonText[32] = "";
+};
+
+}  // namespace kavel

@@ -1,0 +1,22 @@
+#include "kavel/engine/footstep_phases.h"
+
+#include <cstdint>
+
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+
+int FootstepStateAtTime(int keyPhase, int keyTime, int time) {
+    switch (keyPhase) {
+        case TouchDown:
+            return std::int64_t(time) - keyTime >= GetTicksPerFrame() ? OnGround : TouchDown;
+        case OnGround:
+            return OnGround;
+        case LiftOff:
+            return time == keyTime ? LiftOff : InAir;
+        default:
+            return InAir;
+    }
+}
+
+}  // namespace kavel
