@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/host/scene/references.h"
+
 namespace {
 
 struct Registration {
@@ -56,6 +58,7 @@ void BroadcastNotification(int code, void* callParameter) {
             continue;
         }
         NotifyRecord record{code, callParameter};
+        PluginCall call;
         r.handler(r.parameter, &record);
     }
 }

@@ -7,6 +7,7 @@
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/scene/references.h"
 
 namespace {
 
@@ -52,6 +53,7 @@ int Interface::SetTime(int t, int redraw) {
     SceneTime& time = TheTime();
     if (time.now != t) {
         time.now = t;
+        PluginCall call;
         const std::vector<TimeChangeCallback*> called = time.callbacks;
         for (TimeChangeCallback* callback : called) {
             if (std::find(time.callbacks.begin(), time.callbacks.end(), callback) != time.callbacks.end()) {

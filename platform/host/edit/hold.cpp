@@ -9,6 +9,7 @@
 
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/selection.h"
+#include "platform/host/scene/references.h"
 
 namespace {
 
@@ -68,10 +69,12 @@ struct Hold::State {
         entry.record->EndHold();
     }
     void End(Records& records) {
+        PluginCall call;
         for (size_t i = 0; i < records.size(); ++i) End(records[i]);
     }
     void Delete(Records records) {
         Run run(*this);
+        PluginCall call;
         while (!records.empty()) records.pop_back();  // what was made last goes first
     }
     void Delete(std::deque<Step>& steps) {
@@ -87,11 +90,13 @@ struct Hold::State {
 
     void Restore(Records& records, int isUndo) {
         Run run(*this);
+        PluginCall call;
         for (size_t i = records.size(); i-- > 0;) records[i].record->Restore(isUndo);
         RestoreRecordedSelection();
     }
     void Redo(Records& records) {
         Run run(*this);
+        PluginCall call;
         for (Entry& entry : records) entry.record->Redo();
         RestoreRecordedSelection();
     }

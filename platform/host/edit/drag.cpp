@@ -1,0 +1,257 @@
+#include "platform/host/edit/drag.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "platform/host/controllers/control.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/edit/selection.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/views/view_exp.h"
+
+MouseEdit::MouseEdit(const char* name) : name(name), time(GetCOREInterface()->GetTime()) {
+    theHold.End();
+    depth = theHold.Depth();
+    theHold.Begin();
+}
+
+MouseEdit::~MouseEdit() {
+    Abort();
+}
+
+static void TellMouseEdit(Control* control, int message) {
+    control->NotifyDependents(Interval::AllTime(), PART_ALL, message, 0xFFFFFFF0, false);
+}
+
+void MouseEdit::Start(const std::vector<Control*>& edited) {
+    PluginCall call;
+    for (Control* control : edited) controllers.emplace_back(control);
+    for (const WeakReference& watched : controllers) {
+        if (auto* control = static_cast<Control*>(watched.Get())) {
+            TellMouseEdit(control, MESSAGE_MOUSE_EDIT_BEGINS);
+            control->MouseCycleStarted(time);
+        }
+    }
+}
+
+void MouseEdit::Step(const std::function<void()>& change) {
+    if (ended) return;
+    Interface* core = GetCOREInterface();
+    core->HoldRedraw();  // keys of the step before may still lie in the tracks: nobody may look now
+    {
+        PluginCall call;
+        theHold.CloseTo(depth + 1, "");
+        // Somebody who accepted the drag's own hold has made a step of it.
+        if (theHold.Depth() == depth) theHold.Begin();
+        theHold.TakeBack();
+        change();
+    }
+    core->Redraw(time, Interface::REDRAW_DURING_CHANGE);
+    core->ReleaseRedraw();
+}
+
+void MouseEdit::EndMouseCycles() {
+    PluginCall call;
+    for (const WeakReference& watched : controllers) {
+        if (auto* control = static_cast<Control*>(watched.Get())) control->MouseCycleCompleted(time);
+    }
+    for (const WeakReference& watched : controllers) {
+        if (auto* control = static_cast<Control*>(watched.Get()))
+            TellMouseEdit(control, MESSAGE_MOUSE_EDIT_ENDS);
+    }
+}
+
+void MouseEdit::Accept() {
+    if (ended) return;
+    ended = true;
+    EndMouseCycles();
+    theHold.CloseTo(depth, name.c_str());
+    GetCOREInterface()->Redraw(time);
+}
+
+void MouseEdit::Abort() {
+    if (ended) return;
+    ended = true;
+    {
+        AnimateScope noKeys(false);
+        theHold.CloseTo(depth + 1, "");
+        if (theHold.Depth() > depth)
+            theHold.TakeBack();  // or the end of the cycle could refuse a half-done change
+        EndMouseCycles();
+        theHold.CloseTo(depth + 1, "");
+        if (theHold.Depth() > depth) theHold.Cancel(1);
+    }
+    GetCOREInterface()->Redraw(time);
+}
+
+namespace {
+
+const char* ToolName(int tool) {
+    switch (tool) {
+        case Interface::TOOL_ROTATE:
+            return "Rotate";
+        case Interface::TOOL_SCALE:
+            return "Scale";
+        default:
+            return "Move";
+    }
+}
+
+bool IsBelowSelected(const INode* node) {
+    for (const INode* above = node->Parent(); above; above = above->Parent()) {
+        if (above->Selected()) return true;
+    }
+    return false;
+}
+
+struct Centres : HitCentreCallback {
+    int Type() override { return 1; }
+    void Centre(const Point3& centre, int) override { common = centre; }
+    Point3 common;
+};
+
+struct FirstTransform : HitTransformCallback {
+    void Transform(const Matrix3& matrix, int) override {
+        if (!found) first = matrix;
+        found = true;
+    }
+    Matrix3 first;
+    bool found = false;
+};
+
+}  // namespace
+
+ToolDrag::ToolDrag(int tool) : tool(tool), subObjects(false), edit(ToolName(tool)) {
+    Interface* core = GetCOREInterface();
+    const std::vector<INode*> nodes = SelectedNodes();
+    bool ownCentres = core->TransformCentre() == 1;
+    Point3 centre;
+    if (!ownCentres) {
+        for (INode* node : nodes)
+            centre += node->WorldMatrix(edit.Time()).Translation() / float(nodes.size());
+    }
+    std::vector<Control*> controllers;
+    for (INode* node : nodes) {
+        Control* control = node->Controller();
+        if (!control) continue;
+        Item item;
+        item.control = WeakReference(control);
+        item.record.parent = node->ParentMatrix(edit.Time());
+        item.record.axis = core->TransformAxis(node, 0);
+        if (!ownCentres) item.record.axis.SetTranslation(centre);
+        item.record.localOrigin = ownCentres;
+        item.follows = control->IsKeyable() && IsBelowSelected(node);
+        items.push_back(std::move(item));
+        controllers.push_back(control);
+    }
+    edit.Start(controllers);
+}
+
+ToolDrag::ToolDrag(int tool, Control* control) : tool(tool), subObjects(true), edit(ToolName(tool)) {
+    Interface* core = GetCOREInterface();
+    INode* owner = nullptr;
+    for (INode* node : SelectedNodes()) {
+        if (node->Controller() == control) owner = node;
+    }
+    if (!owner) return;
+    PluginCall call;
+    Item item;
+    item.control = WeakReference(control);
+    item.record.parent = owner->ParentMatrix(edit.Time());
+    item.record.localOrigin = core->TransformCentre() == 1;
+    FirstTransform own;
+    Centres centres;
+    control->HitTransforms(&own, edit.Time(), owner);
+    control->HitCentres(&centres, edit.Time(), owner);
+    if (core->RefSystem() == Interface::REF_LOCAL) {
+        item.record.axis = own.first;
+        item.record.axis.NoScale();
+    }
+    item.record.axis.SetTranslation(item.record.localOrigin ? own.first.Translation() : centres.common);
+    items.push_back(std::move(item));
+    edit.Start({control});
+}
+
+PartTransformRecord ToolDrag::RecordFor(const Item& item, const Point3& change) const {
+    PartTransformRecord record = item.record;
+    if (tool == Interface::TOOL_ROTATE) {
+        record.command = PartTransformRecord::ROTATE;
+        Point3 radians = change * (std::numbers::pi_v<float> / 180);
+        record.rotation.SetEuler(radians.x, radians.y, radians.z);
+        AngAxisFromQ(record.rotation, record.angleAxis.angle, record.angleAxis.axis);
+    } else {
+        record.command =
+            tool == Interface::TOOL_SCALE ? PartTransformRecord::SCALE : PartTransformRecord::MOVE;
+        record.point = change;
+    }
+    return record;
+}
+
+void ToolDrag::Step(const Point3& change) {
+    edit.Step([&] {
+        for (const Item& item : items) {
+            auto* control = static_cast<Control*>(item.control.Get());
+            if (!control || item.follows) continue;
+            PartTransformRecord record = RecordFor(item, change);
+            if (!subObjects) {
+                control->SetValue(edit.Time(), &record, 1, METHOD_RELATIVE);
+            } else if (record.command == PartTransformRecord::ROTATE) {
+                control->RotateHits(edit.Time(), record.parent, record.axis, record.rotation,
+                                    record.localOrigin);
+            } else if (record.command == PartTransformRecord::SCALE) {
+                control->ScaleHits(edit.Time(), record.parent, record.axis, record.point, record.localOrigin);
+            } else {
+                control->MoveHits(edit.Time(), record.parent, record.axis, record.point, record.localOrigin);
+            }
+        }
+    });
+}
+
+Point3 ToolDrag::ChangeFor(ViewExp* view, IPoint2 from, IPoint2 to) const {
+    Point3 none = tool == Interface::TOOL_SCALE ? Point3(1, 1, 1) : Point3();
+    if (!view || items.empty()) return none;
+    Point3 mouse(float(to.x - from.x), float(from.y - to.y), 0);  // right and up
+    if (tool == Interface::TOOL_SCALE) {
+        constexpr float pixelsToDouble = 100;
+        return none * std::exp2(mouse.y / pixelsToDouble);
+    }
+
+    // The axes that the limit leaves, the second -1 for a single one.
+    static constexpr int limits[6][2] = {{1, 2}, {2, 0}, {0, 1}, {0, -1}, {1, -1}, {2, -1}};
+    const int first = limits[GetCOREInterface()->AxisLimit()][0];
+    const int second = limits[GetCOREInterface()->AxisLimit()][1];
+    Point3 change;
+    if (tool == Interface::TOOL_ROTATE) {
+        constexpr float degreesPerPixel = 0.5f;
+        change[first] = mouse.y * degreesPerPixel;
+        if (second >= 0) change[second] = mouse.x * degreesPerPixel;
+        return change;
+    }
+
+    // A move goes where the axes, as they look in the view, take the mouse.
+    const Matrix3& axis = items[0].record.axis;
+    int width = view->Graphics()->Width();
+    if (width <= 0) return none;
+    mouse *= view->ScreenScale(axis.Translation()) / float(width);
+    Point3 a = TransformVector(axis.Row(first), view->ViewMatrix());
+    a.z = 0;
+    constexpr float endOn = 0.01f;  // squared: an axis that points at the viewer leads nowhere
+    if (second >= 0) {
+        Point3 b = TransformVector(axis.Row(second), view->ViewMatrix());
+        float area = a.x * b.y - a.y * b.x;
+        if (area * area > endOn) {
+            change[first] = (mouse.x * b.y - mouse.y * b.x) / area;
+            change[second] = (a.x * mouse.y - a.y * mouse.x) / area;
+            return change;
+        }
+        b.z = 0;
+        if (LengthSquared(b) > LengthSquared(a)) {
+            change[second] = Dot(mouse, b) / LengthSquared(b);
+            return change;
+        }
+    }
+    if (LengthSquared(a) > endOn) change[first] = Dot(mouse, a) / LengthSquared(a);
+    return change;
+}
