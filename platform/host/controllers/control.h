@@ -9,7 +9,6 @@
 
 class BitArray;
 class Box3;
-class CommandMode;
 class HitCentreCallback;
 class HitTransformCallback;
 class Matrix3;
@@ -20,6 +19,7 @@ struct HitRecord;
 struct IPoint2;
 struct Point3;
 struct Quat;
+struct SubObjectModes;
 
 // How a value is read or set: relative to what is there, or absolutely.
 enum : int { METHOD_RELATIVE = 0, METHOD_ABSOLUTE = 1 };
@@ -192,7 +192,7 @@ class Control : public ReferenceTarget, public TrackRequests, public CurveReques
     virtual void GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {}
 
     // Sub-objects, such as footsteps and keys in the viewport.
-    virtual void ActivateLevel(int level, CommandMode** modes) {}  // move, rotate, three scales, select
+    virtual void ActivateLevel(int level, SubObjectModes& modes) {}
     virtual void SelectHits(HitRecord* hits, bool select, bool all, bool invert) {}
     virtual void ClearHits(int level) {}
     virtual void SelectAllHits(int level) {}

@@ -2,14 +2,7 @@
 #pragma once
 
 #include "platform/host/base/matrix3.h"
-#include "platform/host/base/points.h"
 #include "platform/host/base/quat.h"
-
-// The turn of a quaternion as it travels beside it, in the quaternion's own sense.
-struct AngleAxis {
-    Point3 axis;
-    float angle = 0;
-};
 
 // Copied as a block, and changed by the receiver: every controller gets a fresh one.
 struct PartTransformRecord {
@@ -20,7 +13,7 @@ struct PartTransformRecord {
     Matrix3 axis;  // frame in which vector and turn are given; for SET the node's new world matrix
     Point3 point;  // move vector or scale factors
     Quat rotation;
-    AngleAxis angleAxis;  // the same turn as rotation
+    AngAxis angleAxis;  // the same turn as rotation
     int localOrigin = 0;  // 1: about the node's own origin, not the axis matrix's
 
     void InitKind0(const Matrix3& parentMatrix, const Matrix3& axisMatrix, const Point3& move) {

@@ -119,6 +119,7 @@ class ReferenceMaker : public Animatable {
     void Register(ReferenceTarget* target);
     void Unregister(ReferenceTarget* target);
     void Store(int i, ReferenceTarget* target);
+    void ForgetDropped();
 
     std::vector<ReferenceTarget*> targets_;  // each once, as registered with the target
     std::shared_ptr<ReferenceMaker*> life_;  // made for the first weak reference
