@@ -41,6 +41,25 @@ void SetFrameRate(int framesPerSecond) {
     BroadcastNotification(NOTIFY_TICKS_PER_FRAME);
 }
 
+void RestoreSceneTime(int t, Interval range, int ticks) {
+    SceneTime& time = TheTime();
+    time.now = t;
+    if (!range.IsEmpty()) time.range = range;
+    if (ticks > 0 && ticks <= TicksPerSecond) ticksPerFrame = ticks;
+}
+
+void TellTime() {
+    SceneTime& time = TheTime();
+    const int t = time.now;
+    PluginCall call;
+    const std::vector<TimeChangeCallback*> called = time.callbacks;
+    for (TimeChangeCallback* callback : called) {
+        if (std::find(time.callbacks.begin(), time.callbacks.end(), callback) != time.callbacks.end()) {
+            callback->TimeChanged(t);
+        }
+    }
+}
+
 std::string TimeToString(int t) {
     return std::to_string(t / GetTicksPerFrame());
 }
@@ -50,16 +69,9 @@ int Interface::GetTime() {
 }
 
 int Interface::SetTime(int t, int redraw) {
-    SceneTime& time = TheTime();
-    if (time.now != t) {
-        time.now = t;
-        PluginCall call;
-        const std::vector<TimeChangeCallback*> called = time.callbacks;
-        for (TimeChangeCallback* callback : called) {
-            if (std::find(time.callbacks.begin(), time.callbacks.end(), callback) != time.callbacks.end()) {
-                callback->TimeChanged(t);
-            }
-        }
+    if (TheTime().now != t) {
+        TheTime().now = t;
+        TellTime();
     }
     if (redraw) Redraw(GetTime());
     return 1;

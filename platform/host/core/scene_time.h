@@ -4,6 +4,8 @@
 
 #include <string>
 
+class Interval;
+
 int GetTicksPerFrame();  // 160 at 30 frames per second; always positive
 void SetFrameRate(int framesPerSecond);
 std::string TimeToString(int t);  // the frame number
@@ -17,3 +19,7 @@ class TimeChangeCallback {
 
 // One frame on, while playing. Called each time the host delivers waiting messages.
 void AdvancePlayback();
+
+// The times of a scene that is being opened: nobody is told until TellTime.
+void RestoreSceneTime(int t, Interval range, int ticksPerFrame);
+void TellTime();  // calls the time callbacks with the current time

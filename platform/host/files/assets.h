@@ -16,6 +16,7 @@ struct Asset {
     AssetId id;
     int kind = ASSET_ANIMATION;
     std::string fileName;  // as given; the file need not exist
+    std::string idText;
 };
 
 // A counted value: copies share the asset. Empty by default.
@@ -34,10 +35,26 @@ class AssetUser {
     void MarkUsed() const;
 
     explicit operator bool() const { return asset != nullptr; }
-    friend bool operator==(const AssetUser& a, const AssetUser& b) { return a.asset == b.asset; }
+    friend bool operator==(const AssetUser& a, const AssetUser& b) { return a.Id() == b.Id(); }
 
   private:
     std::shared_ptr<const Asset> asset;
+};
+
+// While it lives, notes every asset that is marked as used: a save wants to know them.
+class UsedAssets {
+  public:
+    UsedAssets();
+    ~UsedAssets();
+    UsedAssets(const UsedAssets&) = delete;
+    UsedAssets& operator=(const UsedAssets&) = delete;
+
+    void Add(const Asset& asset);
+    const std::vector<Asset>& All() const { return assets; }  // each once, in the order of their first use
+
+  private:
+    std::vector<Asset> assets;
+    UsedAssets* outer;
 };
 
 class IAssetManager {
@@ -48,9 +65,6 @@ class IAssetManager {
     bool IsAssetId(const char* text) const;
     AssetUser AssetById(const char* text) const;  // empty when unknown
     AssetUser AssetById(const AssetId& id) const;
-
-    // A scene's asset table comes in: its ids are known from here on, also when the paths have moved.
-    void Remember(const Asset& asset);
 };
 
 // What a listing of assets hands to the objects of the scene.

@@ -7,6 +7,10 @@
 class AssetEnumCallback;
 class AssetUser;
 
+// Where the plug-in's settings live. Until somebody chooses a folder it is a temporary one, so that tests share
+// nothing; the program chooses the user's before it opens the plug-in. False when the folder cannot be made.
+bool ChooseSettingsFolder(const std::string& folder);
+
 class IPathConfigMgr {
   public:
     static IPathConfigMgr& Get();

@@ -15,6 +15,12 @@ bool SceneIsLoading();
 // Why the last scene operation answered false, in one line without the file's name.
 const std::string& SceneFileError();
 
+// Deletes everything that belongs to the scene. The undo stack goes first.
+void ClearScene();
+
+// Where the scene was last opened from or saved to; empty for a new one.
+const std::string& SceneFolder();
+
 // External references between scenes.
 constexpr Interface_ID XREF_MANAGER_INTERFACE(0x38575E56, 0x3B852A63);
 

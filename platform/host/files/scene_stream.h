@@ -69,6 +69,7 @@ class LoadRequests {
     virtual ~LoadRequests() = default;
     virtual void PatchNode(int id, INode** place) = 0;
     virtual void AddPostLoad(PostLoadCallback* callback) = 0;
+    virtual int ReferenceCount() const = 0;  // how many references the file has for the object being loaded
 };
 
 class ILoad {
@@ -92,6 +93,7 @@ class ILoad {
     IOResult ReadText(std::string& text);
     IOResult ReadWideText(std::string& text);
     size_t BytesLeft() const;  // in the open chunk; check a count against it before making room
+    size_t BytesToEnd() const { return size - position; }
 
     // One number, little-endian; untouched by a short read.
     template <class T>
@@ -108,6 +110,7 @@ class ILoad {
     void PatchNode(int id, INode** place);
     void AddPostLoad(PostLoadCallback* callback);
     void RunPostLoad();  // of a reader without requests
+    int ReferenceCount() const;  // how many references will follow; none on a plain buffer
 
   private:
     struct Chunk {

@@ -1,6 +1,8 @@
 // Modal dialogs whose controls show and edit the values of a parameter block.
 #pragma once
 
+#include <vector>
+
 #include "platform/windows/handles.h"
 
 class IParamBlock2;
@@ -25,3 +27,5 @@ class ParamMap2UserDlgProc {
 // 1 OK, 0 cancelled or not shown. Values go into the block at once; cancelling puts the old ones back.
 int ParamDialog(IParamBlock2* block, int dialogTemplate, HMODULE resources, HWND owner,
                 ParamMap2UserDlgProc* procedure);
+
+const std::vector<IParamMap2*>& OpenParamMaps();

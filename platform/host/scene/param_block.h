@@ -146,28 +146,50 @@ class IParamBlock2 : public ReferenceTarget {
     void SetMap(IParamMap2* open) { map = open; }
 
     // As a scene object.
-    unsigned SuperClassID() override;
-    Class_ID ClassID() override;
-    void GetClassName(CStr& name) override;
-    int NumRefs() override;
+    Class_ID ClassID() override { return PARAM_BLOCK_CLASS_ID; }
+    void GetClassName(CStr& name) override { name = CStr("ParamBlock"); }
+    int NumRefs() override { return static_cast<int>(targets.size()); }
     ReferenceTarget* GetReference(int i) override;
     void SetReference(int i, ReferenceTarget* target) override;
-    int NotifyRefChanged(Interval valid, ReferenceTarget* target, unsigned part, int message) override;
+    int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
     ReferenceTarget* Clone(RemapDir& remap) override;
     IOResult Save(ISave* save) override;
     IOResult Load(ILoad* load) override;
 
+    // A loaded block watches its nodes from here on, once every node exists.
+    void WatchLoadedNodes();
+
   private:
-    struct Parameter;
-    class NodeWatcher;
+    class NodeEntry;
     class ChangeRecord;
 
-    Parameter* Find(int id, int i) const;
+    // One node or reference target: its own watcher, or the number of the reference that holds it. A table's
+    // references keep their numbers while entries move.
+    struct Entry {
+        std::shared_ptr<NodeEntry> node;
+        int reference = -1;
+    };
+
+    struct Parameter {
+        int number = 0;
+        float real = 0;
+        std::string text;
+        std::vector<Entry> entries;
+    };
+
+    int Index(int id, int i) const;  // of a parameter that has a value i; -1 without one
+    const Entry* FindEntry(int id, int i) const;
+    void SetEntry(int id, int i, INode* node, ReferenceTarget* target);
+    void InsertEntries(int id, int i, int n, INode* const* newNodes, ReferenceTarget* const* newTargets);
+    std::vector<int> FreeReferences(int n);
+    void LoadEntries(ILoad* load, int parameter, std::vector<bool>& used);
+    void Record(int parameter);
+    void Changed(int parameter, int i);
+    void EntryEmptied(int parameter);
 
     ParamBlockDesc2* description;
-    std::vector<Parameter> parameters;  // beside those of the description
-    std::vector<ReferenceTarget*> targets;  // the references; an entry's place here never changes
-    std::unique_ptr<NodeWatcher> nodes;
+    std::vector<Parameter> values;          // one for each parameter of the description
+    std::vector<ReferenceTarget*> targets;  // the block's references
     int lastChanged = -1;
     IParamMap2* map = nullptr;
 };

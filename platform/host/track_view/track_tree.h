@@ -2,7 +2,6 @@
 // and emptied at a reset. The class id of an entry is its own and need not be that of its controller.
 #pragma once
 
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -36,8 +35,30 @@ class ITrackViewNode : public ReferenceTarget {
     Class_ID Id() const { return id; }
     bool Hidden() const { return hidden; }
 
+    ReferenceTarget* Reference(int i) { return nullptr; }  // only scenes of old versions have one
+
     // Removes all items through their `DeleteThis`, then all nodes.
     void Clear();
+
+    // Items first, then nodes.
+    void GetClassName(CStr& out) override { out = "TrackViewNode"; }
+    int NumRefs() override { return ItemCount() + NodeCount(); }
+    ReferenceTarget* GetReference(int i) override;
+    void SetReference(int i, ReferenceTarget* target) override;
+    int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
+
+  private:
+    struct ItemEntry {
+        Control* controller = nullptr;
+        std::string name;
+        Class_ID id;
+    };
+
+    std::string name;
+    Class_ID id;
+    bool hidden;
+    std::vector<ItemEntry> items;
+    std::vector<ITrackViewNode*> nodes;
 };
 
 ITrackViewNode* CreateITrackViewNode(bool hidden = false);

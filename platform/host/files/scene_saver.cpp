@@ -1,0 +1,123 @@
+#include "platform/host/files/scene_saver.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <limits>
+#include <memory>
+#include <unordered_map>
+
+#include "platform/host/controllers/control.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/files/assets.h"
+#include "platform/host/files/scene_container.h"
+#include "platform/host/files/scene_stream.h"
+#include "platform/host/files/scene_walk.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/scene/param_block.h"
+#include "platform/host/track_view/track_tree.h"
+#include "platform/windows/runtime.h"
+
+namespace {
+
+class ObjectIds : public SavedObjects {
+  public:
+    explicit ObjectIds(const std::vector<ReferenceTarget*>& objects) {
+        ids.reserve(objects.size());
+        for (ReferenceTarget* object : objects) ids.emplace(object, static_cast<int>(ids.size()));
+    }
+    int IdOf(ReferenceTarget* target) const override {
+        auto found = ids.find(target);
+        return found == ids.end() ? -1 : found->second;
+    }
+
+  private:
+    std::unordered_map<ReferenceTarget*, int> ids;
+};
+
+StoredObject Describe(ReferenceTarget* object) {
+    StoredObject stored;
+    stored.type = {object->SuperClassID(), object->ClassID()};
+    if (auto* block = stored.IsParamBlock() ? static_cast<IParamBlock2*>(object) : nullptr) {
+        ClassDesc* owner = block->Description()->Owner();
+        stored.owner = {owner->SuperClassID(), owner->ClassID()};
+        stored.block = block->BlockId();
+    }
+    return stored;
+}
+
+// Whole or not at all: the bytes go into a file beside the old one, which they then replace.
+bool WriteFile(const std::string& path, const std::vector<uint8_t>& bytes) {
+    std::string beside = path + ".part";
+    std::FILE* file = OpenFile(beside.c_str(), "wb");
+    if (!file) return false;
+    bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+    written = std::fclose(file) == 0 && written;
+    if (written && std::rename(beside.c_str(), path.c_str()) == 0) return true;
+    RemoveFile(beside.c_str());
+    return false;
+}
+
+}  // namespace
+
+bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bool withScene, std::string& error) {
+    PluginCall call;  // nothing that is being saved goes away meanwhile
+    SceneContents contents;
+    Interface* host = GetCOREInterface();
+    contents.rangeStart = host->GetAnimRange().Start();
+    contents.rangeEnd = host->GetAnimRange().End();
+    contents.time = host->GetTime();
+    contents.ticksPerFrame = GetTicksPerFrame();
+
+    std::vector<TrackViewEntry> entries;
+    if (withScene) entries = TrackViewEntries(host->TrackViewRoot());
+    std::vector<ReferenceTarget*> starts;
+    for (const TrackViewEntry& entry : entries) {
+        if (entry.item >= 0) starts.push_back(entry.node->Item(entry.item));
+    }
+
+    const std::vector<ReferenceTarget*> objects = SceneObjects(starts, nodes);
+    const ObjectIds ids(objects);
+    for (const TrackViewEntry& entry : entries) {
+        StoredTrackEntry stored;
+        stored.parent = entry.parent;
+        if (entry.item < 0) {
+            stored.name = entry.node->Name();
+            stored.id = entry.node->Id();
+            stored.hidden = entry.node->Hidden();
+        } else {
+            stored.name = entry.node->ItemName(entry.item);
+            stored.id = entry.node->ItemId(entry.item);
+            stored.object = ids.IdOf(entry.node->Item(entry.item));
+        }
+        contents.trackView.push_back(stored);
+    }
+
+    UsedAssets assets;
+    std::vector<std::unique_ptr<ISave>> saves;
+    saves.reserve(objects.size());
+    contents.objects.reserve(objects.size());
+    uint64_t size = 0;
+    for (ReferenceTarget* object : objects) {
+        StoredObject stored = Describe(object);
+        saves.push_back(std::make_unique<ISave>(&ids));
+        object->Save(saves.back().get());
+        stored.data = saves.back()->Bytes();
+        for (int i = 0; i < object->NumRefs(); ++i) stored.references.push_back(ids.IdOf(object->GetReference(i)));
+        size += stored.data.size();
+        contents.objects.push_back(std::move(stored));
+    }
+    for (const Asset& asset : assets.All()) contents.assets.push_back({asset.id, asset.kind, asset.fileName});
+
+    constexpr uint64_t LARGEST = std::numeric_limits<uint32_t>::max() / 2;  // lengths are 32 bits wide
+    if (size > LARGEST) {
+        error = "the scene is too large for a file";
+        return false;
+    }
+    if (!WriteFile(PathWithSlashes(path), WriteContainer(contents))) {
+        error = "cannot be written";
+        return false;
+    }
+    return true;
+}
