@@ -129,6 +129,39 @@ void Mesh::AutoSmooth(float angle, int selectedOnly, int) {
     }
 }
 
+std::vector<std::array<Point3, 3>> Mesh::CornerNormals() const {
+    // The faces around each vertex, one after the other: those of vertex i stand from starts[i] to starts[i + 1].
+    std::vector<size_t> starts(vertices.size() + 1);
+    auto whole = [this](const Face& f) {
+        return f.v[0] < vertices.size() && f.v[1] < vertices.size() && f.v[2] < vertices.size();
+    };
+    for (const Face& f : faces)
+        if (whole(f))
+            for (uint32_t v : f.v) ++starts[v + 1];
+    for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
+    std::vector<size_t> around(starts.back()), next(starts);
+    std::vector<Point3> areas(faces.size());  // normals as long as the faces are large
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const Face& f = faces[i];
+        if (!whole(f)) continue;
+        const Point3& a = vertices[f.v[0]];
+        areas[i] = CrossProd(vertices[f.v[1]] - a, vertices[f.v[2]] - a);
+        for (uint32_t v : f.v) around[next[v]++] = i;
+    }
+    std::vector<std::array<Point3, 3>> normals(faces.size());
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const Face& f = faces[i];
+        if (!whole(f)) continue;
+        for (size_t corner = 0; corner < 3; ++corner) {
+            Point3 sum;
+            for (size_t k = starts[f.v[corner]]; k < starts[f.v[corner] + 1]; ++k)
+                if (around[k] == i || (faces[around[k]].smoothing & f.smoothing)) sum += areas[around[k]];
+            normals[i][corner] = Normalize(LengthSquared(sum) > 0.0f ? sum : areas[i]);
+        }
+    }
+    return normals;
+}
+
 Box3 Mesh::getBoundingBox(const Matrix3* transform) const {
     Box3 box;
     for (const Point3& vertex : vertices) box += transform ? vertex * *transform : vertex;

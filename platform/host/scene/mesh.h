@@ -1,6 +1,7 @@
 // Triangle meshes: a plain value that its owner fills in place. Assignment copies everything.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -49,6 +50,10 @@ class Mesh {
     void InvalidateTopologyCache() {}
     void EnableEdgeList(int) {}
 
+    // The normals of each face's three corners: shared with the faces around the corner that have a smoothing bit in
+    // common.
+    std::vector<std::array<Point3, 3>> CornerNormals() const;
+
     Box3 getBoundingBox(const Matrix3* transform = nullptr) const;
     // The nearest hit in front of the ray's origin, from either side: 1 and its distance and normal, or 0.
     // The distance counts in lengths of the ray's direction.
@@ -58,7 +63,7 @@ class Mesh {
                      const Matrix3& transform, int channel = 1);
 
     // In a viewport, under the window's present transform. The component flags and the material count have no
-    // effect: a mesh is drawn whole, in one material. views/mesh_view.cpp
+    // effect: a mesh is drawn whole, in one material. views/graphics_window.cpp
     void render(GraphicsWindow* window, const Material* material, const RECT* damage, int components = 0xFF,
                 int materialCount = 1, void* deviceMesh = nullptr) const;
     int select(GraphicsWindow* window, const Material* material, const HitRegion* region, int flags = 0,

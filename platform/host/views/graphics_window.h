@@ -5,15 +5,14 @@
 // show. While picking is on, lines, markers and meshes are only tested against the hit region.
 #pragma once
 
-#include <cstdint>
-#include <memory>
-
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/points.h"
 #include "platform/windows/handles.h"
 
 class Canvas;
+class Mesh;
 struct Camera;
+struct Light;
 
 struct Material {
     Point3 colour{0.75f, 0.75f, 0.75f};
@@ -31,7 +30,7 @@ void MakeHitRegion(HitRegion& region, int type, int crossing, int reach, const I
 
 class GraphicsWindow {
   public:
-    GraphicsWindow(Canvas& canvas, const Camera& camera, HWND window);
+    GraphicsWindow(Canvas& canvas, const Camera& camera, const Light& light);
 
     void SetTransform(const Matrix3& objectToWorld);
     const Matrix3& Transform() const { return transform; }
@@ -49,14 +48,16 @@ class GraphicsWindow {
     int Width() const;
     int Height() const;
     HWND Window() const { return window; }
+    void SetWindow(HWND newWindow) { window = newWindow; }
     bool IsPerspective() const;
     // From world space, for row vectors. Parallel: visible x and y run from -1 to 1. Perspective: z is the depth,
     // visible x and y lie between -z and z, and w = z.
     void CameraMatrix(float matrix[4][4]) const;
 
-    // Picking: set a region, set the limits with one of the two pick bits, then for each item ClearHit, draw, WasHit.
+    // Picking: set a region, set the limits for picking, then for each item ClearHit, draw, WasHit.
     void SetHitRegion(const HitRegion* newRegion);
-    enum { LIMIT_LIGHTING = 2, LIMIT_PICK = 0x1000, LIMIT_PICK_ALSO = 1 };
+    const HitRegion& Region() const { return region; }
+    enum { LIMIT_PAINT = 2, LIMIT_PICK = 0x1000 };  // who picks clears the first and sets the second
     int RenderLimits() const { return limits; }
     void SetRenderLimits(int newLimits) { limits = newLimits; }
     bool Picking() const { return (limits & LIMIT_PICK) != 0; }
@@ -64,28 +65,27 @@ class GraphicsWindow {
     bool WasHit() const { return hit; }
     int HitDistance() const { return hitDistance; }  // smaller is nearer
 
-    // A triangle mesh's share. A normal belongs to each corner, in object space.
-    struct Corner {
-        Point3 place;
-        Point3 normal;
-    };
-    void Triangle(const Corner corners[3], const Material& surface);
-    bool TestTriangle(const Point3 corners[3], const HitRegion& where, int& distance) const;
+    // Meshes, for their own operations.
+    void DrawMesh(const Mesh& mesh, const Material& surface);
+    bool PickMesh(const Mesh& mesh, const HitRegion& where, bool stopAtFirst);  // sets WasHit and HitDistance
     // The pixel that a point falls on; false when it lies behind the viewer.
-    bool ToPixel(const Point3& point, Point3& pixel) const;
+    bool ToPixel(const Point3& point, Point2& pixel) const;
 
   private:
+    Point3 ToView(const Point3& point) const;
     void Segment(const Point3& from, const Point3& to);
+    void FoundAt(const Point3& place);
 
     Canvas& canvas;
     const Camera& camera;
-    HWND window;
+    const Light& light;
+    HWND window = nullptr;
     Matrix3 transform;
     Point3 lineColour{1, 1, 1};
     Point3 textColour{1, 1, 1};
     Material material;
     HitRegion region;
-    int limits = LIMIT_LIGHTING;
+    int limits = LIMIT_PAINT;
     bool hit = false;
     int hitDistance = 0;
 };

@@ -1,7 +1,7 @@
 // Viewports, the drawing of the scene in them, and what a click in them hits.
 //
-// A viewport is a window with a picture in memory. One is there from the start, 640 x 480 pixels, in perspective;
-// as long as nobody set its view it frames the whole scene. Take one from the core interface and release it.
+// A viewport is a window with a picture in memory. One is there from the start, 640 x 480 pixels, in perspective.
+// Take it from the core interface and release it.
 #pragma once
 
 #include <memory>
@@ -63,11 +63,13 @@ class ViewExp {
     // What it shows
     void SetSize(int width, int height);
     void SetView(int type, const Matrix3& worldToView);
+    static Matrix3 StandardView(int type);  // from the origin: along an axis, in perspective from the right and above
     void SetCamera(INode* node);
-    void Frame(const INodeTab* nodes);  // null: the whole scene
+    void Frame(const INodeTab* nodes);  // null: the whole scene; keeps the direction
     void ShowGrid(bool on);
     bool GridShown();
-    // Draws the view at one time, or at several times into one picture, as a PNG file of 1 to 4096 pixels a side.
+    // Draws the view at one time, or at several times into one picture, as a PNG file of 1 to 4096 pixels a side. As
+    // long as nobody set the view, the whole scene is framed for it.
     bool SavePicture(const char* path, int t, int width, int height);
     bool SavePicture(const char* path, const std::vector<int>& times, int width, int height);
 
@@ -90,7 +92,7 @@ class ViewExp {
     void ClearHits();
     // Tests the objects of all nodes shown. Returns the nearest node, which ClosestHit then gives too.
     INode* HitNodes(int t, int type, int crossing, int flags, IPoint2* points, PickNodeCallback* filter = nullptr);
-    const std::vector<INode*>& NodesHit();  // all nodes of that test, the nearest first
+    std::vector<INode*> NodesHit();  // all nodes of that test, the nearest first
 
     // For the host: draws the scene at a time into the window's picture.
     void Draw(int t);
@@ -99,6 +101,8 @@ class ViewExp {
     ~ViewExp();
     ViewExp(const ViewExp&) = delete;
     ViewExp& operator=(const ViewExp&) = delete;
+
+    void ShowPicture();  // puts what was drawn since into the window
 
   private:
     struct State;

@@ -1,0 +1,32 @@
+// What a viewport is made of, for the sources that make up its class.
+#pragma once
+
+#include <deque>
+#include <vector>
+
+#include "platform/host/scene/references.h"
+#include "platform/host/views/canvas.h"
+#include "platform/host/views/view_exp.h"
+
+struct ViewExp::State {
+    Canvas canvas;
+    Camera camera;
+    Light light;
+    GraphicsWindow graphics{canvas, camera, light};
+
+    HWND window = nullptr;
+    int type = PERSPECTIVE;
+    bool viewSet = false;
+    float focalDistance = 0.0f;
+    int cameraHandle = 0;  // of the node that it looks through
+    bool gridShown = true;
+    bool drawing = false;
+
+    std::deque<HitRecord> hits;  // a deque, since the records point at each other
+    std::vector<WeakReference> nodesHit;  // the nearest first
+
+    void FollowCamera(int t);
+    void DrawGrid();
+    void DrawNodes(int t);
+    void FrameBox(const Box3& box);  // moves the camera back or forth until the box fits
+};
