@@ -3,6 +3,8 @@
 // deleted right after it was removed.
 #pragma once
 
+#include <memory>
+
 #include "platform/windows/handles.h"
 
 class Control;
@@ -97,11 +99,9 @@ class ApparatusMode : public CommandMode {
   private:
     class Mouse;
 
-    Control* control;
-    Interface* ip;
     int modeClass;
     int id;
-    Mouse* mouse;
+    std::unique_ptr<Mouse> mouse;
 };
 
 class MoveCtrlApparatusCMode : public ApparatusMode {

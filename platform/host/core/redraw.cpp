@@ -1,0 +1,81 @@
+// When the viewports are drawn: at once when asked for, never inside another redraw.
+#include <algorithm>
+#include <vector>
+
+#include "platform/host/core/core_interface.h"
+#include "platform/host/files/scene_file.h"
+#include "platform/host/scene/references.h"
+#include "platform/host/views/view_exp.h"
+
+namespace {
+
+// A display that asks for another redraw each time it is drawn must not keep the host busy for ever.
+constexpr int PASSES_AT_MOST = 4;
+
+struct RedrawState {
+    std::vector<RedrawViewsCallback*> callbacks;
+    int held = 0;
+    bool askedWhileHeld = false;
+    bool running = false;
+    bool askedWhileRunning = false;
+};
+
+RedrawState& State() {
+    static RedrawState* state = new RedrawState;
+    return *state;
+}
+
+void RunCallbacks() {
+    RedrawState& state = State();
+    const std::vector<RedrawViewsCallback*> now = state.callbacks;
+    for (RedrawViewsCallback* callback : now) {
+        bool removed = std::find(state.callbacks.begin(), state.callbacks.end(), callback) == state.callbacks.end();
+        if (removed) continue;
+        PluginCall call;
+        callback->proc(GetCOREInterface());
+    }
+}
+
+}  // namespace
+
+void Interface::Redraw(int t, int, ReferenceTarget*) {
+    RedrawState& state = State();
+    if (SceneIsLoading()) return;  // one follows the load
+    if (state.held > 0) {
+        state.askedWhileHeld = true;
+        return;
+    }
+    if (state.running) {
+        state.askedWhileRunning = true;
+        return;
+    }
+    state.running = true;
+    for (int pass = 0; pass < PASSES_AT_MOST; ++pass) {
+        state.askedWhileRunning = false;
+        RunCallbacks();
+        DrawViews(t);
+        if (!state.askedWhileRunning) break;
+        t = GetTime();
+    }
+    state.running = false;
+}
+
+void Interface::RedrawAll() { Redraw(GetTime()); }
+
+void Interface::HoldRedraw() { ++State().held; }
+
+void Interface::ReleaseRedraw() {
+    RedrawState& state = State();
+    if (state.held == 0 || --state.held > 0 || !state.askedWhileHeld) return;
+    state.askedWhileHeld = false;
+    RedrawAll();
+}
+
+void Interface::AddRedrawCallback(RedrawViewsCallback* callback) {
+    std::vector<RedrawViewsCallback*>& callbacks = State().callbacks;
+    if (callback && std::find(callbacks.begin(), callbacks.end(), callback) == callbacks.end()) {
+        callbacks.push_back(callback);
+    }
+}
+
+void Interface::RemoveRedrawCallback(RedrawViewsCallback* callback) { std::erase(State().callbacks, callback); }
