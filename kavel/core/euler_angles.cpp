@@ -65,24 +65,18 @@ void QuatToEulerOrdered(const Quat& q, float angles[3], int order) {
     const bool locked = CircleDistance(e[1], kHalfPi) < kGimbalMargin ||
                         CircleDistance(e[1], 3 * double(kHalfPi)) < kGimbalMargin;
     if (locked) {
-        // Only the sum or the difference of the outer angles counts: both take half of the change.
-        double change[3], turns[3];
+        // Only the difference or the sum of the outer angles counts: both take half of its change.
+        double change[3], former[3];
         for (int i = 0; i < 3; ++i) {
-            const WrappedAngle former(angles[i], e[i] - kPi);
-            turns[i] = former.turns;
-            change[i] = e[i] - former.value;
+            former[i] = std::isfinite(angles[i]) ? angles[i] : 0;
+            change[i] = WrappedAngle(e[i] - former[i], -kPi).value;
         }
         const bool evenOrder = KnownOrder(order) % 2 == 0;
-        if (evenOrder == (e[1] <= kPi)) {
-            const double shared = (change[0] + change[2]) / 2;
-            e[0] -= shared;
-            e[2] -= shared;
-        } else {
-            const double shared = (change[2] - change[0]) / 2;
-            e[0] += shared;
-            e[2] -= shared;
-        }
-        for (int i = 0; i < 3; ++i) angles[i] = float(e[i] + turns[i] * kTwoPi);
+        const double sign = evenOrder == (e[1] <= kPi) ? -1 : 1;
+        const double half = WrappedAngle(change[0] + sign * change[2], -kPi).value / 2;
+        angles[0] = float(former[0] + half);
+        angles[1] = float(former[1] + change[1]);
+        angles[2] = float(former[2] + sign * half);
         return;
     }
 

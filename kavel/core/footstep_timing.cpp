@@ -10,7 +10,7 @@ FootstepTiming timings[3];
 }  // namespace
 
 FootstepTiming& FootstepTimingOf(int gait) {
-    return timings[gait >= Walk && gait <= Jump ? gait - Walk : 0];
+    return timings[gait >= Walking && gait <= Jumping ? gait - Walking : 0];
 }
 
 void InitFootstepTimingDefaults() {

@@ -3,7 +3,7 @@
 
 namespace kavel {
 
-enum Gait : int { Walk = 1, Run = 2, Jump = 3 };
+enum Gait : int { Walking = 1, Running = 2, Jumping = 3 };
 
 struct FootstepTiming {
     int ground = 0;  // ticks on the ground

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kavel/core/scalars.h"
+#include "platform/host/base/matrix3.h"
 
 namespace kavel {
 namespace {
@@ -295,6 +296,24 @@ void EulerFieldsToQuat(const float angles[3], float q[4]) {
     float m[16];
     EulerToMatrixReversed(angles[1], angles[2], angles[0], m);
     MatrixToQuat(m, q);
+}
+
+void Matrix3ToMatrix4SwapYZ(const Matrix3& host, float m[16]) {
+    const auto store = [](const float row[3], float sign, float out[3]) {
+        out[0] = sign * row[0];
+        out[1] = sign * row[2];
+        out[2] = -sign * row[1];
+    };
+    store(host.m[0], 1, m);
+    store(host.m[2], 1, m + 4);
+    store(host.m[1], -1, m + 8);
+    store(host.m[3], 1, m + 12);
+    ClearLastRow(m);
+    m[15] = 1;
+}
+
+void Matrix4ToMatrix3SwapYZ(const float m[16], Matrix3& host) {
+    host = Matrix3({m[0], -m[2], m[1]}, {-m[8], m[10], -m[9]}, {m[4], -m[6], m[5]}, {m[12], -m[14], m[13]});
 }
 
 }  // namespace kavel

@@ -58,11 +58,11 @@ Vector Perpendicular(const Vector& unitAxis, const Vector& v) {
     return Length(rest) > kNoDirection ? Normalized(rest) : AnyPerpendicular(unitAxis);
 }
 
-// The angle between the sides a and b of a triangle whose third side is c; impossible triangles count as
-// flat, and where a side is missing there is no angle.
-double TriangleAngle(double a, double b, double c) {
+// The angle between the sides a and b of a triangle whose third side is c. Impossible triangles count as
+// flat; where a or b has no length, the angle is the one given.
+double TriangleAngle(double a, double b, double c, double withoutSide) {
     const double product = 2 * a * b;
-    return product > 0 ? ClampedAcos((a * a + b * b - c * c) / product) : 0;
+    return product > 0 ? ClampedAcos((a * a + b * b - c * c) / product) : withoutSide;
 }
 
 // Turns the pole's frame into the direction in which a target at the root is taken to lie.
@@ -93,8 +93,8 @@ void SolveTwoBoneIK(float* bend, const float lengths[2], const float target[3], 
         direction = LevelPerpendicular(normal);
         distance = std::max((both - 0.15) / 2, both / 4);
     }
-    *bend = float(TriangleAngle(upper, lower, distance));
-    const double turn = TriangleAngle(upper, distance, lower);
+    *bend = float(TriangleAngle(upper, lower, distance, kPi));
+    const double turn = TriangleAngle(upper, distance, lower, 0);
     const Vector upperLink = Combine(std::cos(turn), direction, -std::sin(turn), Cross(normal, direction));
     Store(normal, pole);
     for (int i = 0; i < 3; ++i) middle[i] = float(upper * upperLink[i]);

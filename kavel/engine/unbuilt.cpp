@@ -7,6 +7,12 @@
 
 namespace kavel {
 
+SkeletonRecord::SkeletonRecord() {
+    Unbuilt("SkeletonRecord::SkeletonRecord");
+}
+
+SkeletonRecord::~SkeletonRecord() = default;
+
 int FindLimbKeyAtOrBeforeTime(const SkeletonRecord&, int, int) {
     Unbuilt("FindLimbKeyAtOrBeforeTime");
     return 0;
