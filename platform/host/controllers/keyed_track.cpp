@@ -111,6 +111,13 @@ void KeyedTrack::SetValue(int t, void* value, int commit, int method) {
     Changed();
 }
 
+void KeyedTrack::Rewrite(int t, const Change& change) {
+    Record();
+    constant_ = change(t, constant_);
+    for (Key& key : keys_) key.value = change(key.time, key.value);
+    Changed();
+}
+
 void KeyedTrack::KeepValueWithoutKeys() { constant_ = Evaluate(GetCOREInterface()->GetTime()); }
 
 void KeyedTrack::RescaleWorldUnits(float factor) {

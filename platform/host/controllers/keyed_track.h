@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstring>
+#include <functional>
 #include <type_traits>
 #include <vector>
 
@@ -46,7 +47,18 @@ struct TrackKind {
     TrackValue (*checked)(const TrackValue& stored);  // what a file gave, made usable
 };
 
-class KeyedTrack : public Control, public IKeyControl, public ISoftSelect {
+// A controller whose value can be told anew for all times: change(t, value) gives the constant, where t stands in for
+// its time, and every key.
+class RewritableValue {
+  public:
+    using Change = std::function<TrackValue(int t, const TrackValue& value)>;
+    virtual void Rewrite(int t, const Change& change) = 0;
+
+  protected:
+    ~RewritableValue() = default;
+};
+
+class KeyedTrack : public Control, public IKeyControl, public ISoftSelect, public RewritableValue {
   public:
     struct Key {
         int time = 0;
@@ -64,14 +76,7 @@ class KeyedTrack : public Control, public IKeyControl, public ISoftSelect {
     void SetValue(int t, void* value, int commit = 1, int method = METHOD_ABSOLUTE) override;
     bool AnnouncesChanges() override { return true; }
 
-    // Rewrites the constant and every key: change(t, value), where t stands in for the time of the constant.
-    template <class Change>
-    void Rewrite(int t, Change change) {
-        Record();
-        constant_ = change(t, constant_);
-        for (Key& key : keys_) key.value = change(key.time, key.value);
-        Changed();
-    }
+    void Rewrite(int t, const Change& change) override;
 
     // Identity and storage.
     unsigned SuperClassID() override { return kind_.superClass; }

@@ -1,7 +1,9 @@
 // Position and rotation made of three float tracks.
+#include <map>
+
 #include "platform/host/base/euler.h"
-#include "platform/host/base/matrix3.h"
 #include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/controllers/keyed_track.h"
 #include "platform/host/controllers/three_part_control.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/files/scene_stream.h"
@@ -32,11 +34,16 @@ const ThreePartControl::Kind& EulerKind() {
     return kind;
 }
 
-class ThreeFloatControl : public ThreePartControl {
+class ThreeFloatControl : public ThreePartControl, public RewritableValue {
   public:
     using ThreePartControl::ThreePartControl;
 
+    void Rewrite(int t, const Change& change) override;
+
   protected:
+    virtual TrackValue ValueOf(const Point3& numbers) = 0;
+    virtual Point3 NumbersOf(const TrackValue& value, const Point3& near) = 0;  // of all that fit, the nearest
+
     Point3 Read(int t, Interval& valid) {
         Point3 value;
         for (int i = 0; i < 3; ++i) {
@@ -50,6 +57,31 @@ class ThreeFloatControl : public ThreePartControl {
         }
     }
 };
+
+// The whole value is told anew wherever one of the three has a key.
+void ThreeFloatControl::Rewrite(int t, const Change& change) {
+    std::map<int, Point3> numbers{{t, Point3()}};
+    for (Control* part : parts_) {
+        for (int i = 0; part && i < part->NumKeys(); ++i) numbers[part->GetKeyTime(i)] = Point3();
+    }
+    bool first = true;
+    Point3 lastOld, lastNew;
+    for (auto& [time, result] : numbers) {
+        Interval valid = Interval::AllTime();
+        Point3 old = Read(time, valid);
+        result = NumbersOf(change(time, ValueOf(old)), first ? old : lastNew + (old - lastOld));
+        first = false;
+        lastOld = old;
+        lastNew = result;
+    }
+    for (int i = 0; i < 3; ++i) {
+        if (auto* track = dynamic_cast<KeyedTrack*>(parts_[i])) {
+            track->Rewrite(t, [&](int time, const TrackValue&) { return TrackValue(numbers[time][i]); });
+        } else if (parts_[i]) {
+            parts_[i]->SetValue(t, &numbers[t][i], 1, METHOD_ABSOLUTE);
+        }
+    }
+}
 
 class PositionXYZ : public ThreeFloatControl {
   public:
@@ -74,6 +106,10 @@ class PositionXYZ : public ThreeFloatControl {
         BaseClone(this, clone, remap);
         return clone;
     }
+
+  protected:
+    TrackValue ValueOf(const Point3& numbers) override { return TrackValue(numbers); }
+    Point3 NumbersOf(const TrackValue& value, const Point3&) override { return value.As<Point3>(); }
 };
 
 class EulerXYZ : public ThreeFloatControl, public IEulerControl {
@@ -110,9 +146,7 @@ class EulerXYZ : public ThreeFloatControl, public IEulerControl {
             const auto& turn = *static_cast<AngAxis*>(value);
             wanted = QFromAngAxis(turn.angle, turn.axis) * Rotation(angles);
         }
-        float nearest[3] = {angles.x, angles.y, angles.z};
-        ContinuousQuatToEuler(wanted, nearest, order_);
-        Write(t, Point3(nearest[0], nearest[1], nearest[2]), commit, METHOD_ABSOLUTE);
+        Write(t, NumbersOf(TrackValue(wanted), angles), commit, METHOD_ABSOLUTE);
     }
 
     ReferenceTarget* Clone(RemapDir& remap) override {
@@ -136,6 +170,14 @@ class EulerXYZ : public ThreeFloatControl, public IEulerControl {
             load->LeaveChunk();
         }
         return result == IO_END ? IO_OK : result;
+    }
+
+  protected:
+    TrackValue ValueOf(const Point3& numbers) override { return TrackValue(Rotation(numbers)); }
+    Point3 NumbersOf(const TrackValue& value, const Point3& near) override {
+        float angles[3] = {near.x, near.y, near.z};
+        ContinuousQuatToEuler(value.As<Quat>(), angles, order_);
+        return Point3(angles[0], angles[1], angles[2]);
     }
 
   private:

@@ -1,6 +1,6 @@
 // The default transform controller of host nodes.
 #include <cmath>
-#include <vector>
+#include <memory>
 
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/keyed_track.h"
@@ -8,6 +8,7 @@
 #include "platform/host/controllers/three_part_control.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/scene/cloning.h"
 
 namespace {
 
@@ -114,7 +115,8 @@ void TransformControl::SetValue(int t, void* value, int commit, int method) {
     if (edit.command == PartTransformRecord::ROTATE) {
         Quat turn = TransformQuat(edit.axis, edit.rotation);
         turn.MakeMatrix(change);
-        Turn(t, TransformQuat(Inverse(world), turn), commit);
+        Quat own(world);
+        Turn(t, own * turn * Inverse(own), commit);
     } else if (edit.command == PartTransformRecord::SCALE) {
         Quat axes = Quat(edit.axis);
         ScaleValue(edit.point, axes).MakeMatrix(change);
@@ -131,16 +133,17 @@ void TransformControl::SetValue(int t, void* value, int commit, int method) {
 }
 
 // The node keeps its place: everything it ever was below the old parent is told anew for the new one, with the two
-// matrices of this time. Going back at the same time restores it.
+// matrices of this time. Going back at the same time restores it. A part that cannot be told anew for all times keeps
+// the place at this one.
 int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent, const Matrix3& node) {
     AnimateScope animateOff(false);
-    Matrix3 change = oldParent * Inverse(newParent);
-    bool similar = IsSimilarity(change);
-    Quat turn(change);
-    float factor = Length(change.Row(0));
+    const Matrix3 change = oldParent * Inverse(newParent);
+    const bool similar = IsSimilarity(change);
+    const Quat turn(change);
+    const float factor = Length(change.Row(0));
 
-    // Other stretches mix turn and scale. Rotation and scale at one time become these:
-    auto taken = [&](const Quat& rotation, const ScaleValue& scale) {
+    // What rotation and scale at one time become. Stretches other than similar ones mix the two.
+    auto changed = [&](const Quat& rotation, const ScaleValue& scale) {
         AffineParts parts;
         if (similar) {
             parts.q = rotation * turn;
@@ -157,41 +160,39 @@ int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matri
         return parts;
     };
 
-    if (auto* track = dynamic_cast<KeyedTrack*>(parts_[POSITION])) {
+    if (auto* track = dynamic_cast<RewritableValue*>(parts_[POSITION])) {
         track->Rewrite(t, [&](int, const TrackValue& value) { return TrackValue(value.As<Point3>() * change); });
     } else {
         Point3 old = Read<Point3>(POSITION, t);
         Move(t, old * change - old, 1);
     }
 
-    // Each reads the other as it was.
-    std::vector<Quat> rotations;
-    auto* rotationTrack = dynamic_cast<KeyedTrack*>(parts_[ROTATION]);
-    Quat oldRotation = Read<Quat>(ROTATION, t), newRotation = taken(oldRotation, Read<ScaleValue>(SCALE, t)).q;
-    if (rotationTrack) {
-        rotations.push_back(newRotation);
-        for (int i = 0; i < rotationTrack->NumKeys(); ++i) {
-            int time = rotationTrack->GetKeyTime(i);
-            rotations.push_back(taken(Read<Quat>(ROTATION, time), Read<ScaleValue>(SCALE, time)).q);
-        }
+    // The scale is told anew last and still needs the rotation as it was.
+    auto* rotation = dynamic_cast<RewritableValue*>(parts_[ROTATION]);
+    const Quat oldRotation = Read<Quat>(ROTATION, t);
+    DefaultRemapDir remap;
+    std::unique_ptr<ReferenceTarget> before(rotation && !similar ? parts_[ROTATION]->Clone(remap) : nullptr);
+    if (rotation) {
+        rotation->Rewrite(t, [&](int time, const TrackValue& value) {
+            return TrackValue(changed(value.As<Quat>(), Read<ScaleValue>(SCALE, time)).q);
+        });
+    } else {
+        Turn(t, changed(oldRotation, Read<ScaleValue>(SCALE, t)).q * Inverse(oldRotation), 1);
     }
     auto newScale = [&](int time, const ScaleValue& scale) {
-        AffineParts parts = taken(Read<Quat>(ROTATION, time), scale);
+        Quat then = oldRotation;
+        Interval valid = Interval::AllTime();
+        if (before) static_cast<Control*>(before.get())->GetValue(time, &then, valid, METHOD_ABSOLUTE);
+        AffineParts parts = changed(then, scale);
         return ScaleValue(parts.k * parts.f, parts.u);
     };
-    if (auto* track = dynamic_cast<KeyedTrack*>(parts_[SCALE])) {
+    if (auto* track = dynamic_cast<RewritableValue*>(parts_[SCALE])) {
         track->Rewrite(t, [&](int time, const TrackValue& value) {
             return TrackValue(newScale(time, value.As<ScaleValue>()));
         });
     } else if (parts_[SCALE]) {
         ScaleValue scale = newScale(t, Read<ScaleValue>(SCALE, t));
         parts_[SCALE]->SetValue(t, &scale, 1, METHOD_ABSOLUTE);
-    }
-    if (rotationTrack) {
-        size_t next = 0;
-        rotationTrack->Rewrite(t, [&](int, const TrackValue&) { return TrackValue(rotations[next++]); });
-    } else {
-        Turn(t, newRotation * Inverse(oldRotation), 1);
     }
     return 1;
 }
