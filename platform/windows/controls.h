@@ -18,7 +18,7 @@
 // alone tells of both.
 #pragma once
 
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 
 // --- Notifications ---
 
@@ -105,6 +105,7 @@ constexpr unsigned LVNI_SELECTED = 2;
 constexpr unsigned LVM_GETITEMCOUNT = 0x1004, LVM_GETITEM = 0x1005, LVM_SETITEM = 0x1006,
                    LVM_INSERTITEM = 0x1007;
 constexpr unsigned LVM_DELETEITEM = 0x1008, LVM_DELETEALLITEMS = 0x1009, LVM_GETNEXTITEM = 0x100C;
+constexpr unsigned LVM_ENSUREVISIBLE = 0x1013, LVM_GETTOPINDEX = 0x1027;
 constexpr unsigned LVM_EDITLABEL = 0x1017, LVM_GETEDITCONTROL = 0x1018, LVM_INSERTCOLUMN = 0x101B;
 constexpr unsigned LVM_SETCOLUMNWIDTH = 0x101E, LVM_SETITEMSTATE = 0x102B, LVM_GETITEMSTATE = 0x102C;
 constexpr unsigned LVM_GETITEMTEXT = 0x102D, LVM_SETITEMTEXT = 0x102E, LVM_GETSELECTEDCOUNT = 0x1032;

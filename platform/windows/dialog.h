@@ -1,7 +1,7 @@
 // Dialogs from templates, and message boxes.
 #pragma once
 
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 #include "platform/windows/window.h"
 
 // Modeless, or a page inside its parent. Null without library or template.

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 
 // --- Pictures: the pixels behind windows and bitmaps ---
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "platform/windows/controls.h"
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 #include "platform/windows/window.h"
 
 struct OPENFILENAME {

@@ -1,5 +1,5 @@
-// Handles of windows and drawing objects and the plain values that travel with them. This header includes nothing
-// of the layer, so that every other header can name a window or a font without knowing how it works.
+// Handles of windows and drawing objects and the plain values that travel with them. This header includes
+// nothing of the layer, so that every other header can name a window or a font without knowing how it works.
 //
 // A handle is a number that is never used again: calls with a dead or null handle do nothing and answer 0.
 #pragma once
@@ -27,7 +27,7 @@ using WPARAM = std::uintptr_t;
 using LPARAM = std::intptr_t;
 using LRESULT = std::intptr_t;
 
-// Procedures of windows and of dialogs.
+// Procedures of windows and of dialogs. The answer is the message's; nonzero also means handled.
 using WNDPROC = LRESULT (*)(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
 using DLGPROC = WNDPROC;
 

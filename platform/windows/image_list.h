@@ -1,7 +1,7 @@
 // Image lists: small pictures of one size, by index.
 #pragma once
 
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 
 constexpr unsigned ILC_MASK = 1, ILC_COLOR24 = 0x18;
 // The count is a first size, not a limit.

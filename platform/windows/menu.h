@@ -2,7 +2,7 @@
 // position from 0, where lines count.
 #pragma once
 
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 
 HMENU LoadMenu(HMODULE module, int id);
 int DestroyMenu(HMENU menu);

@@ -1,7 +1,7 @@
 // Library handles: the resource library and shared libraries such as the plug-in.
 #pragma once
 
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 
 // Opens a shared library or a resource library; null when it is missing, unreadable or refuses to start.
 // Each call wants its FreeLibrary.

@@ -315,7 +315,7 @@ class Reader {
             return Fail("the number of images expected");
         Define(resources.strips, image, strip, "strip");
         if (line.tokens[2].text != "-") {
-            strip.mask = true;
+            strip.isMask = true;
             Define(resources.strips, Id(2), strip, "strip");
         }
         Next();

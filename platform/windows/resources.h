@@ -21,7 +21,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 
 struct ControlTemplate {
     std::string kind;  // of the table in controls.h, or a window class
@@ -51,7 +51,7 @@ struct MenuTemplate {
 
 struct StripTemplate {
     int width = 0, height = 0, count = 0;
-    bool mask = false;
+    bool isMask = false;
 };
 
 constexpr int FVIRTKEY = 1, FSHIFT = 4, FCONTROL = 8, FALT = 16;

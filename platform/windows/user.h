@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/windows/types.h"
+#include "platform/windows/handles.h"
 
 struct Shown {
     enum Kind { Box, Dialog, FileDialog, Menu, Beep, DebugText } kind;
@@ -43,6 +43,7 @@ class User {
 
     static void AnswerBox(int button);
     static void InDialog(int templateId, std::function<void(HWND)> play);
+    // Without paths the name that the dialog proposes is taken.
     static void ChooseFile(std::vector<std::string> paths, int filter = 1,
                            std::function<void(HWND)> panel = {});
     static void PickMenu(int command);

@@ -2,13 +2,11 @@
 //
 // A window is a procedure, a parent or owner, a rectangle, a text and a picture. It has no frame, and scroll
 // bars and menu bar take no room: client size and window size are equal. Nothing is shown anywhere;
-// User (user.h) plays the person in front of the screen.
+// User (user.h) plays the person in front of the screen. A procedure's answer is the message's answer;
+// nonzero also means handled.
 #pragma once
 
-#include "platform/windows/types.h"
-
-// Its answer is the message's answer; nonzero also means handled.
-using WNDPROC = LRESULT (*)(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
+#include "platform/windows/handles.h"
 
 struct MSG {
     HWND hwnd;
