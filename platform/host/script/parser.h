@@ -59,6 +59,8 @@ class Parser {
 
     bool print_values = true;
     std::string file;  // for the places of errors; may be empty
+    bool tell_lines = true;  // off: errors count as those of the line that runs the text
+    int line() const;  // of what is read next
 
     bool more(CharStream* source);  // skips blanks, comments and separators; false at the end
     Value* compile(CharStream* source);  // the next top-level expression; null: the stream ended inside it

@@ -57,6 +57,8 @@ class Collector {
     static void ReleaseAll();
     static int Count();  // values alive
 
+    static bool IsPaused();  // a script is running
+
     // While one of these lives, a script is running.
     class Pause {
       public:
@@ -70,7 +72,6 @@ class Collector {
     friend class Value;
     static void Adopt(Value* value);
     static void Forget(Value* value);
-    static void Free(Value* value);
 };
 
 // Ends with the host: everything that scripts defined or hold is freed.

@@ -116,7 +116,7 @@ class Value {
     friend class Collector;
     Value* previous = nullptr;  // neighbours among the collector's values; null for all others
     Value* next = nullptr;
-    bool reached = false;
+    unsigned reachedBy = 0;  // the collection that last reached this value
 };
 
 std::string printed(Value* value);  // the printed form

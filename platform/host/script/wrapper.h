@@ -46,6 +46,10 @@ int sub_anim_slot(Animatable* owner, Value* index);
 // What scripts see of anything with sub-animations: controllers and base objects.
 class TrackValue : public TAVOWrapper {
   public:
+    ~TrackValue() override;
+    void own_target();  // a new object, which the value keeps as long as it lives itself
+    void set_sub_anim(Value* index, Value* controller);  // puts the controller into that slot
+
     Value* get_property(Value** args, int count) override;
     Value* set_property(Value** args, int count) override;
     Value* getSubAnim(Value** args, int count) override;
@@ -59,7 +63,12 @@ class TrackValue : public TAVOWrapper {
     Value* isKindOf(Value** args, int count) override;
     void sprin1(CharStream* stream) override;
 
+    Value* equal(Value** args, int count) override;  // stands for the same object
+
     Animatable* animatable();  // raises the deleted-object error
+
+  private:
+    WeakReference owned;
 };
 
 class TAVOControl : public TrackValue {
@@ -95,6 +104,7 @@ class TAVONode : public TAVOWrapper {
     Value* get_property(Value** args, int count) override;
     Value* set_property(Value** args, int count) override;
     Value* delete_value(Value** args, int count) override;
+    Value* equal(Value** args, int count) override;  // stands for the same node
     INode* as_node() override { return node(); }
 
   private:

@@ -1,0 +1,125 @@
+// Nodes as scripts see them.
+#include "platform/host/controllers/control.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/scene/object.h"
+#include "platform/host/script/parser.h"
+#include "platform/host/script/running.h"
+#include "platform/host/script/script_error.h"
+#include "platform/host/script/script_thread.h"
+#include "platform/host/script/wrapper.h"
+
+ValueMetaClass TAVONode_class("Node");
+
+namespace {
+
+struct NodeProperty {
+    Name* name;
+    Value* (*read)(INode*);
+    void (*write)(INode*, Value*);  // null: read only
+};
+
+Value* children(INode* node) {
+    auto* array = new Array(node->ChildCount());
+    for (int i = 0; i < node->ChildCount(); ++i) array->append(TAVONode::intern(node->Child(i)));
+    return array;
+}
+
+void select(INode* node, Value* value) {
+    if (value->as_bool()) {
+        GetCOREInterface()->Select(node, false, false);
+    } else {
+        GetCOREInterface()->Deselect(node, false);
+    }
+}
+
+void move_to(INode* node, Value* value) {
+    const Point3 place = value->as_point3();
+    Matrix3 matrix = node->WorldMatrix(script_time());
+    matrix.SetTranslation(place);
+    node->SetWorldMatrix(script_time(), matrix);
+}
+
+const NodeProperty* find_property(Value* name) {
+    static const NodeProperty properties[] = {
+        {Name::intern("handle"), [](INode* node) -> Value* { return new Integer(node->Handle()); }, nullptr},
+        {Name::intern("parent"),
+         [](INode* node) {
+             INode* parent = node->Parent();
+             return parent && !parent->IsRoot() ? TAVONode::intern(parent) : &undefined;
+         },
+         nullptr},
+        {Name::intern("children"), children, nullptr},
+        {Name::intern("controller"), [](INode* node) { return TAVOControl::intern(node->Controller()); }, nullptr},
+        {Name::intern("object"), [](INode* node) { return ObjectValue::intern(node->NodeObject()); }, nullptr},
+        {n_name, [](INode* node) -> Value* { return new String(node->Name()); },
+         [](INode* node, Value* value) { node->SetName(value->as_text()); }},
+        {n_selected, [](INode* node) { return boolean(node->Selected()); }, select},
+        {Name::intern("position"),
+         [](INode* node) -> Value* { return new Point3Value(node->WorldMatrix(script_time()).Translation()); },
+         move_to},
+        {n_transform, [](INode* node) -> Value* { return new Matrix3Value(node->WorldMatrix(script_time())); },
+         [](INode* node, Value* value) { node->SetWorldMatrix(script_time(), value->as_matrix3()); }},
+    };
+    for (const NodeProperty& property : properties) {
+        if (property.name == name) return &property;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+TAVONode::TAVONode(INode* node) {
+    class_tag = &TAVONode_class;
+    hold_target(node);
+}
+
+Value* TAVONode::intern(INode* node) {
+    if (!node) return &undefined;
+    TAVOWrapper*& slot = wrapper_cache[wrapper_cache_slot(&TAVONode_class, {reinterpret_cast<uintptr_t>(node)})];
+    if (slot && !slot->deleted && slot->class_tag == &TAVONode_class && slot->target() == node) return slot;
+    return slot = new TAVONode(node);
+}
+
+INode* TAVONode::node() {
+    check_alive();
+    return static_cast<INode*>(target());
+}
+
+void TAVONode::sprin1(CharStream* stream) {
+    if (is_deleted()) return stream->write("<deleted Node>");
+    stream->write("<Node ");
+    stream->write(node()->Name());
+    stream->write(">");
+}
+
+Value* TAVONode::equal(Value** args, int) {
+    auto* other = dynamic_cast<TAVONode*>(args[0]);
+    return boolean(other == this || (other && !is_deleted() && !other->is_deleted() && other->target() == target()));
+}
+
+Value* TAVONode::get_property(Value** args, int count) {
+    INode* of = node();
+    const NodeProperty* property = find_property(args[0]);
+    return property ? property->read(of) : Value::get_property(args, count);
+}
+
+Value* TAVONode::set_property(Value** args, int count) {
+    INode* of = node();
+    const NodeProperty* property = find_property(args[1]);
+    if (!property) return Value::set_property(args, count);
+    if (!property->write) throw RuntimeError("can only be read: ", args[1]);
+    UndoStep step("Change Node");
+    property->write(of, args[0]);
+    script_thread().request_redraw();
+    return args[0];
+}
+
+Value* TAVONode::delete_value(Value**, int count) {
+    if (count != 0) throw ArgCountError("delete", 1, count + 1);
+    INode* gone = node();
+    UndoStep step("Delete");
+    gone->Delete(script_time(), true);
+    script_thread().request_redraw();
+    return &ok;
+}
