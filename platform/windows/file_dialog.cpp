@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <utility>
 
 #include "platform/windows/dialog.h"
 #include "platform/windows/modal.h"
@@ -25,11 +26,13 @@ struct FileDialog : ControlState {
     HWND panel = nullptr;
     std::string folder;
     std::vector<std::string> names;  // what the name box holds
+    std::string proposedFolder;      // of the caller's proposal, until the user chooses
     bool closed = false;
     bool accepted = false;
 
     void SetFolder(const std::string& path);
     void SetNames(const std::vector<std::string>& paths);
+    void Propose(const std::string& path);
     std::string NameBox() const;
     void Tell(int code) const;
     void Accept();
@@ -45,12 +48,14 @@ void FileDialog::SetFolder(const std::string& path) {
     std::error_code error;
     const fs::path full = fs::absolute(path.empty() ? "." : PathWithSlashes(path), error);
     folder = WithoutLastSlash(full.lexically_normal().string());
+    proposedFolder.clear();
 }
 
 // Names with a folder move the dialog there. All must lie in one folder, as on a screen.
 void FileDialog::SetNames(const std::vector<std::string>& paths) {
     const std::string start = folder;
     names.clear();
+    proposedFolder.clear();
     for (const std::string& path : paths) {
         const fs::path full = (fs::path(start) / PathWithSlashes(path)).lexically_normal();
         const std::string place = WithoutLastSlash(full.parent_path().string());
@@ -61,6 +66,15 @@ void FileDialog::SetNames(const std::vector<std::string>& paths) {
         folder = place;
         names.push_back(full.filename().string());
     }
+}
+
+// The dialog itself stays in its initial folder.
+void FileDialog::Propose(const std::string& path) {
+    if (path.empty() || fs::is_directory(PathWithSlashes(path)))
+        return;  // several names were chosen last time
+    const std::string start = folder;
+    SetNames({path});
+    proposedFolder = std::exchange(folder, start);
 }
 
 std::string FileDialog::NameBox() const {
@@ -76,8 +90,10 @@ void FileDialog::Tell(int code) const {
 }
 
 void FileDialog::Accept() {
+    if (!proposedFolder.empty()) folder = proposedFolder;
     std::vector<std::string> chosen = names;
     const bool several = record->Flags & OFN_ALLOWMULTISELECT;
+    std::error_code unknown;
     bool usable = !chosen.empty() && (chosen.size() == 1 || several);
     for (std::string& name : chosen) {
         if (name.empty() || name == "." || name == ".." || name.find_first_of("*?") != std::string::npos)
@@ -86,7 +102,7 @@ void FileDialog::Accept() {
         if (extension && *extension && name.find('.') == std::string::npos)
             name += std::string(".") + extension;
         if (usable && opens && record->Flags & OFN_FILEMUSTEXIST &&
-            !fs::is_regular_file(fs::path(folder) / name))
+            !fs::is_regular_file(fs::path(folder) / name, unknown))
             usable = false;
     }
     closed = true;
@@ -188,7 +204,7 @@ int AskForFile(OPENFILENAME* record, bool opens) {
     dialog->record = record;
     dialog->opens = opens;
     dialog->SetFolder(record->lpstrInitialDir ? record->lpstrInitialDir : "");
-    if (record->lpstrFile && *record->lpstrFile) dialog->SetNames({record->lpstrFile});
+    dialog->Propose(record->lpstrFile ? record->lpstrFile : "");
 
     WaitingOwner waiting(record->hwndOwner);
     const HWND window = dialog->window = MakeFileDialog(dialog);

@@ -8,6 +8,7 @@
 #include "platform/windows/handles.h"
 
 class INode;
+struct OPENFILENAME;
 template <class T>
 class Tab;
 using INodeTab = Tab<INode*>;
@@ -92,7 +93,7 @@ class bmmHistoryList {
   public:
     void SetTitle(const char* name);
     void LoadDefaults();  // the stored list; the latest folder becomes the initial one
-    void SetDlgInfo(HWND fileDialog, HWND hook, int comboId);
+    void SetDlgInfo(OPENFILENAME* record, HWND hook, int comboId);
     void LoadList();  // fills the combo
     void NewPath(const char* folder);  // puts it on top
     void SaveList();
@@ -104,8 +105,8 @@ class bmmHistoryList {
   private:
     std::string title;
     std::vector<std::string> folders;  // the latest first
-    HWND dialog = nullptr;
-    HWND combo = nullptr;
+    HWND hookWindow = nullptr;
+    int combo = 0;
 };
 
 // The filter text of a file dialog: pairs of description and pattern, ended by two zeros.
