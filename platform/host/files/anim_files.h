@@ -48,8 +48,8 @@ struct XMLAnimTreeEntry {
     Animatable* GetAnimRef() const { return anim; }
     Animatable* GetClient() const { return client; }
     int GetSubNumber() const { return subNumber; }
-    const char* GetName() const { return name; }
-    const char* GetMapName() const { return mapName; }
+    const char* GetName() const { return name.Data(); }
+    const char* GetMapName() const { return mapName.Data(); }
     int GetUnique() const { return unique; }
     int GetMapUnique() const { return mapUnique; }
     unsigned GetType() const { return type; }
@@ -82,35 +82,38 @@ class IAnimationFiles : public BaseInterface {
     Interface_ID GetID() override { return ANIMATION_FILES_INTERFACE; }
 
     // One entry per node, in the order of the table, none left out; the three flags have no effect.
-    virtual Tab<NodeAndAnims*> Tracks(const Tab<INode*>& nodes, bool first, bool second, bool third) = 0;
-    virtual void FreeTracks(Tab<NodeAndAnims*>& tracks) = 0;
+    Tab<NodeAndAnims*> Tracks(const Tab<INode*>& nodes, bool first, bool second, bool third);
+    void FreeTracks(Tab<NodeAndAnims*>& tracks);
 
-    virtual void SetBusy(int busy) = 0;  // 1 before a dialog or load, 0 after it
-    virtual bool ChooseFiles(AnimationFileChoice& choice) = 0;  // for the selected nodes; false: nothing chosen
+    void SetBusy(int busy);  // 1 before a dialog or load, 0 after it
+    bool ChooseFiles(AnimationFileChoice& choice);  // for the selected nodes; false: nothing chosen
 
-    virtual const char* Pattern() = 0;             // of animation files, for a file dialog
-    virtual const char* AnimationExtension() = 0;  // without the dot
-    virtual const char* MapExtension() = 0;
-    virtual std::string AnimationFolder() = 0;
+    const char* Pattern();             // of animation files, for a file dialog
+    const char* AnimationExtension();  // without the dot
+    const char* MapExtension();
+    std::string AnimationFolder();
 
-    virtual bool Save(const char* file, const Tab<INode*>& nodes) = 0;
+    bool Save(const char* file, const Tab<INode*>& nodes);
     // 1 success. Each track's present controller is replaced by the loaded one, unless it takes the keys itself.
-    virtual int Load(const char* file, const Tab<INode*>& nodes, int first, int second, bool useMap,
-                     const char* mapFile) = 0;
+    int Load(const char* file, const Tab<INode*>& nodes, int first, int second, bool useMap,
+                     const char* mapFile);
     // Pairs of a node name and a second name or null; the caller deletes the texts with delete[].
-    virtual std::vector<std::pair<char*, char*>> NodeNames(const char* file) = 0;
+    std::vector<std::pair<char*, char*>> NodeNames(const char* file);
 
-    virtual bool WriteMap(const Tab<INode*>& nodes, const char* file) = 0;
+    bool WriteMap(const Tab<INode*>& nodes, const char* file);
     // Gives the tracks named in oldNames their new names; also onto the same file.
-    virtual bool CopyMap(const char* from, const char* to, const std::vector<std::string>& oldNames,
-                         const std::vector<std::string>& newNames, bool flag) = 0;
-    virtual void MapWritten(const char* file) = 0;  // follows each new map
+    bool CopyMap(const char* from, const char* to, const std::vector<std::string>& oldNames,
+                         const std::vector<std::string>& newNames, bool flag);
+    void MapWritten(const char* file);  // follows each new map
 };
 
 // A yes/no state that callers clear around walks and loads and put back. It has no effect.
 class IWalkSwitch : public BaseInterface {
   public:
     Interface_ID GetID() override { return WALK_SWITCH_INTERFACE; }
-    virtual bool IsOn() = 0;
-    virtual void TurnOn(bool on) = 0;
+    bool IsOn() const { return on; }
+    void TurnOn(bool newState) { on = newState; }
+
+  private:
+    bool on = false;
 };

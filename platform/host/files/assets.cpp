@@ -6,7 +6,11 @@
 
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/folders.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/files/scene_file.h"
+#include "platform/host/files/scene_walk.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/track_view/track_tree.h"
 
 namespace {
 
@@ -146,4 +150,15 @@ AssetUser IAssetManager::AssetById(const char* text) const {
 AssetUser IAssetManager::AssetById(const AssetId& id) const {
     auto found = KnownAssets().find(id);
     return found == KnownAssets().end() ? AssetUser() : AssetUser(found->second);
+}
+
+void ListFiles(INode* scene, AssetEnumCallback& callback, unsigned flags) {
+    std::vector<ReferenceTarget*> starts;
+    for (const TrackViewEntry& entry : TrackViewEntries(GetCOREInterface()->TrackViewRoot())) {
+        if (entry.item >= 0) starts.push_back(entry.node->Item(entry.item));
+    }
+    std::vector<INode*> nodes;
+    if (scene) nodes = scene->Subtree();
+    PluginCall call;  // nothing goes away while its files are listed
+    for (ReferenceTarget* object : SceneObjects(starts, nodes)) object->EnumAuxFiles(callback, flags);
 }

@@ -32,8 +32,8 @@ struct XRefRecord {
 class IXRefManager : public BaseInterface {
   public:
     Interface_ID GetID() override { return XREF_MANAGER_INTERFACE; }
-    virtual bool MergeTransforms() = 0;
-    virtual XRefRecord* Record(INode* node) = 0;  // null when the node is not referenced
+    bool MergeTransforms() { return false; }
+    XRefRecord* Record(INode* node);  // null when the node is not referenced
 };
 
 // Answered by a rig's centre-of-mass controller under this id.
