@@ -71,12 +71,12 @@ bool HostIsRunning() {
 bool StartHost(const std::string& pluginPath, std::string& error) {
     HostState& host = Host();
     if (host.library) {
-        error = "a plug-in library is open already";
+        error = pluginPath + ": a plug-in library is open already";
         return false;
     }
     HMODULE library = LoadLibraryA(pluginPath.c_str());
     if (!library) {
-        error = LoadLibraryError();
+        error = LoadLibraryError();  // names the file itself
         return false;
     }
     EntryPoints entries;
@@ -91,6 +91,7 @@ bool StartHost(const std::string& pluginPath, std::string& error) {
         good = false;
     }
     if (!good) {
+        error = pluginPath + ": " + error;
         FreeLibrary(library);
         return false;
     }

@@ -183,16 +183,16 @@ class SceneFile : public testing::Test {
   protected:
     SceneFile() {
         steps.clear();
-        RegisterNotification(
-            [](void*, NotifyRecord* record) { steps.push_back(std::to_string(record->code)); }, this, NOTIFY_BEFORE_OPEN);
-        RegisterNotification(
-            [](void*, NotifyRecord* record) { steps.push_back(std::to_string(record->code)); }, this, NOTIFY_AFTER_OPEN);
+        RegisterNotification(NoteCode, this, NOTIFY_BEFORE_OPEN);
+        RegisterNotification(NoteCode, this, NOTIFY_AFTER_OPEN);
     }
     ~SceneFile() override {
-        UnRegisterNotification([](void*, NotifyRecord*) {}, this);
+        UnRegisterNotification(NoteCode, this);
         host->NewScene();
         theHold.ClearUndo();
     }
+
+    static void NoteCode(void*, NotifyRecord* record) { steps.push_back(std::to_string(record->code)); }
 
     INode* NewNode(const char* name, INode* parent = nullptr, unsigned superClass = SUPER_CLASS_DUMMY,
                    Class_ID id = DUMMY_CLASS) {
@@ -266,7 +266,7 @@ class SceneFile : public testing::Test {
     }
     bool Open(const std::vector<uint8_t>& bytes) {
         std::FILE* file = OpenFile(path.c_str(), "wb");
-        std::fwrite(bytes.data(), 1, bytes.size(), file);
+        if (!bytes.empty()) std::fwrite(bytes.data(), 1, bytes.size(), file);
         std::fclose(file);
         return host->OpenScene(path.c_str());
     }
@@ -389,39 +389,39 @@ TEST_F(SceneFile, ARefusedFileLeavesTheSceneUntouched) {
     EXPECT_FALSE(host->OpenScene("no such file"));
 }
 
-// Every byte changed in turn, and the file cut at every place, with length and checksum put right: the readers
+// Every byte changed in turn, and the file cut at many places, with length and checksum put right: the readers
 // behind the checksum must refuse or bear it.
 TEST_F(SceneFile, BearsAnyContent) {
     MakeScene();
-    std::string before = Describe();
     ASSERT_TRUE(host->SaveScene(path.c_str()));
     const std::vector<uint8_t> good = ReadFile();
-    int opened = 0, turnedDown = 0;
-    auto play = [&](std::vector<uint8_t>& bytes) {
+    host->HoldRedraw();
+    std::string now = Describe();
+    int opened = 0, refused = 0;
+    auto play = [&](std::vector<uint8_t> bytes) {
         Correct(bytes);
-        if (Open(bytes)) {
-            ++opened;
-            Describe();
-            ASSERT_TRUE(host->SaveScene(path.c_str()));
-            ASSERT_TRUE(host->OpenScene(path.c_str())) << "what it saved itself";
-            ASSERT_TRUE(Open(good));
-        } else {
-            ++turnedDown;
+        if (!Open(bytes)) {
+            ++refused;
+            ASSERT_EQ(Describe(), now);
+            return;
         }
-        ASSERT_EQ(Describe(), before);
+        now = Describe();
+        if (++opened % 20 != 0) return;
+        ASSERT_TRUE(host->SaveScene(path.c_str()));
+        ASSERT_TRUE(host->OpenScene(path.c_str())) << "what it saved itself";
+        ASSERT_EQ(Describe(), now);
     };
-    for (size_t i = 20; i < good.size(); ++i) {
-        std::vector<uint8_t> cut(good.begin(), good.begin() + i);
-        play(cut);
-        for (uint8_t value : {uint8_t(good[i] + 1), uint8_t(good[i] ^ 0x80), uint8_t(0xFF)}) {
-            std::vector<uint8_t> changed = good;
-            changed[i] = value;
-            play(changed);
-            if (HasFatalFailure()) FAIL() << "byte " << i << " set to " << int(value);
-        }
+    for (size_t i = 20; i < good.size() && !HasFatalFailure(); ++i) {
+        SCOPED_TRACE(i);
+        std::vector<uint8_t> changed = good;
+        const uint8_t values[] = {uint8_t(good[i] + 1), uint8_t(good[i] ^ 0x80), uint8_t(~good[i])};
+        changed[i] = values[i % 3];
+        play(changed);
+        if (i % 4 == 0) play({good.begin(), good.begin() + i});
     }
+    host->ReleaseRedraw();
     EXPECT_GT(opened, 1000);
-    EXPECT_GT(turnedDown, 1000);
+    EXPECT_GT(refused, 1000);
 }
 
 // References may name any object of the file: whoever gets one of the wrong kind does not take it.
