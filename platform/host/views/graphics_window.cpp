@@ -151,6 +151,7 @@ void GraphicsWindow::Marker(const Point3& point, int kind) {
         if (SegmentInRegion(region, place, place, where)) FoundAt(where);
         return;
     }
+    pixel = Point2(std::floor(pixel.x) + 0.5f, std::floor(pixel.y) + 0.5f);  // thin lines stay sharp
     auto line = [&](float x1, float y1, float x2, float y2) {
         canvas.Line(Point3(pixel.x + x1 * MARKER_REACH, pixel.y + y1 * MARKER_REACH, Canvas::ON_TOP),
                     Point3(pixel.x + x2 * MARKER_REACH, pixel.y + y2 * MARKER_REACH, Canvas::ON_TOP),

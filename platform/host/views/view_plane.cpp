@@ -13,11 +13,11 @@ Matrix3 PlaneMatrix(int type) {
     return Inverse(ViewExp::StandardView(type));
 }
 
-// The line of sight through a pixel, in world space.
+// The line of sight through the middle of a pixel, in world space.
 Ray Sight(const Camera& camera, IPoint2 mouse) {
     const float across = camera.WidthAt(1.0f) / static_cast<float>(camera.width);
-    const float x = (static_cast<float>(mouse.x) - static_cast<float>(camera.width) / 2) * across;
-    const float y = (static_cast<float>(camera.height) / 2 - static_cast<float>(mouse.y)) * across;
+    const float x = (static_cast<float>(mouse.x) + 0.5f - static_cast<float>(camera.width) / 2) * across;
+    const float y = (static_cast<float>(camera.height) / 2 - 0.5f - static_cast<float>(mouse.y)) * across;
     const Matrix3 toWorld = Inverse(camera.worldToView);
     if (camera.perspective) return {toWorld.Translation(), Normalize(TransformVector(Point3(x, y, -1), toWorld))};
     return {Point3(x, y, 0) * toWorld, Normalize(TransformVector(Point3(0, 0, -1), toWorld))};

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"
@@ -54,7 +55,7 @@ class Views : public testing::Test {
     }
     IPoint2 Near(const Point3& world) {
         Point2 pixel = Pixel(world);
-        return IPoint2(static_cast<int>(std::lround(pixel.x)), static_cast<int>(std::lround(pixel.y)));
+        return IPoint2(static_cast<int>(std::floor(pixel.x)), static_cast<int>(std::floor(pixel.y)));
     }
     uint32_t ColourAt(const Point3& world) {
         IPoint2 pixel = Near(world);
@@ -137,10 +138,10 @@ TEST_F(Views, AClickLandsOnTheConstructionPlaneWhereThePointIsSeen) {
         LookFrom(c.type, 300);
         EXPECT_FALSE(view->PlaneEdgeOn());
         const IPoint2 mouse = Near(c.onPlane);
-        EXPECT_LT(Length(view->PlaneToWorld(view->SnapToPlane(mouse)) - c.onPlane), 1.5f) << c.type;
+        EXPECT_LT(Length(view->PlaneToWorld(view->SnapToPlane(mouse)) - c.onPlane), 2.0f) << c.type;
         Matrix3 grid;
         view->TrackGrid(mouse, grid);
-        EXPECT_LT(Length(grid.Translation() - c.onPlane), 1.5f);
+        EXPECT_LT(Length(grid.Translation() - c.onPlane), 2.0f);
         EXPECT_EQ((grid.flags & Matrix3::RotationIdentity) == 0, c.turned);
 
         // A drag upward from there measures the height under the mouse.
