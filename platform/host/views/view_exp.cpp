@@ -276,6 +276,7 @@ bool ViewExp::SavePicture(const char* path, const std::vector<int>& times, int w
     if (!path || !*path || times.empty() || state->drawing) return false;
     if (width < 1 || height < 1 || width > LARGEST_PICTURE || height > LARGEST_PICTURE) return false;
 
+    Graphics();
     // The same view with another canvas, put back afterwards.
     const Camera shown = state->camera;
     const float focalDistance = state->focalDistance;
@@ -289,7 +290,6 @@ bool ViewExp::SavePicture(const char* path, const std::vector<int>& times, int w
         for (int t : times) box += SceneBox(t, this);
         state->FrameBox(box);
     }
-    Graphics();
     state->FollowCamera(times.front());
     state->canvas.Start(width, height, PackColour(BACKGROUND));
     state->DrawGrid();
