@@ -10,6 +10,7 @@
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"
+#include "platform/host/views/view_exp.h"
 #include "tests/platform/host/base/near.h"
 
 namespace {
@@ -50,7 +51,21 @@ class Driver : public Control {
         }
         return Control::NotifyDependents(changed, part, message, classes, propagate, about);
     }
-    Point3 place;
+    // Two sub-objects, a quarter turn apart.
+    void HitTransforms(HitTransformCallback* callback, int, INode*) override {
+        callback->Transform(RotateZMatrix(90 * degree) * TranslationMatrix({1, 0, 0}), 4);
+        callback->Transform(TranslationMatrix({3, 0, 0}), 7);
+    }
+    void HitCentres(HitCentreCallback* callback, int, INode*) override {
+        if (callback->Type() == 1) callback->Centre({2, 0, 0}, 0);
+    }
+    void MoveHits(int, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) override {
+        log += localOrigin ? "own " : "common ";
+        place = TransformVector(move, axis);
+        centre = axis.Translation();
+    }
+
+    Point3 place, centre;
 
   private:
     static constexpr unsigned recorded = 0x1000;
@@ -168,6 +183,49 @@ TEST_F(Drag, MovesInTheCurrentCoordinateSystem) {
     }
     ExpectNear(child->WorldMatrix(0).Translation(), {10, 8, 1});
     child->Delete(0, false);
+}
+
+TEST_F(Drag, SubObjectsMoveInTheFrameOfTheFirst) {
+    core->SetRefSystem(Interface::REF_LOCAL);
+    ToolDrag own(Interface::TOOL_MOVE, driver);
+    own.Step({5, 0, 0});
+    own.Accept();
+    EXPECT_EQ(Calls(), "320 start own end 336 ");
+    ExpectNear(driver->place, {0, 5, 0});
+    ExpectNear(driver->centre, {1, 0, 0});
+
+    core->SetRefSystem(Interface::REF_WORLD);
+    core->SetTransformCentre(0);
+    ToolDrag common(Interface::TOOL_MOVE, driver);
+    common.Step({5, 0, 0});
+    common.Accept();
+    ExpectNear(driver->place, {5, 0, 0});
+    ExpectNear(driver->centre, {2, 0, 0});
+    core->SetTransformCentre(1);
+}
+
+TEST_F(Drag, TheNodeStaysUnderTheMouse) {
+    ViewExp* view = core->ActiveView();
+    const IPoint2 from(100, 100), to(110, 80);  // right and up
+    ToolDrag drag(Interface::TOOL_MOVE);
+    view->SetView(ViewExp::TOP, TranslationMatrix({0, 0, -100}));
+    float pixel = view->ScreenScale({}) / float(view->Graphics()->Width());
+    ASSERT_GT(pixel, 0);
+    auto expectMove = [&](int limit, const Point3& pixels) {
+        SCOPED_TRACE(limit);
+        core->SetAxisLimit(limit);
+        ExpectNear(drag.ChangeFor(view, from, to) / pixel, pixels, 1e-3f);
+    };
+    expectMove(Interface::AXIS_XY, {10, 20, 0});
+    expectMove(Interface::AXIS_X, {10, 0, 0});
+    expectMove(Interface::AXIS_Z, {0, 0, 0});  // it points at the viewer
+    expectMove(Interface::AXIS_ZX, {10, 0, 0});
+
+    // Seen at a slant the ground looks half as deep, so the node goes twice as far.
+    view->SetView(ViewExp::TOP, RotateXMatrix(-60 * degree) * TranslationMatrix({0, 0, -100}));
+    expectMove(Interface::AXIS_XY, {10, 40, 0});
+    core->SetAxisLimit(Interface::AXIS_XY);
+    core->ReleaseView(view);
 }
 
 }  // namespace
