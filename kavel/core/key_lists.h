@@ -33,7 +33,12 @@ struct LimbKeyList : KeyList<LimbKeyRecord>, RotationMode {
 struct ChainKeyList : KeyList<ChainKeyRecord>, RotationMode {};
 struct HeadKeyList : KeyList<HeadKeyRecord>, RotationMode {};
 struct PelvisKeyList : KeyList<PelvisKeyRecord>, RotationMode {};
-struct TurnKeyList : KeyList<TurnKeyRecord>, RotationMode {};  // its mode serves all centre-of-mass tracks
+
+// Its mode serves all tracks of the centre of mass.
+struct TurnKeyList : KeyList<TurnKeyRecord>, RotationMode {
+    void EnforceQuatContinuity();  // each rotation in the hemisphere of the one before
+};
+
 struct VerticalKeyList : KeyList<VerticalKeyRecord> {};
 struct HorizontalKeyList : KeyList<HorizontalKeyRecord> {};
 struct PropKeyList : KeyList<PropKeyRecord> {};

@@ -123,6 +123,12 @@ class KeyedTrack : public Control, public IKeyControl, public ISoftSelect, publi
     bool TrackPasteable(TrackClipObject* clip, Interval range, unsigned flags) override;
     void PasteTrackRange(TrackClipObject* clip, Interval range, unsigned flags) override;
 
+    // Its row in the track view.
+    int PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint, float zoom, int scroll,
+                   unsigned flags) override;
+    int HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll,
+                 unsigned flags) override;
+
     // Whole keys by index.
     int CountKeys() override { return NumKeys(); }
     void SetKeyCount(int count) override;

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "platform/host/base/matrix3.h"
+#include "platform/host/controllers/composite_control.h"
 #include "platform/host/controllers/keyed_track.h"
-#include "platform/host/controllers/three_part_control.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/scene_stream.h"
@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint16_t ACTIVE_CHUNK = 1;
 
-class ListControl : public Control, public IListControl {
+class ListControl : public CompositeControl, public IListControl {
   public:
     ListControl(const char* name, unsigned superClass, Class_ID id) : name_(name), superClass_(superClass), id_(id) {}
     ~ListControl() override { DeleteAllRefsFromMe(); }
@@ -25,19 +25,10 @@ class ListControl : public Control, public IListControl {
     void SetValue(int t, void* value, int commit, int method) override {
         if (Control* entry = Entry(Active())) entry->SetValue(t, value, commit, method);
     }
-    bool AnnouncesChanges() override {
-        return std::all_of(entries_.begin(), entries_.end(), [](Control* e) { return !e || e->AnnouncesChanges(); });
-    }
-    void RescaleWorldUnits(float factor) override {
-        for (Control* entry : entries_) {
-            if (entry) entry->RescaleWorldUnits(factor);
-        }
-    }
 
     unsigned SuperClassID() override { return superClass_; }
     Class_ID ClassID() override { return id_; }
     void GetClassName(CStr& name) override { name = name_; }
-    bool IsLeaf() override { return false; }
     void* GetInterface(Interface_ID id) override {
         return id == INTERFACE_ID ? static_cast<IListControl*>(this) : Control::GetInterface(id);
     }
@@ -58,7 +49,6 @@ class ListControl : public Control, public IListControl {
         return name;
     }
     int SubAnimReference(int sub) override { return std::min(sub, Count()); }
-    Interval GetTimeRange(unsigned flags) override;
 
     void BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) override;
     void EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) override;
@@ -163,14 +153,6 @@ void ListControl::GetValue(int t, void* value, Interval& valid, int method) {
         }
         *static_cast<ScaleValue*>(value) = product;
     }
-}
-
-Interval ListControl::GetTimeRange(unsigned flags) {
-    Interval range;
-    for (Control* entry : entries_) {
-        if (entry) range += entry->GetTimeRange(flags);
-    }
-    return range;
 }
 
 // --- Entries

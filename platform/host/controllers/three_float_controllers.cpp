@@ -87,6 +87,10 @@ class PositionXYZ : public ThreeFloatControl {
   public:
     PositionXYZ() : ThreeFloatControl(PositionKind()) {}
 
+    void RescaleWorldUnits(float factor) override {
+        Rewrite(0, [factor](int, const TrackValue& value) { return TrackValue(value.As<Point3>() * factor); });
+    }
+
     void GetValue(int t, void* value, Interval& valid, int method) override {
         if (!value) return;
         Point3 own = Read(t, valid);

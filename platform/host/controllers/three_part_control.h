@@ -3,9 +3,9 @@
 
 #include <array>
 
-#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/composite_control.h"
 
-class ThreePartControl : public Control {
+class ThreePartControl : public CompositeControl {
   public:
     struct Part {
         const char* name;
@@ -24,10 +24,6 @@ class ThreePartControl : public Control {
     unsigned SuperClassID() override { return kind_.superClass; }
     Class_ID ClassID() override { return kind_.id; }
     void GetClassName(CStr& name) override { name = kind_.name; }
-    bool IsLeaf() override { return false; }
-    bool AnnouncesChanges() override;
-    Interval GetTimeRange(unsigned flags) override;
-    void RescaleWorldUnits(float factor) override;
 
     int NumRefs() override { return 3; }
     ReferenceTarget* GetReference(int i) override { return PartAt(i); }
@@ -43,6 +39,3 @@ class ThreePartControl : public Control {
     const Kind& kind_;
     std::array<Control*, 3> parts_{};
 };
-
-// Whether a controller can serve where that super class is asked for.
-bool ServesAs(Control* control, unsigned superClass);

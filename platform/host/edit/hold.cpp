@@ -178,6 +178,10 @@ void Hold::Put(RestoreObj* record) {
     records.push_back({std::unique_ptr<RestoreObj>(record)});
 }
 
+void Hold::EndSetAside() {
+    if (Get().running == 0) Get().DropSetAside();
+}
+
 void Hold::Accept(const char* text) {
     State& state = Get();
     if (state.Closed() || state.levels.empty() || state.levels.back().group) return;

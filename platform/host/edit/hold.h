@@ -28,7 +28,8 @@ class Hold {
   public:
     void Begin();
     bool Holding() const;          // a hold level is open, and records are taken
-    void Put(RestoreObj* record);  // without an open hold the record ends at the next Begin
+    void Put(RestoreObj* record);  // without an open hold the record is set aside until the next Begin
+    void EndSetAside();            // ends such records earlier, before what they name is destroyed
     // These act on the top level, and do nothing when that is a group.
     void Accept(const char* text);  // up to 80 characters; an empty text keeps that of the latest inner hold
     void Accept(int textId);        // a text of the host's own

@@ -182,9 +182,12 @@ void INode::RemoveFromScene() {
     INode* from = parent;
     int fromPlace = SceneTree::PlaceOf(this);
     SceneTree::Link(this, nullptr, -1);
-    if (theHold.Holding())
+    if (theHold.Holding()) {
         theHold.Put(new LinkRecord(this, from, fromPlace));
-    else if (theHold.HasSteps() && undoStepsWhenMade != theHold.StepsMade() && !theHold.RunningRecords())
+        return;
+    }
+    theHold.EndSetAside();
+    if (theHold.HasSteps() && undoStepsWhenMade != theHold.StepsMade() && !theHold.RunningRecords())
         theHold.ClearUndo();  // a step may name the node
 }
 

@@ -31,6 +31,7 @@ LimbRecord StandingLeg(bool horseLink = false) {
     leg.linkWorld[4][13] = 90;
     SetDefaultLegPose(leg);
     leg.current.endPosition = {{0, -80, 0, 1}};
+    leg.current.pole = {{0, 0, -1, 0}};
     SolveLimbIK(leg);
     return leg;
 }
@@ -221,6 +222,20 @@ TEST(LegGround, FootTurnsAboutItsSupportPoint) {
         MatrixSetRotationFromQuat(leg.current.pose.orientation, turn);
         AffineTransformPoint(was, turn, was);
         EXPECT_LT(VecDistance(was, is), 1e-3) << bend;
+    }
+
+    // The sole is 1 above the point: the leg grows by no more than that, and shrinks by no more than twice as
+    // much.
+    for (auto [bend, reach] : {std::pair{2.5f, 81.0f}, {1.98f, 79.47f}, {1.5f, 78.0f}}) {
+        LimbRecord leg = StandingLeg();
+        const Matrix frame;
+        const Posture before(leg);
+        Point after;
+        ASSERT_TRUE(AdjustLegForGround(leg, bend, before.current.joint[0], before.current.endPosition, frame,
+                                       toes, true, false));
+        EXPECT_NEAR(VecLength(leg.current.endPosition), reach, 0.02) << bend;
+        GetLimbEndPosition(leg, after);
+        EXPECT_NEAR(VecDistance(after, toes), std::hypot(15, 9), 1e-3) << bend;
     }
 
     LimbRecord leg = StandingLeg();

@@ -263,6 +263,24 @@ TEST_F(KeyedTracks, CopyAndPaste) {
     }
 }
 
+TEST_F(KeyedTracks, RowsAreHitWhereTheirKeysLie) {
+    Track track({{0, 0}, {100, 1}, {200, 2}});
+    track.Select({1});
+    const RECT row{0, 20, 500, 34};
+    auto hit = [&](int x, int y, unsigned flags) {
+        TrackHitTab hits;
+        track->HitTrack(hits, RECT{x - 60, y - 4, x + 60, y + 4}, row, 0.5f, 10, flags);  // keys at -10, 40, 90
+        std::vector<int> found;
+        for (const TrackHit& h : hits) found.push_back(h.index);
+        return found;
+    };
+    EXPECT_EQ(hit(40, 27, 0), (std::vector<int>{0, 1, 2}));
+    EXPECT_EQ(hit(100, 27, 0), (std::vector<int>{1, 2}));
+    EXPECT_EQ(hit(40, 27, TRACK_HIT_UNSELECTED), (std::vector<int>{0, 2}));
+    EXPECT_EQ(hit(40, 27, TRACK_HIT_FIRST), (std::vector<int>{0}));
+    EXPECT_EQ(hit(40, 60, 0), std::vector<int>{});
+}
+
 TEST_F(KeyedTracks, SoftSelection) {
     Track track({{0, 0}, {25, 0}, {50, 0}, {90, 0}, {200, 0}});
     track.Select({2});

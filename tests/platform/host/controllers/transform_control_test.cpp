@@ -110,6 +110,27 @@ TEST_P(Transforms, LinkingKeepsThePlaceAndGoesBack) {
     }
 }
 
+TEST_P(Transforms, KeysOfThePartsAreSeenFromAbove) {
+    {
+        AnimateScope on(true);
+        Set(control.get(), Matrix3(), start, 10);
+        PartTransformRecord move;
+        move.InitKind0(Matrix3(), Matrix3(), Point3(1, 0, 0));
+        Edit(control.get(), move, 50);
+    }
+    EXPECT_TRUE(control->HasKeyAt(50, 0) && control->PositionPart()->HasKeyAt(50, 0));
+    EXPECT_FALSE(control->HasKeyAt(30, 0) || control->RotationPart()->HasKeyAt(50, 0));
+    EXPECT_EQ(control->GetTimeRange(2), Interval(10, 50));
+    EXPECT_EQ(control->NumKeys(), -1);
+    int next = 0;
+    EXPECT_EQ(control->NextKeyTime(10, KEY_TIME_AFTER, next), 1);
+    EXPECT_EQ(next, 50);
+    EXPECT_EQ(control->NextKeyTime(50, KEY_TIME_AFTER, next), 1);
+    EXPECT_EQ(next, 10);
+    control->DeleteKeys(KEYS_ALL);
+    EXPECT_FALSE(control->IsAnimated());
+}
+
 INSTANTIATE_TEST_SUITE_P(, Transforms, testing::Bool(),
                          [](const auto& info) { return info.param ? "OfFloats" : "OfKeyedTracks"; });
 

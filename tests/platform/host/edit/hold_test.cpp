@@ -127,6 +127,10 @@ TEST_F(Hold_, NothingIsRecordedWhileSuspended) {
     theHold.Begin();
     EXPECT_EQ(Log(), ".b ~b ");
     theHold.Accept("empty");
+    Put("c");
+    EXPECT_EQ(Log(), "");
+    theHold.EndSetAside();  // what it names goes away now
+    EXPECT_EQ(Log(), ".c ~c ");
     theHold.Undo();
     EXPECT_EQ(Log(), "a1 ");
 }

@@ -1,0 +1,24 @@
+// Single values of key records, through the stream that is open at the moment. The same record codec thus
+// serves text files, binary files and scenes. After a failure values read keep what they had; whoever reads
+// the whole file asks the stream for its status.
+#pragma once
+
+namespace kavel {
+
+// The version of the motion that is being read; the newest one otherwise.
+int CurrentFileVersion();
+
+void RecordReadInt(int* value);
+void RecordWriteInt(int value);
+void RecordReadBool(int* value);
+void RecordWriteBool(int value);
+void RecordReadFloat(float* value);
+void RecordWriteFloat(float value);
+void RecordReadQuat(float value[4]);
+void RecordWriteQuat(const float value[4]);
+
+// Labels, which only text files have.
+void RecordReadString(char* buffer, int size);
+void RecordWriteString(const char* text);
+
+}  // namespace kavel

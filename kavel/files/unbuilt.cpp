@@ -1,0 +1,54 @@
+// Operations of this folder that are not built yet. Each disappears from here when it is.
+#include "platform/windows/unbuilt.h"
+
+#include "kavel/files/record_io.h"
+
+namespace kavel {
+
+int CurrentFileVersion() {
+    constexpr int kNewest = 52;
+    Unbuilt("CurrentFileVersion");
+    return kNewest;
+}
+
+void RecordReadInt(int*) {
+    Unbuilt("RecordReadInt");
+}
+
+void RecordWriteInt(int) {
+    Unbuilt("RecordWriteInt");
+}
+
+void RecordReadBool(int*) {
+    Unbuilt("RecordReadBool");
+}
+
+void RecordWriteBool(int) {
+    Unbuilt("RecordWriteBool");
+}
+
+void RecordReadFloat(float*) {
+    Unbuilt("RecordReadFloat");
+}
+
+void RecordWriteFloat(float) {
+    Unbuilt("RecordWriteFloat");
+}
+
+void RecordReadQuat(float*) {
+    Unbuilt("RecordReadQuat");
+}
+
+void RecordWriteQuat(const float*) {
+    Unbuilt("RecordWriteQuat");
+}
+
+void RecordReadString(char*, int) {
+    Unbuilt("RecordReadString");
+}
+
+void RecordWriteString(const char*) {
+    Unbuilt("RecordWriteString");
+}
+
+}  // namespace kavel
