@@ -1,7 +1,6 @@
 // Custom buttons, which stand alone or in a toolbar, and toolbars.
 #pragma once
 
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -9,7 +8,7 @@
 
 enum ButtonKind { BUTTON_PUSH, BUTTON_CHECK };
 
-// High word of the command that a button sends; 0 is a click.
+// High word of the command that a button sends.
 enum ButtonNotification {
     BUTTON_CLICKED = 0,
     BUTTON_RELEASED = 8174,  // in place of the click, where reported
@@ -17,23 +16,23 @@ enum ButtonNotification {
     BUTTON_FLYOFF_CHOSEN = 8187,
 };
 
-struct FlyoffEntry {
+// Indices into the button's image list.
+struct ButtonImages {
     int outEnabled = 0;
     int inEnabled = 0;
     int outDisabled = 0;
     int inDisabled = 0;
-    int unusedWidth = 0;
-    int unusedHeight = 0;
 };
 
-class ICustToolbar;
+struct FlyoffEntry {
+    ButtonImages images;
+    int unused[2] = {0, 0};
+};
 
 class ICustButton : public CustomControl {
   public:
-    void SetKind(int kind);
-    void SetText(const char* text);
-    const std::string& Text() const { return text; }
-    void SetTooltip(const char* text);
+    void SetKind(int newKind) { kind = newKind; }
+    void SetTooltip(const char* text) { tooltip = text ? text : ""; }
     const std::string& Tooltip() const { return tooltip; }
     bool Checked() const { return checked; }
     void SetChecked(bool on);
@@ -42,10 +41,10 @@ class ICustButton : public CustomControl {
                    int height);
     void ReportRightClick(bool on) { reportsRightClick = on; }
     void ReportRelease(bool on) { reportsRelease = on; }
-    void SetFlyoff(const FlyoffEntry* entries, int count, int timeOut, int current, int direction = 3,
+    void SetFlyoff(const std::vector<FlyoffEntry>& entries, int timeOut, int current, int direction = 3,
                    int columns = 1);
-    int FlyoffEntryCount() const { return static_cast<int>(flyoff.size()); }
-    int FlyoffEntryIndex() const { return flyoffCurrent; }
+    int FlyoffEntryCount() const { return int(flyoff.size()); }
+    int FlyoffEntry() const { return flyoffEntry; }
     void SetFlyoffEntry(int i);
 
     // What the user does.
@@ -58,30 +57,28 @@ class ICustButton : public CustomControl {
     void Paint(HDC dc, const RECT& area) override;
 
   private:
-    friend class ICustToolbar;
+    void Command(int notification) const;
 
     int kind = BUTTON_PUSH;
-    std::string text;
     std::string tooltip;
     bool checked = false;
     bool pressed = false;
-    COLORREF highlight = 0;
-    HIMAGELIST images = nullptr;
-    FlyoffEntry look;
-    bool hasImages = false;
+    COLORREF highlight = 0xFFFFFF;
+    HIMAGELIST imageList = nullptr;
+    ButtonImages images;
     bool reportsRightClick = false;
     bool reportsRelease = false;
-    std::vector<FlyoffEntry> flyoff;
-    int flyoffCurrent = 0;
+    std::vector<struct FlyoffEntry> flyoff;
+    int flyoffEntry = 0;
 };
 
 ICustButton* GetICustButton(HWND window);
 void ReleaseICustButton(ICustButton* button);
 
-// A row of buttons. Their ids are unique only inside it; their commands carry the toolbar's window.
+// A row of buttons. Their ids are unique only inside it, so their commands carry the toolbar's window.
 class ICustToolbar : public CustomControl {
   public:
-    void SetImageList(HIMAGELIST images);  // for the buttons added from now on
+    void SetImageList(HIMAGELIST images) { imageList = images; }  // for the buttons added from now on
     void AddButton(int kind, int id, int outEnabled, int inEnabled, int outDisabled, int inDisabled,
                    int imageWidth, int imageHeight, int buttonWidth, int buttonHeight, int orientation = 31);
     void AddSeparator(int width, int height = 0);
@@ -92,7 +89,7 @@ class ICustToolbar : public CustomControl {
     LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam) override;
 
   private:
-    HIMAGELIST images = nullptr;
+    HIMAGELIST imageList = nullptr;
     int nextX = 0;
 };
 

@@ -2,8 +2,11 @@
 // an interface from the window and releases it once. An interface is counted and may outlive its window: its calls
 // then do nothing.
 //
-// Messages go to the parent after the control has changed. A change by program sends nothing unless it is asked to.
+// Messages go to the parent after the control has changed: low word of wParam the control's id, lParam its window. A
+// change by program sends nothing unless it is asked to.
 #pragma once
+
+#include <string>
 
 #include "platform/windows/handles.h"
 
@@ -16,14 +19,17 @@ class CustomControl {
     bool IsEnabled() const;
     void Enable(bool on = true);
     void Disable() { Enable(false); }
+    std::string Text() const;
+    void SetText(const char* text);
 
   protected:
     CustomControl() = default;
     virtual ~CustomControl() = default;
-    virtual LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam);
+    virtual LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam);  // 0 leaves it to the window
     virtual void Paint(HDC dc, const RECT& area);
     void Repaint() const;
-    void Tell(unsigned message, int high = 0) const;  // to the parent: low word the id, lParam the window
+    int Id() const;
+    void Tell(unsigned message, int high = 0) const;  // the parent
 
   private:
     friend CustomControl* TakeControl(HWND window);

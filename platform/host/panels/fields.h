@@ -6,17 +6,16 @@
 
 #include "platform/host/panels/custom_control.h"
 
-inline constexpr unsigned EDIT_RETURN = 0x6AD;   // Return was pressed; low word of wParam the id
-inline constexpr int EDIT_CHANGED = 768;         // command notification: the user changed the text
+inline constexpr unsigned EDIT_RETURN = 0x6AD;  // Return was pressed; low word of wParam the id
+inline constexpr int EDIT_CHANGED = 768;        // command notification: the user changed the text
 
 class ICustEdit : public CustomControl {
   public:
-    void SetText(const char* text);
     void GetText(char* buffer, int size) const;
-    const std::string& Text() const { return text; }
     void SetLeading(int pixels) {}  // space above the text, which shows nowhere
-    void ReportReturn(bool on) { reportsReturn = on; }  // Return sends EDIT_CHANGED too
+    void ReportReturn(bool on) { reportsReturn = on; }    // Return sends EDIT_CHANGED too
     bool ReturnPressed() const { return returnPressed; }  // while the messages of a Return are handled
+    void AttachSpinner(HWND window) { spinner = window; }
 
     // What the user does.
     void Type(const char* text);
@@ -27,7 +26,11 @@ class ICustEdit : public CustomControl {
     void Paint(HDC dc, const RECT& area) override;
 
   private:
-    std::string text;
+    void GiveToSpinner();
+
+    HWND spinner = nullptr;  // takes what was typed at Return and when the focus goes
+    bool typed = false;
+    bool allSelected = false;  // the next character replaces the text
     bool reportsReturn = false;
     bool returnPressed = false;
 };
@@ -35,15 +38,14 @@ class ICustEdit : public CustomControl {
 class ICustStatus : public CustomControl {
   public:
     void SetText(const char* text);  // repaints at once, also during long loads
-    const std::string& Text() const { return text; }
-    void SetFormat(int format);  // 0 left, 1 centred
+    enum { LEFT = 0, CENTRED = 1 };
+    void SetFormat(int format);
 
   protected:
     void Paint(HDC dc, const RECT& area) override;
 
   private:
-    std::string text;
-    int format = 0;
+    int format = LEFT;
 };
 
 class ICustImage : public CustomControl {
@@ -58,16 +60,14 @@ class ICustImage : public CustomControl {
   private:
     HIMAGELIST images = nullptr;
     int index = 0;
-    int width = 0;
-    int height = 0;
 };
 
-// High word of the swatch's command.
-enum SwatchNotification { SWATCH_CHOSEN = 0, SWATCH_DRAGGED = 1 };
+// Message to the parent: high word 1 = the final choice, 0 = still dragging in the picker.
+inline constexpr unsigned SWATCH_CHANGED = 0x65B;
 
 class IColourSwatch : public CustomControl {
   public:
-    void SetTitle(const char* text) { title = text ? text : ""; }
+    void SetTitle(const char* text) { title = text ? text : ""; }  // of the picker
     COLORREF Colour() const { return colour; }
     void SetColour(COLORREF newColour, int notify = 0);
 
@@ -76,7 +76,7 @@ class IColourSwatch : public CustomControl {
     void Paint(HDC dc, const RECT& area) override;
 
   private:
-    friend class SwatchPicker;
+    void PickColour();
 
     std::string title;
     COLORREF colour = 0;

@@ -8,7 +8,6 @@
 #include "platform/windows/handles.h"
 
 class INode;
-struct OPENFILENAME;
 template <class T>
 class Tab;
 using INodeTab = Tab<INode*>;
@@ -93,7 +92,7 @@ class bmmHistoryList {
   public:
     void SetTitle(const char* name);
     void LoadDefaults();  // the stored list; the latest folder becomes the initial one
-    void SetDlgInfo(OPENFILENAME* record, HWND hook, int comboId);
+    void SetDlgInfo(HWND fileDialog, HWND hook, int comboId);
     void LoadList();  // fills the combo
     void NewPath(const char* folder);  // puts it on top
     void SaveList();
@@ -105,8 +104,8 @@ class bmmHistoryList {
   private:
     std::string title;
     std::vector<std::string> folders;  // the latest first
-    HWND hookWindow = nullptr;
-    int combo = 0;
+    HWND dialog = nullptr;
+    HWND combo = nullptr;
 };
 
 // The filter text of a file dialog: pairs of description and pattern, ended by two zeros.

@@ -3,7 +3,7 @@
 
 #include "platform/host/panels/custom_control.h"
 
-// Messages to the parent: low word of wParam the control's id, lParam its window.
+// Messages to the parent.
 enum SpinnerMessage {
     SPINNER_CHANGED = 0x658,      // at each step of a drag; alone after typing
     SPINNER_BUTTON_DOWN = 0x659,  // before the first change of a drag
@@ -23,19 +23,17 @@ enum SpinnerKind {
 class ISpinnerControl : public CustomControl {
   public:
     void AttachEdit(HWND edit, int kind);
-    void SetRange(int low, int high, int clamp = 1);  // clamp 0: the present value stays, even outside
-    void SetRange(float low, float high, int clamp = 1);
-    void SetStep(float step);  // per click or pixel
+    void SetRange(double low, double high, int clamp = 1);  // clamp 0: the present value stays, even outside
+    void SetStep(float step);          // per click or pixel
     void SetAutoStep(bool on = true);  // the step grows with the value
-    void ShowValue(int value, int notify = 0);
-    void ShowValue(float value, int notify = 0);
+    void ShowValue(double value, int notify = 0);
     int IntValue() const;
-    float FloatValue() const;
+    float FloatValue() const { return float(value); }
     void SetNoValue(bool on);  // the field is blank
     bool HasNoValue() const { return noValue; }
 
-    // What the user does: a drag through values, or typing into the field.
-    void Drag(const double* values, int count, bool accept);
+    // What the user does: a drag, each step of which counts from the value at the press; typing into the field.
+    void Drag(const double* steps, int count, bool accept);
     void Typed(const char* text);
 
   protected:
@@ -46,6 +44,7 @@ class ISpinnerControl : public CustomControl {
     double Clamped(double wanted) const;
     double Step() const;
     void Change(double wanted);
+    void EndDrag(bool accept);
     void ShowText() const;
 
     HWND edit = nullptr;
@@ -53,12 +52,15 @@ class ISpinnerControl : public CustomControl {
     double value = 0;
     double low = -99999999;
     double high = 99999999;
-    float step = 1;
+    double step = 1;
     bool autoStep = false;
     bool noValue = false;
-    int pressedAt = 0;  // of a drag with the mouse
+
+    // Of a drag with the mouse
+    bool pressed = false;
+    bool moved = false;
+    int pressedAt = 0;
     double valueBefore = 0;
-    bool dragging = false;
 };
 
 ISpinnerControl* GetISpinner(HWND window);

@@ -1,8 +1,6 @@
-// Track view: a row for each controller, its picture, hits and key drags. There is no window with tool bars; a test
-// works on the rows through `HostUser`.
+// Track view: what it asks of a controller when the user works on the controller's row or curve. There is no window
+// with tool bars; a test works on the rows through `HostUser`.
 #pragma once
-
-#include <string>
 
 #include "platform/host/base/ids.h"
 #include "platform/host/base/interval.h"
@@ -17,7 +15,7 @@ class TrackClipObject {
     virtual unsigned long SuperClassID() = 0;
     virtual Class_ID ClassID() = 0;
     virtual ~TrackClipObject() = default;
-    virtual void DeleteThis() = 0;
+    virtual void DeleteThis() { delete this; }
     virtual int NumKeys() { return 0; }
     virtual int NumSubs() { return 0; }
     virtual int Flags() { return 0; }
@@ -28,7 +26,7 @@ class TrackClipObject {
 // Whether the first rectangle lies inside the second.
 bool RectInRect(const RECT& inner, const RECT& outer);
 
-inline constexpr int TRACK_LINE_HEIGHT = 14;  // pixels of one text line of a row
+// Shows values as they are stored.
+ParamDimension* PlainDimension();
 
-// The picture of a row, or of its curves, over a time range.
-bool SaveTrackPicture(Control* track, Interval range, bool curves, const char* path);
+inline constexpr int TRACK_LINE_HEIGHT = 14;  // pixels of one text line of a row

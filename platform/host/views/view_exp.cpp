@@ -320,6 +320,3 @@ ViewExp* Interface::ViewOf(HWND window) { return window && window == MainView().
 void Interface::ReleaseView(ViewExp* view) {
     if (view) view->ShowPicture();
 }
-
-// There is one viewport, so it is the active one already.
-int Interface::ActivateView(HWND) { return 0; }
