@@ -6,6 +6,7 @@
 #include <string>
 
 #include "kavel/core/window_helpers.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/module.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/user.h"
@@ -42,6 +43,15 @@ TEST_F(ResourceTexts, AreFoundByNumber) {
     SelectObjectsInTAVO dialog;
     EXPECT_STREQ(dialog.ButtonText(), "Choose");
     EXPECT_STREQ(dialog.Title(), "A title that is longer than the");
+}
+
+TEST_F(ResourceTexts, MessagesShowThemWithTheirIcon) {
+    EXPECT_EQ(ShowResourceMessage(20, 1), IDOK);
+    EXPECT_EQ(ShowResourceMessage(21, 0), IDOK) << "shown even without a text";
+    ASSERT_EQ(User::log.size(), 2u);
+    EXPECT_EQ(User::log[0].title, "Title");
+    EXPECT_EQ(User::log[0].text, "Something went wrong");
+    EXPECT_EQ(User::log[1].text, "");
 }
 
 TEST_F(ResourceTexts, MissingLibraryGivesEmptyTexts) {
