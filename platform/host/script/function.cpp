@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "platform/host/core/class_desc.h"
+#include "platform/host/core/published.h"
 #include "platform/host/scene/animatable.h"
 #include "platform/host/script/global_table.h"
 #include "platform/host/script/parser.h"
@@ -142,7 +143,15 @@ StructValue& GlobalTable::struct_value(const char* text) {
 
 ScriptGlobal* GlobalTable::find(Name* name) {
     if (!waiting.empty()) settle();
-    return name->global && name->global->held ? name->global : nullptr;
+    if (name->global && name->global->held) return name->global;
+    if (!FindPublishedInterface(name->text())) return nullptr;
+    std::unique_ptr<Published>& entry = published[name];
+    if (!entry) {
+        entry = std::make_unique<Published>(name);
+        entry->global.held = &entry->value;
+        entry->global.fixed = true;
+    }
+    return &entry->global;
 }
 
 bool GlobalTable::is_fixed(Name* name) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/host/script/function.h"
+#include "platform/host/script/published_value.h"
 
 // A struct's members: primitives, and properties with C++ functions behind them.
 class StructValue : public Value {
@@ -47,6 +48,13 @@ class GlobalTable {
         const char* structName;
     };
 
+    // A published interface under its name, as long as it is registered.
+    struct Published {
+        explicit Published(Name* name) : value(name) {}
+        PublishedValue value;
+        ScriptGlobal global;
+    };
+
     void settle();
     ScriptGlobal& global(Name* name);
     StructValue& struct_value(const char* name);
@@ -54,4 +62,5 @@ class GlobalTable {
     std::vector<Registration> waiting;  // registered, but not yet under a name
     std::vector<Name*> assigned;  // script globals
     std::unordered_map<Name*, std::unique_ptr<StructValue>> structs;
+    std::unordered_map<Name*, std::unique_ptr<Published>> published;
 };

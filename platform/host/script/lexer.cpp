@@ -124,7 +124,11 @@ void Lexer::read_number() {
     std::from_chars(text.data(), text.data() + text.size(), token.number);
 
     const std::string unit = read_word();
-    double largest = token.kind == Token::FLOAT ? std::numeric_limits<float>::max() : std::numeric_limits<int>::max();
+    double largest = std::numeric_limits<int>::max();
+    if (token.kind == Token::FLOAT) {
+        largest = std::numeric_limits<float>::max();
+        token.number = static_cast<float>(token.number);  // infinite when out of range
+    }
     if (unit == "f" || unit == "F" || unit == "t" || unit == "T") {
         const bool isFrames = unit == "f" || unit == "F";
         token.kind = Token::TIME;

@@ -33,11 +33,10 @@ void select(INode* node, Value* value) {
     }
 }
 
+// Leaves the tracks of rotation and scale alone.
 void move_to(INode* node, Value* value) {
     const Point3 place = value->as_point3();
-    Matrix3 matrix = node->WorldMatrix(script_time());
-    matrix.SetTranslation(place);
-    node->SetWorldMatrix(script_time(), matrix);
+    node->Move(script_time(), Matrix3(), place - node->WorldMatrix(script_time()).Translation());
 }
 
 const NodeProperty* find_property(Value* name) {

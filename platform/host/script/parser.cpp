@@ -428,6 +428,7 @@ class Compiler {
                     lexer.take();
                     return literal(line, [value] { return value; });
                 }
+                if (is_reserved(next.name)) unexpected("a value");
                 return make<VariableCode>(line, take_word());
             }
             default: break;
