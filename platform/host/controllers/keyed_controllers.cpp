@@ -43,6 +43,7 @@ TrackValue Finite(const TrackValue& stored) {
 
 Quat Unit(const Quat& q) {
     float length = std::sqrt(q % q);
+    if (std::fabs(length - 1) < 1e-6f) return q;  // so that what was saved comes back to the last digit
     return std::isfinite(length) && length > 1e-6f ? q / length : Quat();
 }
 

@@ -194,7 +194,7 @@ IOResult DummyObject::Load(ILoad* load) {
 BoxObject::BoxObject() { Build(); }
 
 void BoxObject::Build() {
-    BuildBox(mesh, Box3(Point3(-size.x / 2, -size.y / 2, 0), Point3(size.x / 2, size.y / 2, size.z)));
+    BuildBox(mesh, Box3(size * -0.5f, size * 0.5f));
 }
 
 void BoxObject::SetSize(float length, float width, float height) {

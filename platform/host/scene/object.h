@@ -115,7 +115,7 @@ class DummyObject : public Object {
 
 constexpr Class_ID BOX_CLASS(16, 0);
 
-// A solid box that stands on the plane z = 0, for scripts and scenes with host objects.
+// A solid box around the origin, for scripts and scenes with host objects.
 class BoxObject : public MeshObject {
   public:
     BoxObject();
