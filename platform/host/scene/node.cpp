@@ -1,6 +1,7 @@
 #include "platform/host/scene/node.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "platform/host/base/tab.h"
@@ -499,8 +500,15 @@ IOResult INode::Load(ILoad* load) {
                 *on = stored != 0;
             }
         } else if (load->ChunkId() == CHUNK_SCALE) {
-            for (int i = 0; i < 3; ++i) load->Read(objectScale.s[i]);
-            for (int i = 0; i < 4; ++i) result = load->Read(objectScale.q[i]);
+            float stored[7] = {};
+            bool finite = true;
+            for (float& value : stored) {
+                result = load->Read(value);
+                finite = finite && std::isfinite(value);
+            }
+            if (result == IO_OK && finite)
+                objectScale = ScaleValue(Point3(stored[0], stored[1], stored[2]),
+                                         Quat(stored[3], stored[4], stored[5], stored[6]));
         }
         load->LeaveChunk();
         if (result != IO_OK) return result;

@@ -126,6 +126,32 @@ TEST_F(Nodes, LinkingKeepsThePlaceInTheWorldAndRefusesLoops) {
     ExpectNear(c->WorldMatrix(0).Translation(), Point3(7, 8, 9));
 }
 
+TEST_F(Nodes, MoveAndScaleActAlongTheGivenAxesAndOnOneTrackOnly) {
+    INode* base = NewDummy();
+    base->SetWorldMatrix(0, RotateZMatrix(1.5707963f));  // its x points along the world's y
+    INode* node = NewDummy(base);
+    INode* tip = NewDummy(node, Point3());
+    tip->SetWorldMatrix(0, RotateZMatrix(1.5707963f) * TranslationMatrix(Point3(0, 5, 0)));
+
+    node->Move(0, Matrix3(), Point3(1, 0, 0));
+    ExpectNear(node->WorldMatrix(0).Translation(), Point3(1, 0, 0));
+    node->Move(0, node->WorldMatrix(0), Point3(2, 0, 0));
+    ExpectNear(node->WorldMatrix(0).Translation(), Point3(1, 2, 0));
+    ExpectNear(tip->WorldMatrix(0).Translation(), Point3(1, 7, 0));
+
+    node->Scale(0, node->WorldMatrix(0), Point3(3, 1, 1));
+    ExpectNear(node->WorldMatrix(0).Translation(), Point3(1, 2, 0));
+    ExpectNear(tip->WorldMatrix(0).Translation(), Point3(1, 17, 0));
+
+    // While animating they make keys.
+    SetAnimating(1);
+    node->Move(0, Matrix3(), Point3());
+    node->Move(1600, Matrix3(), Point3(0, 0, 10));
+    SetAnimating(0);
+    ExpectNear(tip->WorldMatrix(800).Translation(), Point3(1, 17, 5));
+    ExpectNear(tip->WorldMatrix(0).Translation(), Point3(1, 17, 0));
+}
+
 TEST_F(Nodes, ADeletedNodeLeavesItsChildrenInPlaceAndComesBackByUndo) {
     INode* first = NewDummy();
     INode* middle = NewDummy(nullptr, Point3(5, 0, 0));
