@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
@@ -66,7 +68,7 @@ class Views : public testing::Test {
     ViewExp* view = GetCOREInterface()->ActiveView();
 };
 
-// Draws one line, a marker and a text when it is shown.
+// Shows a line, a marker and a text.
 class Drawing : public Object {
   public:
     int Display(int, INode*, ViewExp* view, int) override {
@@ -77,13 +79,15 @@ class Drawing : public Object {
         window->Polyline(2, line, nullptr, 0);
         window->SetLineColour(1, 1, 1);
         window->Marker(Point3(0, 50, 20), GraphicsWindow::PLUS_SIGN);
+        window->SetTextColour(0, 0, 1);
+        window->Text(Point3(0, 50, 25), "Left 12");
         return 1;
     }
 };
 
 }  // namespace
 
-TEST_F(Views, ShowTheNearerSurfaceLinesBehindItHiddenAndMarkersOnTop) {
+TEST_F(Views, ShowTheNearerSurfaceWithLinesHiddenBehindItAndMarkersAndTextsOnTop) {
     NewBox(40, Point3(0, 0, 0), 0x0000FF);    // red, y from -20 to 20
     NewBox(40, Point3(20, 60, 0), 0x00FF00);  // green, behind it and to the right
     GetCOREInterface()->NewNode(new Drawing);
@@ -101,6 +105,8 @@ TEST_F(Views, ShowTheNearerSurfaceLinesBehindItHiddenAndMarkersOnTop) {
         EXPECT_EQ(ColourAt(Point3(0, 50, 5)), red);  // the line passes behind both boxes
         EXPECT_LT(ColourAt(Point3(-80, 50, 5)) & 0xFF, 100u);
         EXPECT_EQ(ColourAt(Point3(0, 50, 20)), 0xFFFFFFu);
+        const std::vector<COLORREF>& pixels = WindowPicture(view->Window())->pixels;
+        EXPECT_GT(std::count(pixels.begin(), pixels.end(), 0xFF0000u), 30);  // the text, before the red box
     }
 }
 
