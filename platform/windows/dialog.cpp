@@ -79,7 +79,7 @@ void Play(HWND dialog, const Window& record) {
 
 }  // namespace
 
-WaitingOwner::WaitingOwner(HWND owner) : waiting(RootOf(owner)) {
+WaitingOwner::WaitingOwner(HWND owner) : waiting(RootOf(owner)), focus(GetFocus()) {
     if (!IsWindowEnabled(waiting)) waiting = nullptr;
     EnableWindow(waiting, 0);
 }

@@ -91,6 +91,7 @@ std::vector<HWND> ActiveAround(HWND window) {
 }
 
 void SetActive(std::vector<HWND> active, WPARAM how) {
+    if (!active.empty()) FindWindowRecord(active.front())->lastActive = active;
     const std::vector<HWND> before = std::exchange(TheInput().active, active);
     auto stands = [](const std::vector<HWND>& list, HWND window) {
         return std::find(list.begin(), list.end(), window) != list.end();

@@ -39,7 +39,7 @@ std::optional<Plan> TakePlan(std::deque<Plan>& plans) {
     return next;
 }
 
-// Keeps the windows around an owner disabled while something modal is open.
+// Keeps the windows around an owner disabled while something modal is open, and gives the focus back.
 class WaitingOwner {
   public:
     explicit WaitingOwner(HWND owner);
@@ -49,6 +49,7 @@ class WaitingOwner {
 
   private:
     HWND waiting;
+    HWND focus;
 };
 
 // Makes a dialog; as a panel it lies in its parent whatever its template says.

@@ -136,14 +136,9 @@ const std::string& TemporaryFolder() {
     return Temporary().path;
 }
 
-TavoLocaleHandler::TavoLocaleHandler() {
-    own = newlocale(LC_NUMERIC_MASK, "C", duplocale(uselocale(nullptr)));
-    former = uselocale(static_cast<locale_t>(own));
-}
-
+TavoLocaleHandler::TavoLocaleHandler() : former(uselocale(newlocale(LC_ALL_MASK, "C", nullptr))) {}
 TavoLocaleHandler::~TavoLocaleHandler() {
     uselocale(static_cast<locale_t>(former));
-    if (own) freelocale(static_cast<locale_t>(own));
 }
 
 int _mbscmp(const char* a, const char* b) {

@@ -32,7 +32,6 @@ class TavoLocaleHandler {
 
   private:
     void* former;
-    void* own;
 };
 
 int _mbscmp(const char* a, const char* b);                       // by byte value

@@ -43,6 +43,8 @@ struct Window {
     bool invalid = true;
     bool erase = true;
 
+    std::vector<HWND> lastActive;  // of a floating window: itself and the pages active with it, to return to
+
     int templateId = 0;  // of a dialog; 0 for other windows
     int defaultButton = 0;
     bool startsGroup = false;  // of radio buttons

@@ -278,9 +278,20 @@ TEST_F(DialogTest, PagesLieInTheirParentAndAreActivatedWithIt) {
     User::Press(first, 1);
     User::Press(dialog, 1);
     User::Press(first, 1);
+    const HWND focus = GetFocus();
+    DialogBoxParam(library, 20, first, procedure, 0);
+    EXPECT_EQ(GetFocus(), focus);
     DestroyWindow(first);
-    EXPECT_EQ(active, (std::vector<std::pair<std::string, int>>{
-                          {"Modal", 1}, {"Modal", 0}, {"Page", 2}, {"Page", 0}, {"Page", 2}, {"Page", 0}}));
+    EXPECT_EQ(active, (std::vector<std::pair<std::string, int>>{{"Modal", 1},
+                                                                {"Modal", 0},
+                                                                {"Page", 2},
+                                                                {"Page", 0},
+                                                                {"Page", 2},
+                                                                {"Page", 0},
+                                                                {"Modal", 1},
+                                                                {"Modal", 0},
+                                                                {"Page", 1},
+                                                                {"Page", 0}}));
     DestroyWindow(dialog);
     EXPECT_FALSE(IsWindow(floating)) << "it dies with its owner";
 }

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
+#include <clocale>
 #include <cstdlib>
 
 namespace {
@@ -60,4 +62,25 @@ TEST(Text, ComparesByByteOrWithoutCase) {
     EXPECT_EQ(_mbsnicmp("KAVfile", "kav", 3), 0);
     char text[] = "mixed Case 1";
     EXPECT_STREQ(_mbsupr(text), "MIXED CASE 1");
+}
+
+TEST(Text, NumbersHaveADecimalPointWhateverTheLocaleSays) {
+    const std::string make =
+        "localedef -i de_DE -f UTF-8 '" + TemporaryFolder() + "/de_DE.UTF-8' >/dev/null 2>&1";
+    if (std::system(make.c_str()) != 0) GTEST_SKIP() << "no locale with a decimal comma can be made here";
+    // In a process of its own, which leaves no other locale behind.
+    EXPECT_EXIT(
+        {
+            setenv("LOCPATH", TemporaryFolder().c_str(), 1);
+            std::setlocale(LC_ALL, "de_DE.UTF-8");
+            std::fprintf(stderr, "%.1f ", 2.5);
+            {
+                TavoLocaleHandler outer;
+                { TavoLocaleHandler inner; }
+                std::fprintf(stderr, "%.1f ", std::atof("2.5"));
+            }
+            std::fprintf(stderr, "%.1f", 2.5);
+            _exit(0);
+        },
+        testing::ExitedWithCode(0), "2,5 2\\.5 2,5");
 }
