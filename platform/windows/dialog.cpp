@@ -86,6 +86,7 @@ WaitingOwner::WaitingOwner(HWND owner) : waiting(RootOf(owner)), focus(GetFocus(
 
 WaitingOwner::~WaitingOwner() {
     EnableWindow(waiting, 1);
+    if (IsInside(focus, waiting)) SetFocus(focus);
 }
 
 HWND MakeDialog(HMODULE module, int templateId, HWND parent, WNDPROC procedure, LPARAM parameter,

@@ -286,11 +286,14 @@ void TakeInputFrom(HWND window) {
                               [window](HWND active) { return IsInside(active, window); });
     if (first == input.active.end()) return;
     auto record = FindWindowRecord(window);
-    // A floating window hands over to its owner, a page leaves those around it active.
-    if (record->floating)
-        SetActive(ActiveAround(record->parent), WA_ACTIVE);
-    else
+    if (!record->floating) {  // a page leaves those around it active
         SetActive({input.active.begin(), first}, WA_ACTIVE);
+        return;
+    }
+    auto owner = FindWindowRecord(RootOf(record->parent));
+    std::vector<HWND> next = owner ? owner->lastActive : std::vector<HWND>();
+    std::erase_if(next, [](HWND active) { return !IsWindow(active) || FindWindowRecord(active)->dying; });
+    SetActive(next.empty() ? ActiveAround(record->parent) : next, WA_ACTIVE);
 }
 
 // --- Cursors ---
