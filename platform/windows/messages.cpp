@@ -143,6 +143,10 @@ void SetProcedureFrame(void (*before)(), void (*after)()) {
     All().after = after;
 }
 
+void SetKeyHook(bool (*hook)(HWND focus, int key)) {
+    TheInput().keyHook = hook;
+}
+
 int MessageBeep(unsigned type) {
     User::log.push_back({Shown::Beep, 0, "", "", static_cast<int>(type)});
     std::fprintf(stderr, "beep\n");

@@ -316,7 +316,8 @@ void User::Key(int key, bool down) {
     input.keys[key] = down;
     const HWND target = input.focus ? input.focus : input.active.empty() ? nullptr : input.active.front();
     const bool forDialog = down && (key == VK_RETURN || key == VK_ESCAPE);
-    if (CanReach(target) && !(forDialog && UseDialogKey(target, key)))
+    const bool forHost = down && input.keyHook && input.keyHook(target, key);
+    if (!forHost && CanReach(target) && !(forDialog && UseDialogKey(target, key)))
         SendMessage(target, down ? WM_KEYDOWN : WM_KEYUP, static_cast<WPARAM>(key), 0);
     ProcessMessages();
 }

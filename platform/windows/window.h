@@ -179,6 +179,8 @@ int PostMessage(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
 void ProcessMessages();
 // What the host does before and after each window procedure.
 void SetProcedureFrame(void (*before)(), void (*after)());
+// Gets each pressed key before the window that has the focus; true keeps it from that window.
+void SetKeyHook(bool (*hook)(HWND focus, int key));
 
 int MessageBeep(unsigned type);
 void OutputDebugString(const char* text);

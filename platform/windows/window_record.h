@@ -76,6 +76,7 @@ bool IsInside(HWND window, HWND outer);
 HWND RootOf(HWND window);
 
 struct Input {
+    bool (*keyHook)(HWND focus, int key) = nullptr;
     HWND focus = nullptr;
     HWND capture = nullptr;
     POINT cursor = {960, 540};

@@ -1,11 +1,16 @@
 #include "platform/host/core/shortcuts.h"
 
+#include <cstring>
+#include <memory>
+#include <vector>
+
 #include "platform/host/core/actions.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/edit/selection.h"
 #include "platform/host/panels/look.h"
+#include "platform/host/scene/references.h"
 #include "platform/windows/resources.h"
 #include "platform/windows/window.h"
 
@@ -34,11 +39,33 @@ bool RunAction(int key) {
     return false;
 }
 
+bool IsTypedInto(HWND window) {
+    char name[32] = "";
+    GetClassName(window, name, sizeof name);
+    return std::strcmp(name, "Edit") == 0 || std::strcmp(name, "CustEdit") == 0;
+}
+
+std::vector<std::unique_ptr<PluginCall>>& OpenCalls() {
+    static auto* calls = new std::vector<std::unique_ptr<PluginCall>>;
+    return *calls;
+}
+
 }  // namespace
+
+// Window procedures are mostly the plug-in's, and keys the host's.
+static const bool registered = [] {
+    SetProcedureFrame([] { OpenCalls().push_back(std::make_unique<PluginCall>()); },
+                      [] {
+                          std::unique_ptr<PluginCall> last = std::move(OpenCalls().back());
+                          OpenCalls().pop_back();
+                      });
+    SetKeyHook(RunShortcut);
+    return true;
+}();
 
 bool RunShortcut(HWND focus, int key) {
     if (key == VK_ESCAPE && AbortMouseCycle()) return true;
-    if (!AcceleratorsEnabled()) return false;
+    if (!AcceleratorsEnabled() || IsTypedInto(focus)) return false;
     for (HWND page = focus; page; page = GetParent(page)) {
         int command = CommandOf(KeyTableOf(page), key);
         if (command) {

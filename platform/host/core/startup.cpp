@@ -8,6 +8,7 @@
 #include "platform/host/core/notify.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/scene_file.h"
+#include "platform/host/panels/command_panel.h"
 #include "platform/host/scene/references.h"
 #include "platform/host/script/script_thread.h"
 #include "platform/windows/module.h"
@@ -120,6 +121,8 @@ bool ExitHost() {
     {
         SuspendedHold noRecords;
         BroadcastNotification(NOTIFY_HOST_CLOSING);
+        ClosePanel();
+        GetCOREInterface()->SetTool(Interface::TOOL_SELECT);  // no mode of the library's stays
         ClearScene();
         DestroyWindow(GetCOREInterface()->MainWindow());
     }

@@ -85,7 +85,7 @@ void RGBtoHSV(COLORREF colour, int* hue, int* saturation, int* value) {
         }
         if (sixth < 0) sixth += 6;
     }
-    if (hue) *hue = int(std::lround(sixth * HUES / 6)) % HUES;
+    if (hue) *hue = int(sixth * HUES / 6);
     if (saturation) *saturation = most > 0 ? Whole(255.0 * spread / most) : 0;
     if (value) *value = most;
 }
