@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/core/resource_texts.h"
+#include "platform/host/panels/custom_control.h"
 #include "platform/windows/window.h"
 
 namespace kavel {
@@ -43,6 +44,10 @@ void PlaceWindowBelowCursor(HWND window) {
     int y = place.cursor.y + kDistance;
     if (y > place.LowestY()) y = place.cursor.y - kDistance - place.height;
     MoveWindow(window, place.ClampX(place.cursor.x - place.width / 2), y, place.width, place.height, 1);
+}
+
+void SetCustomControlEnabled(CustomControl* control, int enable) {
+    if (control && control->IsEnabled() != (enable != 0)) control->Enable(enable != 0);
 }
 
 void SelectObjectsInTAVO::LoadStrings() {
