@@ -8,7 +8,7 @@
 #include "platform/host/core/core_interface.h"
 #include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
-#include "platform/windows/controls.h"
+#include "platform/windows/control_procedures.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/user.h"
@@ -48,12 +48,12 @@ INodeTab Picked(const std::vector<INode*>& listed, const std::vector<std::string
 class HookedDialog {
   public:
     HookedDialog(MixerUICallback* hook, const char* title) : hook(hook) {
-        static const int registered = RegisterClass("HostNameDialog", [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; });
-        (void)registered;
+        RegisterClass("HostNameDialog", [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; });
         HWND owner = GetCOREInterface()->MainWindow();
         window = CreateWindow("HostNameDialog", title, WS_POPUP | WS_VISIBLE, 0, 0, 300, 400, owner, 0, nullptr);
         CreateWindow("Edit", "", WS_CHILD | WS_VISIBLE, 8, 340, 284, 20, window, NAME_FIELD, nullptr);
-        CreateWindow("Button", "", WS_CHILD | WS_VISIBLE, 8, 365, 284, 20, window, CHECK_BOX, nullptr);
+        HWND box = CreateWindow("Button", "", WS_CHILD | WS_VISIBLE, 8, 365, 284, 20, window, CHECK_BOX, nullptr);
+        SetWindowLong(box, GWL_WNDPROC, reinterpret_cast<intptr_t>(CheckBoxProcedure));
         hook->editId = NAME_FIELD;
         hook->checkId = CHECK_BOX;
         resizer.Start(window);
