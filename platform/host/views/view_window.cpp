@@ -1,11 +1,12 @@
 #include "platform/host/views/view_window.h"
 
 #include <algorithm>
+#include <string>
 
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/references.h"
 #include "platform/host/views/view_exp.h"
-#include "platform/windows/unbuilt.h"
+#include "platform/windows/modal.h"
 #include "platform/windows/window.h"
 
 namespace {
@@ -76,4 +77,18 @@ int Interface::ActivateView(HWND window) {
 
 void Interface::ActivateViewWindow(HWND window) { State().active = window; }
 
-void Interface::ShowViewMenu(HWND, POINT) { Unbuilt("Interface::ShowViewMenu"); }
+// The menu of a viewport, or of the plug-in window that lies in it. Its commands are the registered views, counted
+// from 1; the chosen one takes the place of what is there.
+void Interface::ShowViewMenu(HWND window, POINT) {
+    const std::vector<ViewWindow*>& views = State().registered;
+    std::string names;
+    for (ViewWindow* view : views) names += std::string(view->Name()) + "\n";
+    int chosen = TakePlan(ThePlans().menus).value_or(-1);
+    if (chosen < 1 || chosen > int(views.size())) chosen = -1;
+    User::log.push_back({Shown::Menu, 0, "", names, chosen});
+    if (chosen < 0) return;
+    CloseViewWindow(window);
+    ViewExp* view = ActiveView();
+    OpenViewWindow(views[chosen - 1], view->Window());
+    ReleaseView(view);
+}

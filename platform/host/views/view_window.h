@@ -19,6 +19,6 @@ class ViewWindow {
 
 const std::vector<ViewWindow*>& ViewWindows();
 
-// What the user does in the viewport menu: shows a registered view in place of the viewport's picture.
+// Shows a registered view in place of the viewport's picture, as its menu does.
 HWND OpenViewWindow(ViewWindow* window, HWND viewport);
 void CloseViewWindow(HWND window);
