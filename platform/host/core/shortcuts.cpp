@@ -39,6 +39,16 @@ bool RunAction(int key) {
     return false;
 }
 
+// Shortcuts work in the main window and in dialogs that the core interface was told about.
+bool HearsShortcuts(HWND focus) {
+    HWND main = GetCOREInterface()->MainWindow();
+    for (HWND window = focus; window; window = GetParent(window)) {
+        if (window == main || IsDialogWindow(window)) return true;
+        if (GetWindowLong(window, GWL_STYLE) & WS_POPUP) return false;
+    }
+    return !focus;
+}
+
 bool IsTypedInto(HWND window) {
     char name[32] = "";
     GetClassName(window, name, sizeof name);
@@ -65,7 +75,7 @@ static const bool registered = [] {
 
 bool RunShortcut(HWND focus, int key) {
     if (key == VK_ESCAPE && AbortMouseCycle()) return true;
-    if (!AcceleratorsEnabled() || IsTypedInto(focus)) return false;
+    if (!AcceleratorsEnabled() || IsTypedInto(focus) || !HearsShortcuts(focus)) return false;
     for (HWND page = focus; page; page = GetParent(page)) {
         int command = CommandOf(KeyTableOf(page), key);
         if (command) {

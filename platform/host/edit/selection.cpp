@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/host/base/tab.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/edit/hold.h"
@@ -113,14 +114,25 @@ INodeTab One(INode* node) {
     return table;
 }
 
+// The nodes of a system, such as a rig, are deleted as one.
+Nodes WithTheirSystems(const Nodes& nodes) {
+    Nodes all = nodes;
+    for (INode* node : nodes) {
+        INodeTab system;
+        if (node->Controller()) node->Controller()->CollectSystemNodes(system, 0);
+        all = With(std::move(all), system);
+    }
+    return all;
+}
+
 void DeleteSelectedNodes() {
     Interface* core = GetCOREInterface();
     if (core->SelectionLocked() || State().nodes.empty()) return;
+    PluginCall call;
     core->HoldRedraw();
     theHold.Begin();
-    const Nodes doomed = State().nodes;
-    for (INode* node : doomed) {
-        // One node may take others with it, such as the rest of its rig.
+    for (INode* node : WithTheirSystems(State().nodes)) {
+        // One node may take others with it.
         if (node->IsAlive() && node->InScene()) node->Delete(core->GetTime(), true);
     }
     theHold.Accept("Delete");

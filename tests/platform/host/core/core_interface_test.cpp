@@ -4,6 +4,7 @@
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/panels/look.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/resources.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/host_test.h"
@@ -145,7 +146,7 @@ struct Runner : ActionCallback {
 }  // namespace
 
 TEST_F(CoreInterface, ActionsRunThroughTheNewestCallbackAlsoFromTheirKeys) {
-    HMODULE library = LibraryOf("text 50 \"Walks\"\ntext 51 \"Walk\"\nkeys 9\n  ctrl+w 5\n");
+    HMODULE library = LibraryOf("text 50 \"Walks\"\ntext 51 \"Walk\"\nkeys 9\n  ctrl+w 5\ndialog 8 \"\" 90x90\n");
     Table table(library, {{ODD_ID, 50, 51, 0}, {2, 0, 0, 0}, {3, 0, 0, 0}, {5, 0, 0, 0}});
     TableOwner owner(&table);
     Runner older, newer;
@@ -174,6 +175,17 @@ TEST_F(CoreInterface, ActionsRunThroughTheNewestCallbackAlsoFromTheirKeys) {
     User::Key('W', true);
     User::Key('W', false);
     EXPECT_EQ(older.ran, std::vector<int>{5});
+
+    // A modeless dialog keeps its keys until the host is told about it.
+    HWND dialog = CreateDialogParam(library, 8, core->MainWindow(), [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; }, 0);
+    SetFocus(dialog);
+    press();
+    EXPECT_EQ(older.ran.size(), 1u);
+    core->AddDialogWindow(dialog);
+    press();
+    EXPECT_EQ(older.ran.size(), 2u);
+    core->RemoveDialogWindow(dialog);
+    DestroyWindow(dialog);
     actions->Deactivate(&older, TABLE);
 
     CStr text;

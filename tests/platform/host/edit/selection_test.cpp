@@ -148,3 +148,20 @@ TEST_F(Selection, TheNewestUserOfTheDeleteKeyGetsIt) {
     HostUser::PressDelete();
     EXPECT_EQ(core->FindNode("Ball"), nullptr);
 }
+
+TEST_F(Selection, TheNodesOfASystemAreDeletedAsOne) {
+    struct Member : Control {
+        explicit Member(INodeTab nodes) : nodes(nodes) {}
+        unsigned SuperClassID() override { return SUPER_CLASS_TRANSFORM; }
+        void CollectSystemNodes(INodeTab& all, int) override { all.Append(nodes.Count(), nodes.Data()); }
+        INodeTab nodes;
+    };
+    hand->SetController(new Member(Nodes({hand, shoulder})));
+    core->Select(hand);
+    HostUser::PressDelete();
+    EXPECT_EQ(core->FindNode("Shoulder"), nullptr);
+    EXPECT_EQ(core->FindNode("Hand"), nullptr);
+    EXPECT_EQ(PlaceOf(core->FindNode("Elbow")), Point3(10, 0, 0));
+    theHold.Undo();
+    EXPECT_EQ(core->FindNode("Elbow")->Parent(), core->FindNode("Shoulder"));
+}
