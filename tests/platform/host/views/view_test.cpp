@@ -37,7 +37,7 @@ class Views : public testing::Test {
 
     // Frames a cube of this size around the origin.
     void LookFrom(int type, float size) {
-        INode* frame = NewBox(size, Point3(0, 0, -size / 2), 0);
+        INode* frame = NewBox(size, Point3(), 0);
         view->SetView(type, ViewExp::StandardView(type));
         INodeTab nodes;
         nodes.Append(1, &frame);
@@ -126,10 +126,10 @@ TEST_F(Views, AClickHitsTheNearestNodeThatMayBeHit) {
 
     // A rectangle around half of a box touches it and does not hold it.
     before->SetFrozen(false);
-    IPoint2 corners[2] = {Near(Point3(0, 0, -5)), Near(Point3(30, 0, 30))};
+    IPoint2 corners[2] = {Near(Point3(0, 0, -15)), Near(Point3(30, 0, 30))};
     EXPECT_EQ(view->HitNodes(0, HitRegion::RECTANGLE, 1, 0, corners), before);
     EXPECT_EQ(view->HitNodes(0, HitRegion::RECTANGLE, 0, 0, corners), nullptr);
-    corners[0] = Near(Point3(-30, 0, -5));
+    corners[0] = Near(Point3(-30, 0, -15));
     EXPECT_EQ(view->HitNodes(0, HitRegion::RECTANGLE, 0, 0, corners), before);
 }
 
