@@ -11,7 +11,7 @@ struct ParamDef;
 
 class BlockProperty {
   public:
-    BlockProperty(Animatable* owner, const Name* name);  // the first parameter of that name; null: none
+    BlockProperty(Animatable* owner, const Name* name);        // the first parameter of that name; null: none
     static std::vector<BlockProperty> all(Animatable* owner);  // those that have a name
 
     bool exists() const { return definition != nullptr; }

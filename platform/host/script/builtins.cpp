@@ -159,7 +159,8 @@ Value* make_interval(Value** args, int count) {
 
 Value* make_quat(Value** args, int count) {
     expect_arguments("quat", 4, args, count);
-    return new QuatValue(Quat(args[0]->as_float(), args[1]->as_float(), args[2]->as_float(), args[3]->as_float()));
+    return new QuatValue(
+        Quat(args[0]->as_float(), args[1]->as_float(), args[2]->as_float(), args[3]->as_float()));
 }
 
 Value* make_matrix3(Value** args, int count) {

@@ -1,5 +1,5 @@
-// Compiled code: a tree of expressions, each a value that computes when it is evaluated. The tree owns its parts; the
-// collector owns only what the parser hands out.
+// Compiled code: a tree of expressions, each a value that computes when it is evaluated. The tree owns its
+// parts; the collector owns only what the parser hands out.
 #pragma once
 
 #include <memory>
@@ -23,7 +23,7 @@ class Code : public Value {
     static void* operator new(std::size_t size) { return ::operator new(size); }
     static void operator delete(void* memory) { ::operator delete(memory); }
 
-    Value* eval() final;  // tells errors where they arose
+    Value* eval() final;                                           // tells errors where they arose
     virtual std::optional<Place> place() { return std::nullopt; }  // evaluates object and index
     virtual bool is_place() const { return false; }
 

@@ -92,7 +92,9 @@ GlobalTable& GlobalTable::instance() {
     return *table;
 }
 
-void GlobalTable::add(Function* function, const char* structName) { waiting.push_back({function, structName}); }
+void GlobalTable::add(Function* function, const char* structName) {
+    waiting.push_back({function, structName});
+}
 
 void GlobalTable::remove(Function* function) {
     auto is_it = [&](const Registration& registration) { return registration.function == function; };
@@ -101,7 +103,8 @@ void GlobalTable::remove(Function* function) {
     if (name->global && name->global->held == function) name->global->held = nullptr;
     for (auto& [structName, value] : structs) {
         auto member = value->members.find(name);
-        if (member != value->members.end() && member->second.function == function) value->members.erase(member);
+        if (member != value->members.end() && member->second.function == function)
+            value->members.erase(member);
     }
 }
 

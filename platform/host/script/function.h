@@ -1,7 +1,7 @@
 // Functions and classes that C++ code offers to scripts.
 //
-// The plug-in's are static objects, which register themselves while their library loads and take themselves off when
-// it is unloaded. The registries are built on first use and outlive every plug-in.
+// The plug-in's are static objects, which register themselves while their library loads and take themselves
+// off when it is unloaded. The registries are built on first use and outlive every plug-in.
 #pragma once
 
 #include <initializer_list>
@@ -26,8 +26,8 @@ class Function : public Value {
     ~Function() override;
 
     const char* name() const { return functionName.c_str(); }
-    // Gets its arguments unevaluated and evaluates them first to last. A finished value evaluates to itself, so C++
-    // code passes plain values.
+    // Gets its arguments unevaluated and evaluates them first to last. A finished value evaluates to itself,
+    // so C++ code passes plain values.
     virtual Value* apply(Value** args, int count, CallContext* context);
 
     void sprin1(CharStream* stream) override;
@@ -111,8 +111,8 @@ class TAVOClass : public ValueMetaClass {
               std::initializer_list<ClassProperty> properties);
     ~TAVOClass() override;
 
-    // The class of a scene object. One that nobody defined bears the name of the object's descriptor, with `_` in
-    // place of everything but letters and digits, and has no properties. Null for null.
+    // The class of a scene object. One that nobody defined bears the name of the object's descriptor, with
+    // `_` in place of everything but letters and digits, and has no properties. Null for null.
     static TAVOClass* of(Animatable* object);
 
     const ClassProperty* find(Name* property) const;  // null when unknown

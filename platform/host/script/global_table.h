@@ -1,4 +1,5 @@
-// What words mean outside every function: the variables and functions of scripts, and what C++ code registers.
+// What words mean outside every function: the variables and functions of scripts, and what C++ code
+// registers.
 #pragma once
 
 #include <memory>
@@ -33,10 +34,11 @@ class GlobalTable {
 
     void add(Function* function, const char* structName);  // only remembers the addresses
     void remove(Function* function);
-    void add_property(const char* property, const char* structName, Value* (*getter)(), Value* (*setter)(Value*));
+    void add_property(const char* property, const char* structName, Value* (*getter)(),
+                      Value* (*setter)(Value*));
 
     ScriptGlobal* find(Name* name);
-    bool is_fixed(Name* name);  // defined from C++
+    bool is_fixed(Name* name);              // defined from C++
     void assign(Name* name, Value* value);  // by a script; an error when the word is fixed
 
     void list_held(std::vector<Value*>& held);  // values of script globals
@@ -60,7 +62,7 @@ class GlobalTable {
     StructValue& struct_value(const char* name);
 
     std::vector<Registration> waiting;  // registered, but not yet under a name
-    std::vector<Name*> assigned;  // script globals
+    std::vector<Name*> assigned;        // script globals
     std::unordered_map<Name*, std::unique_ptr<StructValue>> structs;
     std::unordered_map<Name*, std::unique_ptr<Published>> published;
 };

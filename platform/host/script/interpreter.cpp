@@ -55,7 +55,9 @@ Value* Code::eval() {
 
 std::optional<Place> VariableCode::place() { return variable_place(name); }
 
-std::optional<Place> MemberCode::place() { return Place{.kind = Place::MEMBER, .name = name, .object = object->eval()}; }
+std::optional<Place> MemberCode::place() {
+    return Place{.kind = Place::MEMBER, .name = name, .object = object->eval()};
+}
 
 std::optional<Place> ElementCode::place() {
     Value* from = object->eval();
@@ -226,11 +228,11 @@ Value* ScriptFunction::apply(Value** args, int count, CallContext*) {
         }
     }
 
-    const std::shared_ptr<const FunctionBody> running_body = body;  // the function may be defined anew meanwhile
+    const auto kept = body;  // the function may be defined anew meanwhile
     Changed calls(running().calls, running().calls + 1);
     Changed locals(running().scope, &scope);
     try {
-        return running_body->block->eval();
+        return kept->block->eval();
     } catch (const Return& result) {
         return result.value;
     }

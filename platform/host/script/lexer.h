@@ -10,9 +10,9 @@ class Name;
 struct Token {
     enum Kind { END, INTEGER, FLOAT, TIME, STRING, NAME, WORD, KEY, SIGN, ERROR };
     Kind kind = END;
-    std::string text;  // as written; the content of a STRING, the message of an ERROR
+    std::string text;      // as written; the content of a STRING, the message of an ERROR
     Name* name = nullptr;  // NAME, WORD, KEY
-    double number = 0;  // INTEGER, FLOAT; TIME in ticks
+    double number = 0;     // INTEGER, FLOAT; TIME in ticks
     int line = 1;
     bool blankBefore = false;  // a line end counts as a blank too
     bool lineEndBefore = false;
@@ -27,7 +27,7 @@ class Lexer {
     explicit Lexer(CharStream* source) : source(source) {}
 
     const Token& ahead();  // the next token, which stays
-    Token take();  // the next token; errors and an end of the text stay
+    Token take();          // the next token; errors and an end of the text stay
 
     CharStream* const source;
 

@@ -49,15 +49,20 @@ const NodeProperty* find_property(Value* name) {
          },
          nullptr},
         {Name::intern("children"), children, nullptr},
-        {Name::intern("controller"), [](INode* node) { return TAVOControl::intern(node->Controller()); }, nullptr},
-        {Name::intern("object"), [](INode* node) { return ObjectValue::intern(node->NodeObject()); }, nullptr},
+        {Name::intern("controller"), [](INode* node) { return TAVOControl::intern(node->Controller()); },
+         nullptr},
+        {Name::intern("object"), [](INode* node) { return ObjectValue::intern(node->NodeObject()); },
+         nullptr},
         {n_name, [](INode* node) -> Value* { return new String(node->Name()); },
          [](INode* node, Value* value) { node->SetName(value->as_text()); }},
         {n_selected, [](INode* node) { return boolean(node->Selected()); }, select},
         {Name::intern("position"),
-         [](INode* node) -> Value* { return new Point3Value(node->WorldMatrix(script_time()).Translation()); },
+         [](INode* node) -> Value* {
+             return new Point3Value(node->WorldMatrix(script_time()).Translation());
+         },
          move_to},
-        {n_transform, [](INode* node) -> Value* { return new Matrix3Value(node->WorldMatrix(script_time())); },
+        {n_transform,
+         [](INode* node) -> Value* { return new Matrix3Value(node->WorldMatrix(script_time())); },
          [](INode* node, Value* value) { node->SetWorldMatrix(script_time(), value->as_matrix3()); }},
     };
     for (const NodeProperty& property : properties) {
@@ -75,7 +80,8 @@ TAVONode::TAVONode(INode* node) {
 
 Value* TAVONode::intern(INode* node) {
     if (!node) return &undefined;
-    TAVOWrapper*& slot = wrapper_cache[wrapper_cache_slot(&TAVONode_class, {reinterpret_cast<uintptr_t>(node)})];
+    TAVOWrapper*& slot =
+        wrapper_cache[wrapper_cache_slot(&TAVONode_class, {reinterpret_cast<uintptr_t>(node)})];
     if (slot && !slot->deleted && slot->class_tag == &TAVONode_class && slot->target() == node) return slot;
     return slot = new TAVONode(node);
 }
@@ -94,7 +100,8 @@ void TAVONode::sprin1(CharStream* stream) {
 
 Value* TAVONode::equal(Value** args, int) {
     auto* other = dynamic_cast<TAVONode*>(args[0]);
-    return boolean(other == this || (other && !is_deleted() && !other->is_deleted() && other->target() == target()));
+    return boolean(other == this ||
+                   (other && !is_deleted() && !other->is_deleted() && other->target() == target()));
 }
 
 Value* TAVONode::get_property(Value** args, int count) {

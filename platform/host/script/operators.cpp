@@ -31,7 +31,10 @@ static Int in_range(Int result, Int lowest, Int highest) {
 static int calculated(int a, char sign, int b) {
     if (sign == '/' && b == 0) throw RuntimeError("division by zero");
     const int64_t wide = a;
-    const int64_t result = sign == '+' ? wide + b : sign == '-' ? wide - b : sign == '*' ? wide * b : wide / b;
+    const int64_t result = sign == '+'   ? wide + b
+                           : sign == '-' ? wide - b
+                           : sign == '*' ? wide * b
+                                         : wide / b;
     using Limits = std::numeric_limits<int>;
     return static_cast<int>(in_range<int64_t>(result, Limits::min(), Limits::max()));
 }
@@ -48,7 +51,8 @@ Value* calculate(Value* left, char sign, Value* right) {
         return TSTime::intern(calculated(left->as_time(), sign, right->as_time()));
     }
     constexpr double largest = std::numeric_limits<float>::max();
-    return new Float(static_cast<float>(in_range(calculated(amount(left), sign, amount(right)), -largest, largest)));
+    return new Float(
+        static_cast<float>(in_range(calculated(amount(left), sign, amount(right)), -largest, largest)));
 }
 
 Value* negative(Value* value) {

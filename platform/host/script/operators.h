@@ -1,5 +1,5 @@
-// Arithmetic of scripts. Integers stay integers and divide toward zero; a result out of range and a division by zero
-// are errors.
+// Arithmetic of scripts. Integers stay integers and divide toward zero; a result out of range and a division
+// by zero are errors.
 #pragma once
 
 class Value;

@@ -20,7 +20,9 @@ class CharStream : public Value {
     virtual void write(const char* text) = 0;
     void format(const char* format, ...) __attribute__((format(printf, 2, 3)));
     virtual void close() {}
-    void log_to(CharStream* stream) { log = stream; }  // what is read from now on is written there too; null: no more
+    void log_to(CharStream* stream) {
+        log = stream;
+    }  // what is read from now on is written there too; null: no more
     bool is_kind_of(ValueMetaClass* c) override;
 
   protected:
@@ -58,13 +60,14 @@ class Parser {
     Parser& operator=(const Parser&) = delete;
 
     bool print_values = true;
-    std::string file;  // for the places of errors; may be empty
+    std::string file;        // for the places of errors; may be empty
     bool tell_lines = true;  // off: errors count as those of the line that runs the text
-    int line() const;  // of what is read next
+    int line() const;        // of what is read next
 
-    bool more(CharStream* source);  // skips blanks, comments and separators; false at the end
+    bool more(CharStream* source);       // skips blanks, comments and separators; false at the end
     Value* compile(CharStream* source);  // the next top-level expression; null: the stream ended inside it
-    // Prints the value on the output; then come redraw and collector, which spares the value until the next call.
+    // Prints the value on the output; then come redraw and collector, which spares the value until the next
+    // call.
     Value* evaluate(Value* code);
 
   private:
@@ -73,7 +76,7 @@ class Parser {
 };
 
 void set_macro_recording(bool on);  // a switch only
-void reset_script_errors();  // brings error and trace-back state in order after a caught error
+void reset_script_errors();         // brings error and trace-back state in order after a caught error
 
 // Once, at the first redraw of the viewports.
 void init_TAVOScript();

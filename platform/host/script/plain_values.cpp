@@ -199,4 +199,6 @@ Value* Array::get_property(Value** args, int count) {
     return Value::get_property(args, count);
 }
 
-InterfaceValue::InterfaceValue(FPInterface* interface) : interface(interface) { class_tag = &InterfaceValue_class; }
+InterfaceValue::InterfaceValue(FPInterface* interface) : interface(interface) {
+    class_tag = &InterfaceValue_class;
+}

@@ -110,7 +110,8 @@ Value* PublishedFunction::apply(Value** args, int count, CallContext*) {
     FPInterface::Value result;
     result.type = function->result;
     PluginCall call;
-    if (interface->Dispatch(function->id, script_time(), result, parameters) == FPInterface::NO_SUCH_FUNCTION) {
+    if (interface->Dispatch(function->id, script_time(), result, parameters) ==
+        FPInterface::NO_SUCH_FUNCTION) {
         throw MissingMethodError(name(), this);
     }
     return value_of(result, function->result);

@@ -1,4 +1,5 @@
-// Published interfaces as scripts see them: a global under the interface's name, with its functions as members.
+// Published interfaces as scripts see them: a global under the interface's name, with its functions as
+// members.
 #pragma once
 
 #include "platform/host/script/function.h"

@@ -13,10 +13,10 @@ class Scope;
 struct Place {
     enum Kind { LOCAL, GLOBAL, MEMBER, ELEMENT };
     Kind kind;
-    Name* name = nullptr;  // LOCAL, GLOBAL, MEMBER
-    Scope* scope = nullptr;  // LOCAL
+    Name* name = nullptr;     // LOCAL, GLOBAL, MEMBER
+    Scope* scope = nullptr;   // LOCAL
     Value* object = nullptr;  // MEMBER, ELEMENT
-    Value* index = nullptr;  // ELEMENT
+    Value* index = nullptr;   // ELEMENT
 
     Value* read() const;
     void write(Value* value) const;
@@ -40,9 +40,9 @@ class Scope {
 };
 
 struct Running {
-    std::optional<int> time;  // of the innermost time context
-    Scope* scope = nullptr;  // of the function that runs; null at the top level
-    int calls = 0;  // functions that are nested now
+    std::optional<int> time;      // of the innermost time context
+    Scope* scope = nullptr;       // of the function that runs; null at the top level
+    int calls = 0;                // functions that are nested now
     Value* lastResult = nullptr;  // of the last top-level expression, spared by the collector
     bool macroRecording = true;
 };
@@ -65,15 +65,16 @@ class Changed {
 
 Value* evaluate_text(const char* text);  // as a script of its own; its errors are those of the calling line
 
-Place variable_place(Name* name);  // where an assignment to that word goes, unless the word has a place already
+Place variable_place(
+    Name* name);  // where an assignment to that word goes, unless the word has a place already
 Value* read_variable(Name* name);  // an error for an unknown word
 void write_variable(Name* name, Value* value);
 
 Value* read_element(Value* object, Value* index);  // object[index]
 void write_element(Value* object, Value* index, Value* value);
 
-// One undo step around a change that a script makes; part of the step that is open, if any. An error takes the change
-// back.
+// One undo step around a change that a script makes; part of the step that is open, if any. An error takes
+// the change back.
 class UndoStep {
   public:
     explicit UndoStep(std::string text);

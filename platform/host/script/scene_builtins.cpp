@@ -116,9 +116,12 @@ Value* set_view(Value** args, int count) {
         int type;
         Point3 direction;
     } sides[] = {
-        {Name::intern("left"), ViewExp::LEFT, {1, 0, 0}},    {Name::intern("right"), ViewExp::RIGHT, {-1, 0, 0}},
-        {Name::intern("top"), ViewExp::TOP, {0, 0, -1}},     {Name::intern("bottom"), ViewExp::BOTTOM, {0, 0, 1}},
-        {Name::intern("front"), ViewExp::FRONT, {0, 1, 0}}, {Name::intern("back"), ViewExp::BACK, {0, -1, 0}},
+        {Name::intern("left"), ViewExp::LEFT, {1, 0, 0}},
+        {Name::intern("right"), ViewExp::RIGHT, {-1, 0, 0}},
+        {Name::intern("top"), ViewExp::TOP, {0, 0, -1}},
+        {Name::intern("bottom"), ViewExp::BOTTOM, {0, 0, 1}},
+        {Name::intern("front"), ViewExp::FRONT, {0, 1, 0}},
+        {Name::intern("back"), ViewExp::BACK, {0, -1, 0}},
     };
     expect_arguments("setView", 1, args, count);
 

@@ -1,6 +1,6 @@
-// What goes wrong in a script. The errors pass through frames of the plug-in and end at the interpreter's `try`, at
-// the runner of the script, or at the C++ code that called a function. They copy their texts and keep the printed
-// form of values; the pieces of a text are joined with nothing between.
+// What goes wrong in a script. The errors pass through frames of the plug-in and end at the interpreter's
+// `try`, at the runner of the script, or at the C++ code that called a function. They copy their texts and
+// keep the printed form of values; the pieces of a text are joined with nothing between.
 #pragma once
 
 #include <exception>

@@ -9,10 +9,10 @@ class CharStream;
 
 class ScriptThread {
   public:
-    CharStream* output;  // standard output at first; tests put a StringStream there
-    bool trace_back = true;  // whether errors are reported
+    CharStream* output;            // standard output at first; tests put a StringStream there
+    bool trace_back = true;        // whether errors are reported
     bool debugger_thread = false;  // always
-    int redraw = 0;  // REDRAW_*: set through request_redraw
+    int redraw = 0;                // REDRAW_*: set through request_redraw
 
     enum { REDRAW_NONE, REDRAW_VIEWS, REDRAW_COMPLETE };
     // The viewports are redrawn once, when the top-level expression has ended.
@@ -52,8 +52,8 @@ class ValueFrame {
 class Collector {
   public:
     static void Collect();  // frees what neither frames, globals, constants nor script functions reach
-    // At the host's exit, while the plug-in's code is still there: drops globals and functions and frees all values
-    // but names and constants.
+    // At the host's exit, while the plug-in's code is still there: drops globals and functions and frees all
+    // values but names and constants.
     static void ReleaseAll();
     static int Count();  // values alive
 

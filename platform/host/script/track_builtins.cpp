@@ -21,7 +21,8 @@ Value* new_instance(Value** args, int count) {
     ReferenceTarget* made = ClassDirectory::Get().NewObject(c->super_id(), c->id());
     if (!made) throw RuntimeError("cannot be made: ", c);
     auto* control = dynamic_cast<Control*>(made);
-    auto* value = static_cast<TrackValue*>(control ? TAVOControl::intern(control) : ObjectValue::intern(made));
+    auto* value =
+        static_cast<TrackValue*>(control ? TAVOControl::intern(control) : ObjectValue::intern(made));
     value->own_target();
     return value;
 }
@@ -84,10 +85,12 @@ Value* clear_keys(Value** args, int count) {
     return &ok;
 }
 
-// The host has no constraint controllers and no custom attributes. Scripts that handle them still find the words.
+// The host has no constraint controllers and no custom attributes. Scripts that handle them still find the
+// words.
 class MissingFunction : public Function {
   public:
-    explicit MissingFunction(const char* name, const char* structName = nullptr) : Function(name, structName) {}
+    explicit MissingFunction(const char* name, const char* structName = nullptr)
+        : Function(name, structName) {}
     Value* apply(Value** args, int count, CallContext*) override {
         throw MissingMethodError(name(), count > 0 ? args[0]->eval() : &undefined);
     }

@@ -177,7 +177,8 @@ INode* Constant::as_node() { return this == &undefined ? nullptr : Value::as_nod
 
 Control* Constant::as_controller() { return this == &undefined ? nullptr : Value::as_controller(); }
 
-// Names live as long as the process: they stay out of the collector's hands, and the table outlives every plug-in.
+// Names live as long as the process: they stay out of the collector's hands, and the table outlives every
+// plug-in.
 Name* Name::intern(const char* text) {
     static auto* names = new std::unordered_map<std::string, Name*>;
     if (!text) text = "";

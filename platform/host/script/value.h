@@ -1,10 +1,11 @@
 // Values of the script language: numbers, texts, names, arrays and whatever else a script can hold.
 //
-// C++ code hands values round as plain pointers. Values made with `new` belong to the collector, which runs only
-// between two top-level expressions; static ones and members of others never do. So a value may be kept in a
-// plain variable until the next script run, and in a ValueFrame (script_thread.h) beyond that.
+// C++ code hands values round as plain pointers. Values made with `new` belong to the collector, which runs
+// only between two top-level expressions; static ones and members of others never do. So a value may be kept
+// in a plain variable until the next script run, and in a ValueFrame (script_thread.h) beyond that.
 //
-// The class of a value is the address in `class_tag`. Names are one object per text. Both are compared by address.
+// The class of a value is the address in `class_tag`. Names are one object per text. Both are compared by
+// address.
 #pragma once
 
 #include <cstddef>
@@ -41,8 +42,8 @@ class Value {
 
     ValueMetaClass* class_tag;
 
-    virtual Value* eval() { return this; }  // compiled code computes; everything else is finished
-    virtual void sprin1(CharStream* stream);  // writes the printed form
+    virtual Value* eval() { return this; }       // compiled code computes; everything else is finished
+    virtual void sprin1(CharStream* stream);     // writes the printed form
     virtual bool is_kind_of(ValueMetaClass* c);  // own class, or Value
     virtual ValueMetaClass* local_base_class() { return class_tag; }
     virtual bool comparable_with(Value* other) { return true; }  // asked before ==
@@ -67,7 +68,7 @@ class Value {
     virtual Value* classOf(Value** args, int count);
     virtual Value* superClassOf(Value** args, int count);
     virtual Value* isKindOf(Value** args, int count);
-    virtual Value* equal(Value** args, int count);  // identity
+    virtual Value* equal(Value** args, int count);      // identity
     virtual Value* not_equal(Value** args, int count);  // the reverse of equal
 
     virtual Value* read_bias();
@@ -109,7 +110,7 @@ class Value {
     virtual Quat as_quat();
     virtual Matrix3 as_matrix3();
     virtual BitArray& as_bitarray();
-    virtual INode* as_node();  // `undefined` gives null
+    virtual INode* as_node();          // `undefined` gives null
     virtual Control* as_controller();  // `undefined` and a deleted controller give null
 
   private:
@@ -121,8 +122,8 @@ class Value {
 
 std::string printed(Value* value);  // the printed form
 
-// The class object of one value class. Made by static objects while a library loads: it keeps only the address of
-// the name.
+// The class object of one value class. Made by static objects while a library loads: it keeps only the
+// address of the name.
 class ValueMetaClass : public Value {
   public:
     explicit ValueMetaClass(const char* scriptClassName);
@@ -174,13 +175,11 @@ class Name : public Value {
 };
 
 // Names that exist from the start, compared by C++ code without interning them.
-extern Name *const n_active, *const n_allKeys, *const n_angle, *const n_append, *const n_bias, *const n_continuity,
-    *const n_easeFrom, *const n_easeTo, *const n_horizontal, *const n_interpolate, *const n_left, *const n_length,
-    *const n_load, *const n_name, *const n_noRedraw, *const n_pos, *const n_prompt, *const n_quiet,
-    *const n_redraw, *const n_right, *const n_rightToLeft, *const n_rotation, *const n_run, *const n_scale,
-    *const n_select, *const n_selected, *const n_selection, *const n_slide, *const n_start, *const n_tension,
-    *const n_time, *const n_to, *const n_transform, *const n_type, *const n_vertical, *const n_x, *const n_y,
-    *const n_z;
+using PredefinedName = Name* const;
+extern PredefinedName n_active, n_allKeys, n_angle, n_append, n_bias, n_continuity, n_easeFrom, n_easeTo,
+    n_horizontal, n_interpolate, n_left, n_length, n_load, n_name, n_noRedraw, n_pos, n_prompt, n_quiet,
+    n_redraw, n_right, n_rightToLeft, n_rotation, n_run, n_scale, n_select, n_selected, n_selection, n_slide,
+    n_start, n_tension, n_time, n_to, n_transform, n_type, n_vertical, n_x, n_y, n_z;
 
 // A value that exists once and is compared by address.
 class Constant : public Value {
@@ -199,13 +198,13 @@ extern Constant true_value;
 extern Constant false_value;
 extern Constant undefined;
 extern Constant ok;
-extern Constant unsupplied;  // in place of a keyword argument that was not given
+extern Constant unsupplied;     // in place of a keyword argument that was not given
 extern Constant keyarg_marker;  // stands before the keyword arguments
 
 inline Value* boolean(bool on) { return on ? &true_value : &false_value; }
 
-// Keyword arguments follow the positional ones: the marker, then pairs of name and value, all counted. Those that
-// nobody reads are ignored.
+// Keyword arguments follow the positional ones: the marker, then pairs of name and value, all counted. Those
+// that nobody reads are ignored.
 Value* _get_key_arg(Value** args, int count, Name* name);  // unsupplied when absent
 Value* _get_key_arg_or_default(Value** args, int count, Name* name, Value* otherwise);
 int positional_count(Value** args, int count);

@@ -189,7 +189,8 @@ Value* TrackValue::getPropNames(Value** args, int count) {
     for (const ClassProperty& property : TAVOClass::of(object)->properties()) {
         names->append(Name::intern(property.name));
     }
-    for (const BlockProperty& parameter : BlockProperty::all(object)) names->append(Name::intern(parameter.name()));
+    for (const BlockProperty& parameter : BlockProperty::all(object))
+        names->append(Name::intern(parameter.name()));
     return names;
 }
 
@@ -221,7 +222,8 @@ void TrackValue::sprin1(CharStream* stream) {
 
 Value* TrackValue::equal(Value** args, int) {
     auto* other = dynamic_cast<TrackValue*>(args[0]);
-    return boolean(other == this || (other && !is_deleted() && !other->is_deleted() && other->target() == target()));
+    return boolean(other == this ||
+                   (other && !is_deleted() && !other->is_deleted() && other->target() == target()));
 }
 
 // The value of that class for the object, when it still has its slot.

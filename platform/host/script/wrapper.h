@@ -1,4 +1,5 @@
-// Values that stand for scene objects. They watch their object through a host reference and keep nothing alive.
+// Values that stand for scene objects. They watch their object through a host reference and keep nothing
+// alive.
 #pragma once
 
 #include "platform/host/scene/references.h"
@@ -16,10 +17,10 @@ class TAVOWrapper : public Value, public ReferenceMaker {
     void hold_target(ReferenceTarget* target);  // makes reference 0 for the value's life; null: none
     ReferenceTarget* target() const { return held; }
 
-    short deleted = 0;  // nonzero once the target was deleted, for good
-    bool is_deleted();  // the mark is set, or reference 0 is lost or flagged deleted
+    short deleted = 0;                       // nonzero once the target was deleted, for good
+    bool is_deleted();                       // the mark is set, or reference 0 is lost or flagged deleted
     virtual const char* error_class_name();  // the word in deleted-object errors
-    void check_alive();  // raises the deleted-object error
+    void check_alive();                      // raises the deleted-object error
 
     bool is_kind_of(ValueMetaClass* c) override;
     Value* superClassOf(Value** args, int count) override;
@@ -34,8 +35,8 @@ class TAVOWrapper : public Value, public ReferenceMaker {
     bool holds = false;  // a reference was made, so that losing it means a deleted target
 };
 
-// One value per object, as long as it keeps its slot. The slots keep nothing alive: the collector empties that of a
-// value it frees. The plug-in reads and writes them too.
+// One value per object, as long as it keeps its slot. The slots keep nothing alive: the collector empties
+// that of a value it frees. The plug-in reads and writes them too.
 constexpr int WRAPPER_CACHE_SIZE = 2048;
 extern TAVOWrapper* wrapper_cache[WRAPPER_CACHE_SIZE];
 int wrapper_cache_slot(const ValueMetaClass* c, std::initializer_list<uintptr_t> hashWords);

@@ -42,8 +42,9 @@ TEST(Language, ValuesPrintAsOneWritesThem) {
 
 // What is printed can be read again and gives the same.
 TEST(Language, PrintedValuesReadBack) {
-    for (const char* text : {"1.17549435e-38", "3.4028235e38", "0.33333334", "16777216.0", "-7.0", "(quat 0.0 0.5 -0.5 1.0)",
-                             "(interval 3f 801t)", "(bitArray #[2, 33])", "[0.1, 0.2, 0.3]", "-12f"}) {
+    for (const char* text :
+         {"1.17549435e-38", "3.4028235e38", "0.33333334", "16777216.0", "-7.0", "(quat 0.0 0.5 -0.5 1.0)",
+          "(interval 3f 801t)", "(bitArray #[2, 33])", "[0.1, 0.2, 0.3]", "-12f"}) {
         const std::string once = result_of(text);
         EXPECT_EQ(result_of(once), once);
     }
@@ -161,7 +162,8 @@ TEST(Language, ParametersThatNamePlaces) {
 TEST(Language, PrintPutsArgumentsIntoTheText) {
     StringStream output;
     CharStream* before = std::exchange(script_thread().output, &output);
-    run_script("print \"% -> % %\" 1 \"two\"\nprint \"%\" \"%\" 5\nprint 5 6\ns = stringStream \"\"\nprint #a to:s");
+    run_script(
+        "print \"% -> % %\" 1 \"two\"\nprint \"%\" \"%\" 5\nprint 5 6\ns = stringStream \"\"\nprint #a to:s");
     EXPECT_EQ(result_of("s.text"), "#a\n");
     script_thread().output = before;
     EXPECT_EQ(output.text(), "1 -> two %\n%\n5\n");
@@ -169,10 +171,13 @@ TEST(Language, PrintPutsArgumentsIntoTheText) {
 
 // Whatever is cut short or nested without end ends in an error, not in a crash.
 TEST(Language, BrokenTexts) {
-    const std::string script = "function f &a b { if a == [1, 2.5f, -3] { a.x[2] } else { f (b) k:#[\"\\n\", #n] } } ; within time:5f { 1 }";
+    const std::string script =
+        "function f &a b { if a == [1, 2.5f, -3] { a.x[2] } else { f (b) k:#[\"\\n\", #n] } } ; within "
+        "time:5f { 1 }";
     for (size_t length = 0; length < script.size(); ++length) result_of(script.substr(0, length));
     for (size_t start = 0; start < script.size(); ++start) result_of(script.substr(start));
-    for (const char* piece : {"(", "#[", "-  ", "not ", "x[", "if true {", "if false {} else ", "f = function g {"}) {
+    for (const char* piece :
+         {"(", "#[", "-  ", "not ", "x[", "if true {", "if false {} else ", "f = function g {"}) {
         std::string deep;
         for (int i = 0; i < 100000; ++i) deep += piece;
         EXPECT_NE(result_of(deep).find("nested too deeply"), std::string::npos) << piece;

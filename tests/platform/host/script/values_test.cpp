@@ -127,10 +127,11 @@ TEST(Registration, FunctionsOfScriptsAreCalledFromCode) {
 class Shelf : public FPStaticInterface {
   public:
     Shelf()
-        : FPStaticInterface(Interface_ID(77, 1), "TestShelf",
-                            {{1, "Later", ParamType::TimeTable, {{"times", ParamType::TimeTable}, {"by", ParamType::Time}}},
-                             {2, "IsNothing", ParamType::OnOff, {{"node", ParamType::Node}}},
-                             {3, "Undone", ParamType::Nothing, {}}}) {}
+        : FPStaticInterface(
+              Interface_ID(77, 1), "TestShelf",
+              {{1, "Later", ParamType::TimeTable, {{"times", ParamType::TimeTable}, {"by", ParamType::Time}}},
+               {2, "IsNothing", ParamType::OnOff, {{"node", ParamType::Node}}},
+               {3, "Undone", ParamType::Nothing, {}}}) {}
     int Dispatch(int function, int, Value& result, Values& parameters) override {
         if (function == 1) {
             for (int time : parameters[0].times) {
@@ -153,7 +154,8 @@ TEST(Registration, PublishedInterfacesAreGlobals) {
         EXPECT_EQ(result_of("TestShelf.IsNothing()"), "1: IsNothing expects 1 argument, not 0");
         EXPECT_EQ(result_of("TestShelf.Undone()"), "1: no Undone for <Function Undone>");
         EXPECT_EQ(result_of("TestShelf = 5"), "1: cannot be assigned: TestShelf");
-        EXPECT_EQ(result_of("held = TestShelf.Undone; TestShelf.Nothing"), "1: no property #Nothing in <Interface TestShelf>");
+        EXPECT_EQ(result_of("held = TestShelf.Undone; TestShelf.Nothing"),
+                  "1: no property #Nothing in <Interface TestShelf>");
     }
     EXPECT_EQ(result_of("held()"), "1: no Undone for <Function Undone>");
     EXPECT_EQ(result_of("TestShelf"), "1: unknown word: TestShelf");
@@ -218,7 +220,8 @@ TEST(Wrappers, OneValueForEachControllerUntilItIsDeleted) {
     EXPECT_TRUE(wrapper->is_deleted());
     EXPECT_EQ(frame[0]->as_controller(), nullptr);
     EXPECT_EQ(printed(frame[0]), "<deleted Controller>");
-    EXPECT_EQ(error_of([&] { wrapper->control(); }), std::string(get_deleted_obj_err_message()) + "Controller");
+    EXPECT_EQ(error_of([&] { wrapper->control(); }),
+              std::string(get_deleted_obj_err_message()) + "Controller");
 }
 
 TEST(Wrappers, TheCacheKeepsNothingAlive) {
