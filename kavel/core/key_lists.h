@@ -1,7 +1,8 @@
-// The key records of one part, paired with its track: record i belongs to key i of the track, through
-// every insert, delete and sort.
+// The key records of one part, paired with its track: record i belongs to key i of the track. The operations
+// here change both; whoever inserts, deletes or moves keys goes through them.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -12,6 +13,33 @@ namespace kavel {
 
 template <typename Record>
 struct KeyList {
+    // Single keys. The index is the one that the track's search gives for the time, a negative one counts as
+    // 0. Where a key (of these link tracks) lies at the time already, nothing happens.
+    void InsertKey(const Record& record, int i, int time);
+    void InsertKeyLinks(const Record& record, int i, int time, std::uint32_t linkTracks);
+    void DeleteKey(int i);
+    bool DeleteKeyLinks(int i, std::uint32_t linkTracks);  // true: in no link track any more, so it went
+
+    // All keys.
+    void Clear();
+    void SortKeys();  // by time. Of several at one time the first selected stays, else the first
+    void ClearLinkTracks(std::uint32_t linkTracks);
+    void DeleteKeysOutsideLinkTracks();
+    // Deletes what the track's check rejects: keys at one time, and with rejectOutside those outside the
+    // range.
+    void DeleteInvalidKeys(int from, int to, bool rejectOutside);
+
+    // Between lists. The track must exist; its layout may differ from the source's.
+    void AppendKey(const KeyList& source, int i, int time);
+    void AppendKeys(const KeyList& source);                     // one frame behind the last key
+    void ExtractKeys(const KeyList& source, int from, int to);  // only these; times then start at from
+    void InsertKeysAt(const KeyList& source, int time);         // in place of all keys from there on
+    void TruncateKeys(int count);
+    void Assign(const KeyList& source);  // the track's layout too
+
+    // Records and track are stored apart. Refuses files that hold more of one than of the other.
+    void CheckAfterReading();
+
     std::vector<Record> records;
     std::unique_ptr<KeyTrack> track;
 };
@@ -23,24 +51,60 @@ struct RotationMode {
     int savedMode = 0;   // the mode while it is set aside; list copies leave it out
 };
 
+template <typename Record>
+struct RotationKeyList : KeyList<Record>, RotationMode {
+    void Assign(const RotationKeyList& source) {
+        eulerMode = source.eulerMode;
+        eulerOrder = source.eulerOrder;
+        KeyList<Record>::Assign(source);
+    }
+};
+
 // Limbs: the digits have a mode of their own. Hands, feet and toes follow the limb's.
-struct LimbKeyList : KeyList<LimbKeyRecord>, RotationMode {
+struct LimbKeyList : RotationKeyList<LimbKeyRecord> {
+    void Assign(const LimbKeyList& source);
+
+    // Stores a pose in key i: with separate tracks only the links named, and the key joins the link tracks.
+    // The digits follow the limb's links, one bit each; where they share a link track its bit stands for all.
+    void SetKey(const LimbKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links, bool isLeg,
+                bool hasHorseLink, bool keepBlend = false);
+    // Stores one link of a pose in the key at the time, or a new key with only that link track.
+    using KeyList::InsertKey;
+    void InsertKey(const LimbKeyRecord& record, int i, int time, int link, bool isLeg, bool hasHorseLink);
+
     int digitEulerMode = 0;
     int digitEulerOrder = 0;
     int digitSavedMode = 0;
 };
 
-struct ChainKeyList : KeyList<ChainKeyRecord>, RotationMode {};
-struct HeadKeyList : KeyList<HeadKeyRecord>, RotationMode {};
-struct PelvisKeyList : KeyList<PelvisKeyRecord>, RotationMode {};
+struct ChainKeyList : RotationKeyList<ChainKeyRecord> {
+    void SetKey(const ChainKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links);
+    using KeyList::InsertKey;
+    void InsertKey(const ChainKeyRecord& record, int i, int time, int link);
+};
+
+// The head's link comes after those of the neck.
+struct HeadKeyList : RotationKeyList<HeadKeyRecord> {
+    void SetKey(const HeadKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links);
+};
 
 // Its mode serves all tracks of the centre of mass.
-struct TurnKeyList : KeyList<TurnKeyRecord>, RotationMode {
+struct TurnKeyList : RotationKeyList<TurnKeyRecord> {
     void EnforceQuatContinuity();  // each rotation in the hemisphere of the one before
 };
 
+struct PelvisKeyList : RotationKeyList<PelvisKeyRecord> {};
 struct VerticalKeyList : KeyList<VerticalKeyRecord> {};
 struct HorizontalKeyList : KeyList<HorizontalKeyRecord> {};
 struct PropKeyList : KeyList<PropKeyRecord> {};
+
+extern template struct KeyList<LimbKeyRecord>;
+extern template struct KeyList<ChainKeyRecord>;
+extern template struct KeyList<HeadKeyRecord>;
+extern template struct KeyList<PelvisKeyRecord>;
+extern template struct KeyList<TurnKeyRecord>;
+extern template struct KeyList<VerticalKeyRecord>;
+extern template struct KeyList<HorizontalKeyRecord>;
+extern template struct KeyList<PropKeyRecord>;
 
 }  // namespace kavel

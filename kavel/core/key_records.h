@@ -63,6 +63,10 @@ struct ChainKeyRecord {
     float eulers[3 * kMaxChainLinks] = {};
     Rotation rotations[kMaxChainLinks];
     int valueCount = 0;  // 3 x links in use; only those are copied
+
+    ChainKeyRecord() = default;
+    ChainKeyRecord(const ChainKeyRecord&) = default;
+    ChainKeyRecord& operator=(const ChainKeyRecord& other);
 };
 
 // Head and neck together.

@@ -1,9 +1,14 @@
-// The key times of one animated part, with what goes with each key but its pose: interpolation values,
-// tangents, selection and the bookkeeping of footsteps. The poses lie in the part's key list, record i
-// beside key i.
+// The keys of one animated part: when they are, how the motion runs between them, and what is selected.
+// Their poses lie in the part's key list, record i beside key i.
+//
+// Times are ticks and ascend. A part of several links may keep separate tracks: each link then has link
+// tracks of its own, a key belongs to some of them, and the searches below take a mask of link tracks, bit l
+// for link track l. Without separate tracks every key belongs to all links, and a mask makes no difference.
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <span>
 #include <vector>
 
 #include "platform/host/base/bit_array.h"
@@ -11,6 +16,13 @@
 namespace kavel {
 
 constexpr int kMaxLinkTracks = 26;
+
+constexpr std::uint32_t LinkTrackBit(int linkTrack) {
+    return linkTrack >= 0 && linkTrack < 32 ? std::uint32_t(1) << linkTrack : 0;
+}
+constexpr void SetLinkTrackBit(std::uint32_t* mask, int linkTrack) {
+    *mask |= LinkTrackBit(linkTrack);
+}
 
 // Interpolation values of a key, each 0 to 50. A new one takes the host's defaults.
 struct TCBParams {
@@ -37,13 +49,24 @@ struct KeyTangents {
 };
 void InitKeyTangentSlopes(KeyTangents& tangents);
 
+// Everything that moves with a key lies in it. Its place in the track is its number in files.
 struct Key {
-    Key();
-    Key(const Key&) = default;
-    Key& operator=(const Key& other);  // leaves partlyDeleted as it is
+    int time = 0;
 
-    int time = 0;                  // ticks
-    float ordinal = 0;             // the key's index
+    // Interpolation.
+    TCBParams tcb;
+    std::vector<TCBParams> linkTcb;         // per link track, only with separate tracks
+    std::vector<KeyTangents> linkTangents;  // per link, only in tracks that keep tangents
+    KeyTangents tangents;                   // of the whole key, where the track has them
+
+    // Link tracks and selection.
+    std::uint32_t linkTracks = 0;  // bit l: the key belongs to link track l
+    int partlyDeleted = 0;         // gone from some of its link tracks
+    bool selected = false;
+    BitArray linkSelected{kMaxLinkTracks};
+    int linkTimes[kMaxLinkTracks] = {};  // its time in each link track, while link times are edited
+
+    // Feet.
     int footstepLocked = 0;        // nonzero: its time may not be edited
     int ikKind = 0;                // 0 free, 1 sliding, 2 planted, 3 body space
     float carried = 0;             // only kept for files
@@ -54,10 +77,6 @@ struct Key {
                                    // 6 free-form period
     int footstepPeriodStart = 0;   // ticks
     int footstepPeriodLength = 0;  // ticks
-    int partlyDeleted = 0;         // gone from some of its link tracks
-    std::uint32_t linkTracks = 0;  // bit l: the key belongs to link track l
-    BitArray linkSelected;         // one bit per link track
-    int linkTimes[kMaxLinkTracks];  // its time in each link track
 };
 
 // The keys around a time. The segment runs from first to second; the outer two shape its ends, and repeat
@@ -81,27 +100,143 @@ struct TCBFactors {
 };
 
 struct KeyTrack {
-    // Reading a pose between keys.
-    KeySegment GetLinkTrackSegment(int time, int linkTrack) const;
-    TCBFactors GetTCBFactors(int previous, int key, int next, int linkTrack) const;
-    const float* GetKeyTangent(int key, int link, int component, bool isIn, bool whole) const;
-    int GetKeyTangentType(int key, int link, bool isIn, bool whole) const;
+    // Stores the layout and drops all keys. With withKey one key lies at time 0.
+    void Init(int linkCount, bool wholeTangents, bool withKey, int baseLinks, int digits, int linksPerDigit);
+    void CopyFrom(const KeyTrack& source);
+    void Clear() { keys.clear(); }
 
-    // One entry per key in each of these; all change together.
+    // Changing single keys. Where poses lie beside the track, go through their key list instead, which
+    // changes both. A new key has default values and is not selected.
+    void InsertKey(int i, int time);
+    void InsertLinkTrackKey(int i, int time, std::uint32_t linkTracks);
+    void DeleteKey(int i);
+    bool DeleteLinkTrackKey(int i, std::uint32_t linkTracks);  // true: in no link track any more, so it went
+    // Keeps the keys named, in that order.
+    void ArrangeKeys(std::span<const int> order);
+
+    // Key i becomes like key j of a track that may have another layout: links that only this track has keep
+    // their values. With i the number of keys a key is appended.
+    void CopyKeyFrom(const KeyTrack& source, int i, int j);
+    void CopyKeyParams(const KeyTrack& source, int i, int j);  // only interpolation values and tangents
+    void CopyLinkKeyParams(const KeyTrack& source, int i, int j, int linkTrack, int sourceLinkTrack, int link,
+                           int sourceLink);
+
+    // Times.
+    void SetKeyTime(int i, int time);  // in all link tracks
+    void SyncLinkKeyTimes();           // link times become the keys' times
+    void RoundTimesToFrames();
+    void RescaleTimes(int ticksPerFrame, int formerTicksPerFrame);
+
+    // The tangents that a key keeps for a link, or with whole for itself; null when there are none.
+    KeyTangents* GetTangents(int i, int link, bool whole);
+    const KeyTangents* GetTangents(int i, int link, bool whole) const;
+    const float* GetKeyTangent(int i, int link, int component, bool isIn, bool whole) const;
+    int GetKeyTangentType(int i, int link, bool isIn, bool whole) const;
+
+    // Interpolation values for a link track. Reading gives neutral values where the key does not belong to
+    // it.
+    TCBParams& LinkKeyTCB(int i, int linkTrack);
+    TCBParams GetLinkKeyTCB(int i, int linkTrack) const;
+    void ResetLinkKeyTCB(int i, std::uint32_t linkTracks);
+    TCBFactors GetTCBFactors(int previous, int key, int next, int linkTrack) const;
+
+    // Link tracks.
+    std::uint32_t GetAllLinkTracksMask() const;
+    void AddKeyLinkTracks(int i, std::uint32_t linkTracks) { keys[i].linkTracks |= linkTracks; }
+    void AddKeyToAllLinkTracks(int i) { AddKeyLinkTracks(i, GetAllLinkTracksMask()); }
+    bool IsKeyInLinkTracks(int i, std::uint32_t linkTracks) const;
+    bool IsKeyInLinkTrack(int i, int linkTrack) const {
+        return IsKeyInLinkTracks(i, LinkTrackBit(linkTrack));
+    }
+    int CountKeysInLinkTracks(std::uint32_t linkTracks) const;
+    int CountLinkTrackKeys(int linkTrack) const { return CountKeysInLinkTracks(LinkTrackBit(linkTrack)); }
+    // From a key to its number in a link track (-1: none up to it) and back (0, or the key count: none).
+    int TrackToLinkKeyIndex(int i, int linkTrack) const;
+    int LinkToTrackKeyIndex(int n, int linkTrack) const;
+    int LinkToTrackKeyIndexOrCount(int n, int linkTrack) const;
+
+    // Selection. With separate tracks each link track has its own beside the keys'.
+    bool IsKeySelected(int i, int linkTrack) const;
+    bool IsKeySelectedInAnyLinkTrack(int i) const;
+    void SetKeySelected(int i, bool on);           // in all link tracks
+    void ClearLinkTrackSelection(int linkTrack);   // -1: of all link tracks
+    BitArray GetSelection() const;                 // of the keys
+    void SetSelection(const BitArray& selection);  // the same
+
+    // Layout. The values of links that stay are kept.
+    void SetTangentMode(int type, bool wholeTangents);  // type 1: the track keeps tangents
+    void SetLinkCount(int count);
+    void SetDigitLayout(int baseLinks, int digits, int linksPerDigit);
+    void SetNumLinkTracks(int count);
+    void SetSeparateTracks(bool on);  // every key then belongs to all link tracks, with its own values
+    void CopyLinkTangents(int from, int to, bool resetFrom);
+    void CopyLinkTrack(int from, int to, bool resetFrom);  // a reset one holds all keys, with default values
+
+    // Searching. Index of a key, by time.
+    int GetNumKeys() const { return int(keys.size()); }
+    int GetFirstKeyTime() const { return keys.empty() ? 0 : keys.front().time; }
+    int GetLastKeyTime() const { return keys.empty() ? 0 : keys.back().time; }
+    bool HasKeyAtTime(int time) const;
+    int FindKeyAtOrBeforeTime(int time) const;  // -1: no keys. Before the first key: that one
+    int FindKeyBeforeTime(int time) const;      // 0: none
+    int FindKeyAfterTime(int time) const;       // the last key counts as after itself; the key count: none
+    int FindKeyAtOrAfterTime(int time) const;   // the key count: none
+    int FindKeyAfterTimeWrap(int time) const;   // after the last comes the first
+
+    // The same among the keys of some link tracks. 0: none.
+    bool HasLinkKeyAtTime(int time, std::uint32_t linkTracks) const;
+    int FindLinkKeyAtOrBeforeTime(int time, std::uint32_t linkTracks) const;
+    int FindLinkKeyAfterTime(int time, std::uint32_t linkTracks) const;  // at last the last one
+    int FindLinkKeyAfterTimeWrap(int time, std::uint32_t linkTracks) const;
+    int FindLinkKeyBeforeTimeWrap(int time,
+                                  std::uint32_t linkTracks) const;  // before the first comes the last
+    int FirstKeyInLinkTracks(std::uint32_t linkTracks) const;
+    int LastKeyInLinkTracks(std::uint32_t linkTracks) const;
+    int NextKeyInLinkTracks(int i, std::uint32_t linkTracks) const;  // i itself: none
+    int PrevKeyInLinkTracks(int i, std::uint32_t linkTracks) const;
+    int NextKeyInLinkTrack(int i, int linkTrack) const {
+        return NextKeyInLinkTracks(i, LinkTrackBit(linkTrack));
+    }
+    int PrevKeyInLinkTrack(int i, int linkTrack) const {
+        return PrevKeyInLinkTracks(i, LinkTrackBit(linkTrack));
+    }
+
+    // The keys from one time to another.
+    void GetKeyRangeForTimes(int from, int to, int* first, int* last) const;
+    void GetLinkKeyRangeForTimes(int from, int to, int* first, int* last, std::uint32_t linkTracks) const;
+    // The times of the keys one or two places outside that range.
+    void ExpandTimeRangeByOneKey(int from, int to, int* start, int* end) const;
+    void ExpandTimeRangeByTwoKeys(int from, int to, int* start, int* end) const;
+    void ExpandLinkTimeRangeByTwoKeys(int from, int to, int* start, int* end, std::uint32_t linkTracks) const;
+
+    // Checks, true when all is well. badKey tells where it is not: the key before the first that does not lie
+    // after its neighbour, or the key outside. perLinkTrack looks at the link times of separate tracks.
+    bool CheckKeyOrder(int* badKey, bool rejectNegative, bool perLinkTrack) const;
+    // The same, but of two keys at one time the earlier is bad unless footsteps lock it.
+    bool CheckKeysInRange(int from, int to, bool rejectOutside, int* badKey, bool perLinkTrack) const;
+    bool AreKeysInRange(int from, int to, bool perLinkTrack) const;
+    bool HasNegativeKeyTime() const { return HasNegativeLinkKeyTime(false); }
+    bool HasNegativeLinkKeyTime(bool perLinkTrack) const;
+
+    // Reading a pose between keys: the eased fraction of the way to the next key, with addIndex after the
+    // number of the key at or before the time; or the keys around a time in link tracks.
+    double GetEasedKeyParameter(int time, bool addIndex) const;
+    KeySegment GetLinkTrackSegment(int time, int linkTrack) const;
+    KeySegment GetLinkTrackSegmentForMask(int time, std::uint32_t linkTracks) const;
+
+    // Files, through the record stream. A count that makes no sense sets its error state and leaves no keys.
+    void Read();
+    void Write() const;
+
     std::vector<Key> keys;
-    std::vector<TCBParams> tcb;
-    std::vector<std::vector<KeyTangents>> linkTangents;  // per key linkCount blocks; only with type 1
-    std::vector<KeyTangents> keyTangents;                // only with type 1 and wholeTangents
-    std::vector<std::vector<TCBParams>> linkTcb;         // per key linkTrackCount; only with separateTracks
-    BitArray selection;
 
     // Layout.
-    int linkCount = 0;  // tangent blocks per key: digits x linksPerDigit + baseLinks once there are digits
+    int linkCount = 0;  // tangents per key: digits x linksPerDigit + baseLinks once there are digits
     int baseLinks = 0;
     int digits = 0;
     int linksPerDigit = 0;
     int type = 0;                     // 1: the track keeps tangents
-    unsigned char wholeTangents = 0;  // one more block per key for the whole key
+    unsigned char wholeTangents = 0;  // and one more of the whole key
     int separateTracks = 0;           // links have keys of their own
     int linkTrackCount = 0;
 
@@ -118,5 +253,15 @@ struct KeyTrack {
     BitArray cloneSources;
     int keyHere = 0;  // a baked source has a key for the part at this frame
 };
+
+std::unique_ptr<KeyTrack> NewKeyTrack(int linkCount, bool wholeTangents, int baseLinks, int digits,
+                                      int linksPerDigit);
+
+// To the nearest whole frame.
+int RoundToFrame(int time);
+// Where times of footsteps would be snapped; they stay as they are.
+constexpr int SnapFootstepTime(int time) {
+    return time;
+}
 
 }  // namespace kavel

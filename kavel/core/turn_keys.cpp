@@ -1,7 +1,6 @@
 #include "kavel/core/turn_keys.h"
 
 #include "kavel/core/key_lists.h"
-#include "kavel/core/quaternions.h"
 #include "kavel/files/record_io.h"
 
 namespace kavel {
@@ -10,10 +9,6 @@ namespace {
 constexpr int kFirstVersionWithRelativeRotation = 5;
 
 }  // namespace
-
-void TurnKeyList::EnforceQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i) QuatAlign(records[i - 1].rotation, records[i].rotation);
-}
 
 void WriteTurnKeyRecord(const TurnKeyRecord& record) {
     RecordWriteQuat(record.eulers);

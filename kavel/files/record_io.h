@@ -8,6 +8,10 @@ namespace kavel {
 // The version of the motion that is being read; the newest one otherwise.
 int CurrentFileVersion();
 
+// Nothing has failed so far. RefuseRecords says that what was read makes no sense: the whole file then fails.
+bool RecordsAreGood();
+void RefuseRecords();
+
 void RecordReadInt(int* value);
 void RecordWriteInt(int value);
 void RecordReadBool(int* value);

@@ -11,6 +11,15 @@ int CurrentFileVersion() {
     return kNewest;
 }
 
+bool RecordsAreGood() {
+    Unbuilt("RecordsAreGood");
+    return true;
+}
+
+void RefuseRecords() {
+    Unbuilt("RefuseRecords");
+}
+
 void RecordReadInt(int*) {
     Unbuilt("RecordReadInt");
 }

@@ -19,12 +19,9 @@ namespace {
 // Four keys with neutral values and one link.
 KeyTrack TrackWithKeysAt(std::array<int, 4> times) {
     KeyTrack track;
-    track.keys.resize(4);
-    track.tcb.resize(4);
-    track.type = 1;
-    track.linkCount = 1;
-    track.linkTangents.assign(4, std::vector<KeyTangents>(1));
-    for (int i = 0; i < 4; ++i) track.keys[i].time = times[i];
+    track.Init(1, false, false, 1, 0, 0);
+    track.SetTangentMode(1, false);
+    for (int i = 0; i < 4; ++i) track.InsertKey(i, times[i]);
     return track;
 }
 
@@ -106,14 +103,13 @@ TEST(Interpolation, TensionStopsAtTheKeyAndBreaksStayOnTheirSide) {
         return (InterpolateTCB(track, 0, 1, 2, 3, 0, At(0.001f)) - 1) / 0.001f;
     };
     EXPECT_NEAR(speedAfterFirst(), 1, 0.01);
-    track.tcb[1].tension = 50;
+    track.keys[1].tcb.tension = 50;
     EXPECT_NEAR(speedAfterFirst(), 0, 0.01);
 
     // With separate tracks a link has values of its own, and neutral ones where it has no key.
-    track.separateTracks = 1;
-    track.linkTrackCount = 2;
-    track.linkTcb.assign(4, std::vector<TCBParams>(2));
-    track.linkTcb[1][0].tension = 0;
+    track.SetNumLinkTracks(2);
+    track.SetSeparateTracks(true);
+    track.LinkKeyTCB(1, 0).tension = 0;
     track.keys[1].linkTracks = 1;
     EXPECT_NEAR(track.GetTCBFactors(0, 1, 2, 0).tension, -1, 1e-6);
     EXPECT_NEAR(track.GetTCBFactors(0, 1, 2, 1).tension, 0, 1e-6);
@@ -137,8 +133,8 @@ TEST(Interpolation, RotationsAboutOneAxisFollowTheScalarCurve) {
 
 TEST(Interpolation, HandlesShapeTheCurveInTime) {
     KeyTrack track = TrackWithKeysAt({0, 100, 400, 500});
-    KeyTangents& first = track.linkTangents[1][0];
-    KeyTangents& second = track.linkTangents[2][0];
+    KeyTangents& first = *track.GetTangents(1, 0, false);
+    KeyTangents& second = *track.GetTangents(2, 0, false);
     const auto valueAt = [&track](float u) {
         return InterpolateKeysBezier(track, 10, 40, 0, 1, At(u), false);
     };

@@ -1,0 +1,25 @@
+// Makes the angles of a current pose follow its rotations. In Euler mode they run on from those of the key
+// before the time.
+#pragma once
+
+namespace kavel {
+
+struct ChainKeyList;
+struct ChainKeyRecord;
+struct HeadKeyList;
+struct HeadKeyRecord;
+struct LimbKeyList;
+struct LimbKeyRecord;
+struct PelvisKeyList;
+struct PelvisKeyRecord;
+struct TurnKeyList;
+struct TurnKeyRecord;
+
+void RefreshLimbEulerValues(const LimbKeyList& list, LimbKeyRecord& current, int time);
+void RefreshDigitEulerValues(const LimbKeyList& list, LimbKeyRecord& current, int time);
+void RefreshChainEulerValues(const ChainKeyList& list, ChainKeyRecord& current, int time, int valueCount);
+void RefreshHeadNeckEulerValues(const HeadKeyList& list, HeadKeyRecord& current, int time);
+void RefreshPelvisEulerValues(const PelvisKeyList& list, PelvisKeyRecord& current, int time);
+void RefreshTurnEulerValues(const TurnKeyList& list, TurnKeyRecord& current, int time);
+
+}  // namespace kavel

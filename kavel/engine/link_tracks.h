@@ -1,0 +1,34 @@
+// Keeps the tracks in line with the structure. A track holds tangents for each link and, where links have
+// keys of their own, a link track for each; what belongs to links that stay moves to their new places.
+//
+// Tangents of an arm's track: its links, then finger by finger. Link tracks of a limb: its links, then one
+// for each digit, or one for all digits where these are not separate. A leg's foot is always its last link,
+// so that a horse link shifts it by one. In the head's track the head follows the neck's links.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Tangents.
+void ResizePartTrackToStructure(SkeletonRecord& record, int part);
+void ResizeAllTracksToStructure(SkeletonRecord& record);
+
+// Link tracks. Keys that are left in none are deleted.
+void SyncLinkTrackCounts(SkeletonRecord& record);
+void ResizeHeadLinkTracks(SkeletonRecord& record);
+// Before the number of leg links changes.
+void ResizeLegLinkTracks(SkeletonRecord& record, int legLinkCount);
+// The leg has got a horse link, and its toes share a link track.
+void InsertLegLinkTrack(SkeletonRecord& record, int part);
+
+void CopySeparateTracksSettings(SkeletonRecord& destination, const SkeletonRecord& source);
+void ClearAllSeparateTracks(SkeletonRecord& record);
+
+// Links of a limb that moves as a whole must be keyed together. The limit is the last link track that shares
+// a key's time and selection with the one given; -1: none does.
+int GetLinkKeySyncLimit(const SkeletonRecord& record, int key, int part, int linkTrack);
+void PropagateLinkKeyTime(SkeletonRecord& record, int key, int part, int linkTrack, bool alsoSelected);
+void PropagateLinkKeySelection(SkeletonRecord& record, int key, int part, int linkTrack);
+
+}  // namespace kavel

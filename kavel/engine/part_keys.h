@@ -1,0 +1,28 @@
+// Keys of a body part, whatever kind of list holds them.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// The angles that curves show for a link of a key; the height of the vertical track three times, and the
+// place on the ground of the horizontal one. False, and nothing written, where there are none.
+bool GetKeyEulerValue(const SkeletonRecord& record, int key, int part, int link, float out[3]);
+
+// Makes the angles of the part's current pose follow its rotations, running on from the key before the time.
+void RefreshPartEulerValues(SkeletonRecord& record, int part, int time);
+
+// By time; of several keys at one time one stays, a selected one if there is any. Props are left alone.
+void SortPartKeys(SkeletonRecord& record, int part);
+
+// Deletes the keys of a limb, and of its digits, that are in none of its link tracks.
+void DeleteLimbKeysOutsideLinkTracks(SkeletonRecord& record, int part);
+
+// Deletes keys that lie at one time with their neighbour and, in footstep mode, those outside the footsteps'
+// time. Props are left alone.
+void DeleteInvalidKeys(SkeletonRecord& record);
+
+// The first part whose keys are out of order or, in footstep mode, at a negative time. -1, -1 without any.
+bool FindUnorderedKeys(const SkeletonRecord& record, int* part, int* key);
+
+}  // namespace kavel
