@@ -26,10 +26,10 @@ void MakeScene(Shape shape, int count) {
     for (int i = 0; i < count; ++i) {
         auto* object = static_cast<Object*>(ClassDirectory::Get().NewObject(SUPER_CLASS_DUMMY, DUMMY_CLASS));
         INode* node = host->NewNode(object);
-        if (parent) parent->Attach(node, false);
         for (int frame : {0, 50, 100}) {
             node->Move(frame * GetTicksPerFrame(), Matrix3(), Point3(1, frame * 0.01f, 0));
         }
+        if (parent) parent->Attach(node, false);
         if (shape == CHAIN) parent = node;
     }
 }

@@ -188,7 +188,17 @@ bool StoredObject::IsParamBlock() const {
 }
 
 std::vector<uint8_t> WriteContainer(const SceneContents& contents) {
+    constexpr size_t OBJECT_FRAME = 64;  // about what an object needs around its data
+    size_t room = HEADER_LENGTH;
+    for (const StoredObject& object : contents.objects) {
+        room += OBJECT_FRAME + object.data.size() + object.references.size() * sizeof(int32_t);
+    }
     ISave save;
+    save.Reserve(room);
+    save.WriteBytes(SIGNATURE, SIGNATURE_LENGTH);
+    save.Write(VERSION);
+    save.Write(uint64_t{0});  // length and checksum, known at the end
+
     save.StartChunk(CHUNK_SCENE);
     save.Write(contents.rangeStart);
     save.Write(contents.rangeEnd);
@@ -236,14 +246,11 @@ std::vector<uint8_t> WriteContainer(const SceneContents& contents) {
         save.FinishChunk();
     }
 
-    const std::vector<uint8_t>& content = save.Bytes();
-    ISave header;
-    header.WriteBytes(SIGNATURE, SIGNATURE_LENGTH);
-    header.Write(VERSION);
-    header.Write(static_cast<uint32_t>(content.size()));
-    header.Write(static_cast<uint32_t>(crc32_z(0, content.data(), content.size())));
-    std::vector<uint8_t> file = header.Bytes();
-    file.insert(file.end(), content.begin(), content.end());
+    std::vector<uint8_t> file = save.TakeBytes();
+    uint32_t length = static_cast<uint32_t>(file.size() - HEADER_LENGTH);
+    uint32_t checksum = static_cast<uint32_t>(crc32_z(0, file.data() + HEADER_LENGTH, length));
+    std::memcpy(file.data() + HEADER_LENGTH - 8, &length, sizeof length);
+    std::memcpy(file.data() + HEADER_LENGTH - 4, &checksum, sizeof checksum);
     return file;
 }
 

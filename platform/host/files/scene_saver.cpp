@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <limits>
-#include <memory>
+#include <span>
 #include <unordered_map>
 
 #include "platform/host/controllers/control.h"
@@ -95,23 +95,25 @@ bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bo
     }
 
     UsedAssets assets;
-    std::vector<std::unique_ptr<ISave>> saves;
-    saves.reserve(objects.size());
+    ISave save(&ids);
+    std::vector<size_t> ends;  // of each object's data
     contents.objects.reserve(objects.size());
-    uint64_t size = 0;
     for (ReferenceTarget* object : objects) {
         StoredObject stored = Describe(object);
-        saves.push_back(std::make_unique<ISave>(&ids));
-        object->Save(saves.back().get());
-        stored.data = saves.back()->Bytes();
+        object->Save(&save);
+        save.FinishAll();
+        ends.push_back(save.Bytes().size());
         for (int i = 0; i < object->NumRefs(); ++i) stored.references.push_back(ids.IdOf(object->GetReference(i)));
-        size += stored.data.size();
         contents.objects.push_back(std::move(stored));
+    }
+    const std::span<const uint8_t> data = save.Bytes();
+    for (size_t i = 0, start = 0; i < ends.size(); start = ends[i++]) {
+        contents.objects[i].data = data.subspan(start, ends[i] - start);
     }
     for (const Asset& asset : assets.All()) contents.assets.push_back({asset.id, asset.kind, asset.fileName});
 
     constexpr uint64_t LARGEST = std::numeric_limits<uint32_t>::max() / 2;  // lengths are 32 bits wide
-    if (size > LARGEST) {
+    if (data.size() > LARGEST) {
         error = "the scene is too large for a file";
         return false;
     }

@@ -27,6 +27,10 @@ void ISave::FinishChunk() {
     open.pop_back();
 }
 
+void ISave::FinishAll() {
+    while (!open.empty()) FinishChunk();
+}
+
 IOResult ISave::WriteBytes(const void* from, size_t n, uint32_t* done) {
     auto* first = static_cast<const uint8_t*>(from);
     if (n != 0) bytes.insert(bytes.end(), first, first + n);

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "platform/host/scene/animatable.h"
@@ -32,6 +33,7 @@ class ISave {
     // Chunks may be empty, and may lie inside one another.
     void StartChunk(uint16_t id);
     void FinishChunk();  // without an open chunk nothing happens
+    void FinishAll();    // whatever an object left open
 
     IOResult WriteBytes(const void* bytes, size_t n, uint32_t* done = nullptr);
     IOResult WriteText(const char* text);      // int32 length, then the bytes
@@ -47,6 +49,8 @@ class ISave {
     int IdOf(ReferenceTarget* target) const;  // -1 for null and for what is not saved
 
     const std::vector<uint8_t>& Bytes() const { return bytes; }  // whole once every chunk is finished
+    std::vector<uint8_t> TakeBytes() { return std::move(bytes); }
+    void Reserve(size_t room) { bytes.reserve(room); }
 
   private:
     const SavedObjects* objects;
