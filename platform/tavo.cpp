@@ -61,7 +61,8 @@ bool SavePicture(const std::string& path) {
     Interface* host = GetCOREInterface();
     ViewExp* view = host->ActiveView();
     if (!view) return false;
-    bool saved = view->SavePicture(path.c_str(), host->GetTime(), view->Graphics()->Width(), view->Graphics()->Height());
+    GraphicsWindow* window = view->Graphics();
+    bool saved = view->SavePicture(path.c_str(), host->GetTime(), window->Width(), window->Height());
     host->ReleaseView(view);
     return saved;
 }

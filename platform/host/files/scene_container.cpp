@@ -2,6 +2,7 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstring>
 
 #include "platform/host/core/class_desc.h"
@@ -27,6 +28,11 @@ enum ChunkId : uint16_t {
 
 constexpr size_t ASSET_MINIMUM = 24;        // bytes of an entry with an empty text
 constexpr size_t TRACK_ENTRY_MINIMUM = 21;
+
+// Objects ask their targets, which ask theirs, and so do entries of the track view: no file may exhaust the stack.
+// Real scenes stay far below.
+constexpr int DEEPEST_REFERENCES = 500;
+constexpr int DEEPEST_TRACK_VIEW = 100;
 
 void WriteClass(ISave& save, const StoredClass& type) {
     save.Write(type.superClass);
@@ -64,6 +70,7 @@ bool ReadAssets(ILoad& load, SceneContents& contents) {
 bool ReadTrackView(ILoad& load, SceneContents& contents) {
     int32_t count;
     if (!ReadCount(load, TRACK_ENTRY_MINIMUM, count)) return false;
+    std::vector<int> depths;
     for (int32_t i = 0; i < count; ++i) {
         StoredTrackEntry entry;
         uint8_t hidden;
@@ -75,6 +82,8 @@ bool ReadTrackView(ILoad& load, SceneContents& contents) {
         // An entry lies below an earlier one that is a plain node, so the tree has no loops.
         if (entry.parent < -1 || entry.parent >= i) return false;
         if (entry.parent >= 0 && contents.trackView[entry.parent].object != -1) return false;
+        depths.push_back(entry.parent < 0 ? 0 : depths[entry.parent] + 1);
+        if (depths.back() > DEEPEST_TRACK_VIEW) return false;
         entry.hidden = hidden != 0;
         contents.trackView.push_back(entry);
     }
@@ -124,32 +133,39 @@ bool ReadObject(ILoad& load, std::span<const uint8_t> content, StoredObject& obj
     return result == IO_END && hasClass && (!object.IsNode() || ReadNode(object));
 }
 
-// Whether a walk along the edges of a graph comes back to where it was. next(i, k) is the k-th successor of i,
-// -1 for none; count(i) says how many there are.
+// Edges of the longest way through a graph, -1 when a way leads back to where it was. next(i, k) is the k-th
+// successor of i, -1 for none; count(i) says how many there are.
 template <class Count, class Next>
-bool HasLoop(size_t size, Count count, Next next) {
-    enum : uint8_t { UNSEEN, OPEN, DONE };
-    std::vector<uint8_t> state(size, UNSEEN);
+int LongestWay(size_t size, Count count, Next next) {
+    constexpr int UNSEEN = -2, OPEN = -1;
+    std::vector<int> longest(size, UNSEEN);         // from each object on, once it is known
     std::vector<std::pair<size_t, size_t>> path;  // an object and its next successor to visit
+    int all = 0;
     for (size_t start = 0; start < size; ++start) {
-        if (state[start] != UNSEEN) continue;
-        state[start] = OPEN;
+        if (longest[start] != UNSEEN) continue;
+        longest[start] = OPEN;
         path.emplace_back(start, 0);
         while (!path.empty()) {
             auto& [object, edge] = path.back();
-            if (edge == count(object)) {
-                state[object] = DONE;
-                path.pop_back();
+            if (edge < count(object)) {
+                int32_t target = next(object, edge++);
+                if (target < 0 || longest[target] >= 0) continue;
+                if (longest[target] == OPEN) return -1;
+                longest[target] = OPEN;
+                path.emplace_back(target, 0);
                 continue;
             }
-            int32_t target = next(object, edge++);
-            if (target < 0 || state[target] == DONE) continue;
-            if (state[target] == OPEN) return true;
-            state[target] = OPEN;
-            path.emplace_back(target, 0);
+            int way = 0;
+            for (size_t k = 0; k < count(object); ++k) {
+                int32_t target = next(object, k);
+                if (target >= 0) way = std::max(way, longest[target] + 1);
+            }
+            longest[object] = way;
+            all = std::max(all, way);
+            path.pop_back();
         }
     }
-    return false;
+    return all;
 }
 
 const char* CheckLinks(const SceneContents& contents) {
@@ -165,15 +181,14 @@ const char* CheckLinks(const SceneContents& contents) {
     for (const StoredTrackEntry& entry : contents.trackView) {
         if (!exists(entry.object)) return "a track-view entry leads nowhere";
     }
-    if (HasLoop(
-            objects.size(), [](size_t) { return size_t{1}; }, [&](size_t i, size_t) { return objects[i].parent; })) {
-        return "nodes are linked in a loop";
-    }
-    if (HasLoop(
-            objects.size(), [&](size_t i) { return objects[i].references.size(); },
-            [&](size_t i, size_t k) { return objects[i].references[k]; })) {
-        return "references form a loop";
-    }
+    int links = LongestWay(
+        objects.size(), [](size_t) { return size_t{1}; }, [&](size_t i, size_t) { return objects[i].parent; });
+    if (links < 0) return "nodes are linked in a loop";
+    int references = LongestWay(
+        objects.size(), [&](size_t i) { return objects[i].references.size(); },
+        [&](size_t i, size_t k) { return objects[i].references[k]; });
+    if (references < 0) return "references form a loop";
+    if (references > DEEPEST_REFERENCES) return "references are nested too deeply";
     return nullptr;
 }
 

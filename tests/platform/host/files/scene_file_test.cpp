@@ -19,6 +19,7 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
+#include "platform/host/files/scene_container.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/node_monitor.h"
@@ -41,7 +42,10 @@ class System : public ReferenceTarget {
     unsigned SuperClassID() override { return SUPER_CLASS_SYSTEM; }
     Class_ID ClassID() override { return {0x5157, 1}; }
     int NumRefs() override { return 2; }
-    ReferenceTarget* GetReference(int i) override { return i == 0 ? (ReferenceTarget*)block : i == 1 ? monitor : nullptr; }
+    ReferenceTarget* GetReference(int i) override {
+        if (i == 0) return block;
+        return i == 1 ? monitor : nullptr;
+    }
     void SetReference(int i, ReferenceTarget* target) override {
         if (i == 0) block = dynamic_cast<IParamBlock2*>(target);
         if (i == 1) monitor = dynamic_cast<NodeMonitor*>(target);
@@ -64,7 +68,10 @@ class RigControl : public Control {
     unsigned SuperClassID() override { return SUPER_CLASS_TRANSFORM; }
     Class_ID ClassID() override { return {0x5157, 2}; }
     int NumRefs() override { return 2; }
-    ReferenceTarget* GetReference(int i) override { return i == 0 ? (ReferenceTarget*)system : i == 1 ? extra : nullptr; }
+    ReferenceTarget* GetReference(int i) override {
+        if (i == 0) return system;
+        return i == 1 ? extra : nullptr;
+    }
     void SetReference(int i, ReferenceTarget* target) override {
         if (i == 0) system = dynamic_cast<System*>(target);
         if (i == 1) extra = dynamic_cast<Control*>(target);
@@ -387,6 +394,26 @@ TEST_F(SceneFile, ARefusedFileLeavesTheSceneUntouched) {
     bytes.back() ^= 1;
     refused(bytes, "checksum");
     EXPECT_FALSE(host->OpenScene("no such file"));
+}
+
+TEST_F(SceneFile, RefusesWhatWouldExhaustTheStack) {
+    constexpr int MANY = 200000;
+    StoredObject list;
+    list.type = {SUPER_CLASS_POSITION, POSITION_LIST_CLASS_ID};
+    SceneContents nested;
+    nested.ticksPerFrame = 160;
+    nested.objects.assign(MANY, list);
+    for (int i = 0; i + 1 < MANY; ++i) nested.objects[i].references = {i + 1};
+    EXPECT_FALSE(Open(WriteContainer(nested)));
+
+    SceneContents tree;
+    tree.ticksPerFrame = 160;
+    for (int i = 0; i < MANY; ++i) tree.trackView.push_back({i - 1, "", {1, 2}, false, -1});
+    EXPECT_FALSE(Open(WriteContainer(tree)));
+
+    nested.objects.back().references = {0};
+    EXPECT_FALSE(Open(WriteContainer(nested)));
+    EXPECT_EQ(SceneFileError(), "references form a loop");
 }
 
 // Every byte changed in turn, and the file cut at many places, with length and checksum put right: the readers
