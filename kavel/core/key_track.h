@@ -51,7 +51,9 @@ void InitKeyTangentSlopes(KeyTangents& tangents);
 
 // Everything that moves with a key lies in it. Its place in the track is its number in files.
 struct Key {
+    // What playback reads comes first.
     int time = 0;
+    std::uint32_t linkTracks = 0;  // bit l: the key belongs to link track l
 
     // Interpolation.
     TCBParams tcb;
@@ -60,8 +62,7 @@ struct Key {
     KeyTangents tangents;                   // of the whole key, where the track has them
 
     // Link tracks and selection.
-    std::uint32_t linkTracks = 0;  // bit l: the key belongs to link track l
-    int partlyDeleted = 0;         // gone from some of its link tracks
+    int partlyDeleted = 0;  // gone from some of its link tracks
     bool selected = false;
     BitArray linkSelected{kMaxLinkTracks};
     int linkTimes[kMaxLinkTracks] = {};  // its time in each link track, while link times are edited
@@ -229,6 +230,7 @@ struct KeyTrack {
     void Write() const;
 
     std::vector<Key> keys;
+    mutable int lastFound = 0;  // where the last search ended: playback goes on from there
 
     // Layout.
     int linkCount = 0;  // tangents per key: digits x linksPerDigit + baseLinks once there are digits

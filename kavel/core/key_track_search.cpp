@@ -36,9 +36,14 @@ void ExpandRange(const KeyTrack& track, int first, int last, int from, int to, i
 // The whole track
 
 int KeyTrack::FindKeyAtOrAfterTime(int time) const {
+    // The place found last or the one behind it, as in playback?
+    const int count = GetNumKeys();
+    for (int i = lastFound; i <= lastFound + 1 && i <= count; ++i)
+        if ((i == 0 || keys[i - 1].time < time) && (i == count || keys[i].time >= time)) return lastFound = i;
+
     const auto found = std::lower_bound(keys.begin(), keys.end(), time,
                                         [](const Key& key, int searched) { return key.time < searched; });
-    return int(found - keys.begin());
+    return lastFound = int(found - keys.begin());
 }
 
 bool KeyTrack::HasKeyAtTime(int time) const {

@@ -1,0 +1,54 @@
+// A track is played frame after frame. What a frame costs hardly depends on the number of keys: with 100,000
+// it is at most 1.5 times what it is with 100.
+
+#include <benchmark/benchmark.h>
+
+#include "kavel/core/interpolation.h"
+#include "kavel/core/key_lists.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int kTicksPerFrame = 160;
+constexpr int kStep = 100;  // most steps end between two keys
+constexpr int kLinks = 4;
+
+HorizontalKeyList MakeKeys(int count, bool separate) {
+    HorizontalKeyList list;
+    list.track = NewKeyTrack(kLinks, false, kLinks, 0, 0);
+    list.track->SetNumLinkTracks(kLinks);
+    list.track->SetSeparateTracks(separate);
+    for (int i = 0; i < count; ++i) {
+        HorizontalKeyRecord record;
+        record.position[0] = float(i % 7);
+        // Each link is keyed at three of four keys.
+        list.InsertKeyLinks(record, i, i * kTicksPerFrame, 0b1111 & ~LinkTrackBit(i % kLinks));
+    }
+    return list;
+}
+
+void Evaluate(const HorizontalKeyList& list, int time, float out[3]) {
+    const KeySegment s = list.track->GetLinkTrackSegment(time, 1);
+    const auto placeOf = [&list](int key) -> const float* { return list.records[key].position; };
+    InterpolateTCBVector(*list.track, placeOf(s.previous), placeOf(s.first), placeOf(s.second),
+                         placeOf(s.following), 1, s, out);
+}
+
+void Play(benchmark::State& state, bool separate) {
+    const int count = int(state.range(0));
+    const HorizontalKeyList list = MakeKeys(count, separate);
+    const int end = count * kTicksPerFrame;
+    int time = 0;
+    for (auto _ : state) {
+        float position[3];
+        Evaluate(list, time, position);
+        benchmark::DoNotOptimize(position);
+        time = (time + kStep) % end;
+    }
+}
+
+BENCHMARK_CAPTURE(Play, Whole, false)->Arg(100)->Arg(100000);
+BENCHMARK_CAPTURE(Play, SeparateLinks, true)->Arg(100)->Arg(100000);
+
+}  // namespace
