@@ -123,8 +123,15 @@ void KeyList<Record>::DeleteKeysOutsideLinkTracks() {
 
 template <typename Record>
 void KeyList<Record>::DeleteInvalidKeys(int from, int to, bool rejectOutside) {
-    int bad = 0;
-    while (!track->CheckKeysInRange(from, to, rejectOutside, &bad, false)) DeleteKey(bad);
+    std::vector<int> kept;
+    for (int i = 0; i < track->GetNumKeys(); ++i) {
+        const int time = track->keys[i].time;
+        if (rejectOutside && (time < 0 || time < from || time > to)) continue;
+        const auto before = [&]() -> const Key& { return track->keys[kept.back()]; };
+        while (!kept.empty() && time <= before().time && !before().footstepLocked) kept.pop_back();
+        if (kept.empty() || time > before().time) kept.push_back(i);
+    }
+    if (kept.size() < records.size()) ArrangeKeys(*this, kept);
 }
 
 template <typename Record>

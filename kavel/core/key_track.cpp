@@ -359,8 +359,11 @@ void KeyTrack::SetLinkCount(int count) {
 }
 
 void KeyTrack::SetDigitLayout(int newBaseLinks, int newDigits, int newLinksPerDigit) {
-    if (newBaseLinks == baseLinks && newDigits == digits && newLinksPerDigit == linksPerDigit) return;
     const int newLinkCount = newDigits * newLinksPerDigit + newBaseLinks;
+    if (newBaseLinks == baseLinks && newDigits == digits && newLinksPerDigit == linksPerDigit &&
+        newLinkCount == linkCount)
+        return;
+    const int formerBaseLinks = digits ? baseLinks : linkCount;  // tracks without digits may tell only that
     for (Key& key : keys) {
         const std::vector<KeyTangents> former = std::move(key.linkTangents);
         key.linkTangents.assign(type == 1 ? newLinkCount : 0, Slopes());
@@ -368,10 +371,10 @@ void KeyTrack::SetDigitLayout(int newBaseLinks, int newDigits, int newLinksPerDi
             if (from < int(former.size()) && to < int(key.linkTangents.size()))
                 key.linkTangents[to] = former[from];
         };
-        for (int l = 0; l < std::min(baseLinks, newBaseLinks); ++l) copy(l, l);
+        for (int l = 0; l < std::min(formerBaseLinks, newBaseLinks); ++l) copy(l, l);
         for (int d = 0; d < std::min(digits, newDigits); ++d)
             for (int l = 0; l < std::min(linksPerDigit, newLinksPerDigit); ++l)
-                copy(baseLinks + d * linksPerDigit + l, newBaseLinks + d * newLinksPerDigit + l);
+                copy(formerBaseLinks + d * linksPerDigit + l, newBaseLinks + d * newLinksPerDigit + l);
     }
     baseLinks = newBaseLinks;
     digits = newDigits;

@@ -179,6 +179,29 @@ TEST(KeyLists, PosesValuesTangentsAndSelectionFollowTheirKeysThroughAllEdits) {
     EXPECT_GT(nextId, 1000);
 }
 
+// One by one, as the track's check names them.
+TEST(KeyLists, InvalidKeysAreDeletedUntilTheTrackIsSound) {
+    std::mt19937 random(11);
+    for (int round = 0; round < 300; ++round) {
+        ChainKeyList list, wanted;
+        list.track = NewKeyTrack(1, false, 1, 0, 0);
+        for (int i = 0; i < 8; ++i) {
+            list.InsertKey(ChainKeyRecord(), i, 1000 + i);
+            list.track->keys[i].carried = float(i);
+            list.track->keys[i].footstepLocked = random() % 3 == 0;
+        }
+        for (Key& key : list.track->keys) key.time = int(random() % 12) - 2;
+        wanted.Assign(list);
+        const bool rejectOutside = round % 2;
+        int bad = 0;
+        while (!wanted.track->CheckKeysInRange(1, 7, rejectOutside, &bad, false)) wanted.DeleteKey(bad);
+        list.DeleteInvalidKeys(1, 7, rejectOutside);
+        ASSERT_EQ(list.records.size(), wanted.records.size());
+        for (int i = 0; i < list.track->GetNumKeys(); ++i)
+            EXPECT_EQ(list.track->keys[i].carried, wanted.track->keys[i].carried);
+    }
+}
+
 TEST(KeyLists, KeysKeepWhatFitsIntoAnotherLayout) {
     Pair wide;
     for (int id = 1; id <= 3; ++id) wide.Insert(10 * id, id, 0b0101);
