@@ -17,6 +17,8 @@ struct XtraRecord;
 int GetLimbPartId(const SkeletonRecord& record, const LimbRecord& limb);  // -1 for a limb of another record
 
 // Records and counts.
+bool PartExists(const SkeletonRecord& record, int part);
+bool HasXtra(const SkeletonRecord& record, int index);
 XtraRecord* GetXtra(SkeletonRecord& record, int index);
 const XtraRecord* GetXtra(const SkeletonRecord& record, int index);
 int GetXtraCount(const SkeletonRecord& record);
@@ -27,8 +29,22 @@ const ChainRecord* GetChainRecord(const SkeletonRecord& record, int part);
 KeyTrack* GetPartKeyTrack(SkeletonRecord& record, int part);
 const KeyTrack* GetPartKeyTrack(const SkeletonRecord& record, int part);
 
+// Times of the first and last key of the rig; -1, -1 without keys. True when they differ.
+bool GetKeyRange(const SkeletonRecord& record, int* first, int* last);
+// Of the keys in free form, else of the footsteps.
+int GetMotionStartTime(const SkeletonRecord& record);
+int GetMotionEndTime(const SkeletonRecord& record);
+
 // Separate tracks.
 bool GetSeparateTracks(const SkeletonRecord& record, int part);
+void SetSeparateTracks(SkeletonRecord& record, int part, bool separate);  // of the part's group
+bool SharesLimbTrack(const SkeletonRecord& record, int part);             // is keyed with the limb's links
+// The link track that holds a link's keys. With force as if the part had separate tracks.
+int GetLinkTrackIndex(const SkeletonRecord& record, int part, int link, bool force);
+int GetCombinedLinkIndex(const SkeletonRecord& record, int part, int link);
+// First and last combined link index of the finger that a combined link index belongs to. Other parts: the
+// link itself; toes: -1, -1.
+void GetLinkTrackRange(const SkeletonRecord& record, int part, int link, int* first, int* last);
 int GetLinkTrackCount(const SkeletonRecord& record, int part);
 // The same for a limb or chain that is about to get other numbers of links and digits.
 int GetLinkTrackCountFor(const SkeletonRecord& record, int part, int links, int digits);
@@ -36,11 +52,37 @@ int GetLinkTrackCountFor(const SkeletonRecord& record, int part, int links, int 
 // in Euler mode.
 int GetArmTrackLayout(const SkeletonRecord& record, int part, int* baseLinks, int* digits,
                       int* linksPerDigit);
-std::uint32_t GetPartLinkMask(const SkeletonRecord& record, int part);  // a bit for each link
+
+// Masks: bit l stands for link or link track l. The widening ones change the masks of limbs and digits only.
+std::uint32_t GetPartLinkMask(const SkeletonRecord& record, int part);  // all links
+std::uint32_t GetPartAllLinkTracksMask(const SkeletonRecord& record, int part);
+std::uint32_t GetLimbKeyMask(const SkeletonRecord& record, int part);  // link tracks that move the limb
+bool MaskHasLimbLinks(const SkeletonRecord& record, int part, std::uint32_t mask);
+void WidenToAllLimbLinks(const SkeletonRecord& record, int part, std::uint32_t* mask);
+void WidenToSharedLinkTracks(const SkeletonRecord& record, int part, std::uint32_t* mask);
+// From links, then one bit for each digit, to the link tracks that hold them.
+std::uint32_t LinkMaskToLinkTrackMask(const SkeletonRecord& record, int part, std::uint32_t linkMask);
 
 // Keys of a limb, without those of its digits where these have a track of their own.
 int FindLimbKeyAtOrBeforeTime(const SkeletonRecord& record, int part, int time);
 int GetPrevLimbKeyIndex(const SkeletonRecord& record, int part, int key);
 int GetNextLimbKeyIndex(const SkeletonRecord& record, int part, int key);
+bool LimbKeyHasIKBlend(const SkeletonRecord& record, int part, int key);
+
+// Rotation modes. The fingers have one of their own; toes follow their leg, the neck the head, the three
+// tracks of the centre of mass the turn. Null for footprints, props and unknown parts.
+struct RotationPair {
+    int* mode = nullptr;  // 0 quaternion, nonzero Euler
+    int* order = nullptr;
+    int* saved = nullptr;
+};
+RotationPair FindRotationPair(SkeletonRecord& record, int part);
+int GetPartRotationSettings(const SkeletonRecord& record, int part, int* order);  // -1, -1: none
+// -1 leaves a value as it is. True when the mode changed, or without that the order.
+bool SetRotationPair(const RotationPair& pair, int mode, int order);
+void ResetAllRotationModes(SkeletonRecord& record);  // to quaternions; tracks drop their tangents
+// Between the two, every part works with quaternions.
+void SaveAndClearRotationModes(SkeletonRecord& record);
+void RestoreRotationModes(SkeletonRecord& record);
 
 }  // namespace kavel

@@ -1,0 +1,25 @@
+// Arms and legs at a time: the pose of the keys, blended into the one that holds the hand or foot.
+//
+// A limb of a layer may be marked to be solved after the layers are summed, when the body is in its place.
+#pragma once
+
+namespace kavel {
+
+struct LimbRecord;
+struct SkeletonRecord;
+
+enum class LimbPass { BeforeLayerSum, AfterLayerSum };
+
+void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass);
+void EvaluateArms(SkeletonRecord& record, int time, LimbPass pass);
+
+// Only the limbs that are held in the space of an IK object or of the scene.
+void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass);
+void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass);
+void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time, int mode);
+
+// Where the limbs begin.
+void UpdateClavicleMatrices(SkeletonRecord& record);  // from the clavicle angles
+void UpdateHipAttachPoints(SkeletonRecord& record);   // from the pelvis
+
+}  // namespace kavel

@@ -1,0 +1,38 @@
+// The nodes' transforms, as forward kinematics left them, and the way back: from a node's new transform to
+// the posture. Run forward kinematics after setting one.
+//
+// A node is a part and a link. Some nodes are mirror images of their links: their z axis is turned around
+// on the way out and on the way in.
+#pragma once
+
+class Matrix3;
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// For every rig: transforms come without scale and shear.
+inline bool removeNonUniformScale = false;
+
+// The identity for a node that the rig does not have.
+void GetLinkTransform(SkeletonRecord& record, int part, int link, Matrix3& out);
+// Nothing happens for a node that the rig does not have.
+void SetLinkTransform(SkeletonRecord& record, int part, int link, const Matrix3& transform);
+void SetLinkRotation(SkeletonRecord& record, int part, int link, const float rotation[4]);  // in host axes
+// Holds a wrist or ankle at a point in host axes. Other parts than arms and legs do nothing.
+void SetLimbEndTarget(SkeletonRecord& record, int part, const float point[3]);
+
+// For drawing a unit box in place of the link.
+void GetLinkDrawMatrix(SkeletonRecord& record, int part, int link, float out[16]);
+// In engine axes.
+void GetLinkEngineMatrix(const SkeletonRecord& record, int part, int link, float out[16]);
+
+// Size and height of the footsteps node: the footsteps' ground, or without any the lower sole.
+void ComputeGroundLevel(SkeletonRecord& record, int time);
+
+// Between a node's matrix and the host's, row by row. Axes are the same on both sides.
+void MatrixToHostMatrix3(const float matrix[16], Matrix3& host);
+void HostMatrix3ToMatrix(float matrix[16], const Matrix3& host);
+void StripScale(Matrix3& out, const Matrix3& source);
+
+}  // namespace kavel

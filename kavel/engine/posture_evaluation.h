@@ -1,0 +1,39 @@
+// From the keys to the current posture at a time. Forward kinematics then gives the matrices; a record with
+// layers has them already.
+//
+// Layers are evaluated from the base up, and each adds its posture to that of the layer below it.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// The whole posture. Mode 1, the usual one, keeps the pivots of planted feet in place between keys.
+void EvaluatePosture(SkeletonRecord& record, int time, int mode);
+
+// Parts of it, for editing.
+void EvaluateComAndSpine(SkeletonRecord& record, int time);
+void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode);
+void EvaluateComTracks(SkeletonRecord& record, int time);  // place on the ground, heading and support
+void EvaluatePelvisKeys(SkeletonRecord& record, int time);
+void EvaluateSpine(SkeletonRecord& record, int time);
+void EvaluateTail(SkeletonRecord& record, int time);
+void EvaluatePonytails(SkeletonRecord& record, int time);
+void EvaluateXtras(SkeletonRecord& record, int time);
+void EvaluateProps(SkeletonRecord& record, int time);
+// With skipKeys the head only turns to its target.
+void EvaluateHeadAndNeck(SkeletonRecord& record, int time, bool skipKeys);
+
+// Move or turn the centre of mass; limbs that are held stay where they are.
+void OffsetComPosition(SkeletonRecord& record, float dx, float dy, float dz, int time);
+void SetComPosition(SkeletonRecord& record, float x, float y, float z, int time);
+void SetComHeading(SkeletonRecord& record, float angle, int time);
+
+// The body leans against the bend of its spine, as far as the keys' balance factor says.
+void ComputeBalanceOffset(SkeletonRecord& record, int time);
+void GetBalancedComPosition(SkeletonRecord& record, int time, float out[3]);  // writes for a base record only
+
+// Standing height by the structure alone.
+float ComputeFigureHeight(const SkeletonRecord& record);
+
+}  // namespace kavel
