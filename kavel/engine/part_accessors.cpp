@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/core/part_ids.h"
+#include "kavel/core/scalars.h"
 #include "kavel/engine/skeleton_record.h"
 
 namespace kavel {
@@ -19,6 +20,50 @@ std::uint32_t LimbLinkMask(const SkeletonRecord& record, int part) {
     return GetLimbGroupParts(part, &limb, &digits) ? GetPartLinkMask(record, limb) : 0;
 }
 
+// The flag of the group that the part belongs to.
+int* SeparateTracksFlag(SkeletonRecord& record, int id) {
+    enum Group { Arms, Spine, Neck, Tail, Legs, Pony1, Pony2, Fingers, Toes };
+    auto& flags = record.separateTracks;
+    if (IsXtraId(id)) {
+        XtraRecord* xtra = GetXtra(record, XtraIdToIndex(id));
+        return xtra ? &xtra->separateTracks : nullptr;
+    }
+    if (IsFingersPartId(id)) return &flags[Fingers];
+    if (IsToesPartId(id)) return &flags[Toes];
+    if (IsArmGroupPartId(id)) return &flags[Arms];
+    if (IsLegGroupPartId(id)) return &flags[Legs];
+    switch (id) {
+        case part::Spine:
+            return &flags[Spine];
+        case part::Neck:
+            return &flags[Neck];
+        case part::Tail:
+            return &flags[Tail];
+        case part::Pony1:
+            return &flags[Pony1];
+        case part::Pony2:
+            return &flags[Pony2];
+        default:
+            return nullptr;
+    }
+}
+
+bool DependsOnExistence(int id) {
+    return IsArmGroupPartId(id) || id == part::Tail || id == part::Pony1 || id == part::Pony2;
+}
+
+// Calls an action with every pair of rotation settings that the rig has, and the track that it governs.
+template <typename Action>
+void ForEachRotationPair(SkeletonRecord& record, Action action) {
+    for (int id = -1; NextPartId(record, id);) {
+        const bool sharesPair =
+            IsToesPartId(id) || id == part::Neck || id == part::Vertical || id == part::Horizontal;
+        if (sharesPair || (DependsOnExistence(id) && !PartExists(record, id))) continue;
+        const RotationPair pair = FindRotationPair(record, id);
+        if (pair.mode) action(pair, GetPartKeyTrack(record, id));
+    }
+}
+
 }  // namespace
 
 int GetLimbPartId(const SkeletonRecord& record, const LimbRecord& limb) {
@@ -29,12 +74,35 @@ int GetLimbPartId(const SkeletonRecord& record, const LimbRecord& limb) {
     return -1;
 }
 
+bool PartExists(const SkeletonRecord& record, int id) {
+    if (IsArmGroupPartId(id)) return record.armCount != 0;
+    if (IsXtraId(id)) return HasXtra(record, XtraIdToIndex(id));
+    switch (id) {
+        case part::Tail:
+            return record.tailExists > 0;
+        case part::Pony1:
+            return record.pony1Exists;
+        case part::Pony2:
+            return record.pony2Exists;
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            return record.propExists[id - part::Prop1];
+        default:
+            return true;
+    }
+}
+
 int GetXtraCount(const SkeletonRecord& record) {
     return int(record.xtras.size());
 }
 
+bool HasXtra(const SkeletonRecord& record, int index) {
+    return index >= 0 && index < GetXtraCount(record);
+}
+
 const XtraRecord* GetXtra(const SkeletonRecord& record, int index) {
-    return index >= 0 && index < GetXtraCount(record) ? record.xtras[index].get() : nullptr;
+    return HasXtra(record, index) ? record.xtras[index].get() : nullptr;
 }
 
 XtraRecord* GetXtra(SkeletonRecord& record, int index) {
@@ -148,29 +216,50 @@ KeyTrack* GetPartKeyTrack(SkeletonRecord& record, int id) {
 }
 
 bool GetSeparateTracks(const SkeletonRecord& record, int id) {
-    enum Group { Arms, Spine, Neck, Tail, Legs, Pony1, Pony2, Fingers, Toes };
-    const auto& flags = record.separateTracks;
-    if (IsXtraId(id)) {
-        const XtraRecord* xtra = GetXtra(record, XtraIdToIndex(id));
-        return xtra && xtra->separateTracks;
-    }
-    if (IsFingersPartId(id)) return flags[Fingers];
-    if (IsToesPartId(id)) return flags[Toes];
-    if (IsArmGroupPartId(id)) return flags[Arms];
-    if (IsLegGroupPartId(id)) return flags[Legs];
-    switch (id) {
-        case part::Spine:
-            return flags[Spine];
-        case part::Neck:
-            return flags[Neck];
-        case part::Tail:
-            return flags[Tail];
-        case part::Pony1:
-            return flags[Pony1];
-        case part::Pony2:
-            return flags[Pony2];
-        default:
-            return false;
+    const int* flag = SeparateTracksFlag(const_cast<SkeletonRecord&>(record), id);
+    return flag && *flag;
+}
+
+void SetSeparateTracks(SkeletonRecord& record, int id, bool separate) {
+    if (int* flag = SeparateTracksFlag(record, id)) *flag = separate;
+}
+
+bool SharesLimbTrack(const SkeletonRecord& record, int id) {
+    int limb = 0, digits = 0;
+    return GetLimbGroupParts(id, &limb, &digits) && (id == limb || !GetSeparateTracks(record, digits));
+}
+
+int GetLinkTrackIndex(const SkeletonRecord& record, int id, int link, bool force) {
+    if (id == part::Head) return GetLinkCount(record, part::Neck);
+    int limb = 0, digits = 0;
+    if (!GetLimbGroupParts(id, &limb, &digits)) return link;
+    const bool ownTracks = force || GetSeparateTracks(record, id);
+    if (id == limb) return ownTracks ? link : 0;
+    int digit = 0, linkOfDigit = 0;
+    SplitLinkIndex(record, digits, link, &digit, &linkOfDigit);
+    return GetLinkCount(record, limb) + (ownTracks ? digit : 0);
+}
+
+int GetCombinedLinkIndex(const SkeletonRecord& record, int id, int link) {
+    if (IsFingersPartId(id)) return GetLinkCount(record, part::RightArm) + link;
+    if (IsToesPartId(id)) return -1;
+    return id == part::Head ? GetLinkCount(record, part::Neck) : link;
+}
+
+void GetLinkTrackRange(const SkeletonRecord& record, int id, int link, int* first, int* last) {
+    *first = *last = IsToesPartId(id) ? -1 : link;
+    if (!IsFingersPartId(id)) return;
+    const int armLinks = GetLinkCount(record, part::RightArm);
+    if (GetSeparateTracks(record, id)) {
+        int finger = 0, linkOfFinger = 0;
+        SplitLinkIndex(record, id, link - armLinks, &finger, &linkOfFinger);
+        const int linksPerFinger = GetLinkCount(record, id);
+        *first = armLinks + finger * linksPerFinger;
+        *last = *first + linksPerFinger - 1;
+    } else {
+        const KeyTrack* track = GetPartKeyTrack(record, id);
+        *first = armLinks;
+        *last = (track ? track->linkCount : armLinks) - 1;
     }
 }
 
@@ -208,6 +297,77 @@ std::uint32_t GetPartLinkMask(const SkeletonRecord& record, int id) {
     return (std::uint32_t(1) << links) - 1;
 }
 
+std::uint32_t GetPartAllLinkTracksMask(const SkeletonRecord& record, int id) {
+    const KeyTrack* track = GetPartKeyTrack(record, id);
+    return track ? track->GetAllLinkTracksMask() : 0;
+}
+
+std::uint32_t GetLimbKeyMask(const SkeletonRecord& record, int id) {
+    return DigitsAreSeparate(record, id) ? LimbLinkMask(record, id) : GetPartAllLinkTracksMask(record, id);
+}
+
+bool MaskHasLimbLinks(const SkeletonRecord& record, int id, std::uint32_t mask) {
+    return mask & LimbLinkMask(record, id);
+}
+
+void WidenToAllLimbLinks(const SkeletonRecord& record, int id, std::uint32_t* mask) {
+    if (MaskHasLimbLinks(record, id, *mask)) *mask |= LimbLinkMask(record, id);
+}
+
+void WidenToSharedLinkTracks(const SkeletonRecord& record, int id, std::uint32_t* mask) {
+    int limb = 0, digits = 0;
+    if (!GetLimbGroupParts(id, &limb, &digits)) return;
+    const bool limbIsSeparate = GetSeparateTracks(record, limb);
+    if (DigitsAreSeparate(record, id) == limbIsSeparate) return;
+    if (!limbIsSeparate) {
+        WidenToAllLimbLinks(record, id, mask);
+        return;
+    }
+    const KeyTrack* track = GetPartKeyTrack(record, id);
+    std::uint32_t shared = 0;
+    for (int l = GetLinkCount(record, limb); track && l < track->linkTrackCount; ++l)
+        SetLinkTrackBit(&shared, l);
+    if (*mask & shared) *mask |= shared;
+}
+
+std::uint32_t LinkMaskToLinkTrackMask(const SkeletonRecord& record, int id, std::uint32_t linkMask) {
+    int limb = 0, digits = 0;
+    if (!GetLimbGroupParts(id, &limb, &digits)) return linkMask;
+    const int links = GetLinkCount(record, limb), linksPerDigit = GetLinkCount(record, digits);
+    std::uint32_t tracks = 0;
+    for (int l = 0; l < links; ++l)
+        if (linkMask & LinkTrackBit(l)) SetLinkTrackBit(&tracks, GetLinkTrackIndex(record, limb, l, false));
+    for (int d = 0; d < GetLimbRecordOfPart(record, id)->hand.digitCount; ++d)
+        if (linkMask & LinkTrackBit(links + d))
+            SetLinkTrackBit(&tracks, GetLinkTrackIndex(record, digits, d * linksPerDigit, false));
+    return tracks;
+}
+
+bool GetKeyRange(const SkeletonRecord& record, int* first, int* last) {
+    bool found = false;
+    *first = *last = -1;
+    for (int id = -1; NextPartId(record, id);) {
+        const KeyTrack* track = GetPartKeyTrack(record, id);
+        if (!track || track->keys.empty()) continue;
+        *first = found ? std::min(*first, track->GetFirstKeyTime()) : track->GetFirstKeyTime();
+        *last = found ? std::max(*last, track->GetLastKeyTime()) : track->GetLastKeyTime();
+        found = true;
+    }
+    return *first != *last;
+}
+
+int GetMotionStartTime(const SkeletonRecord& record) {
+    int first = 0, last = 0;
+    record.freeForm ? GetKeyRange(record, &first, &last) : record.footsteps.GetTimeRange(&first, &last);
+    return first;
+}
+
+int GetMotionEndTime(const SkeletonRecord& record) {
+    int first = 0, last = 0;
+    record.freeForm ? GetKeyRange(record, &first, &last) : record.footsteps.GetTimeRange(&first, &last);
+    return last;
+}
+
 int FindLimbKeyAtOrBeforeTime(const SkeletonRecord& record, int id, int time) {
     const KeyTrack* track = GetPartKeyTrack(record, id);
     if (!track) return -1;
@@ -227,6 +387,70 @@ int GetNextLimbKeyIndex(const SkeletonRecord& record, int id, int key) {
     if (!track) return key;
     if (DigitsAreSeparate(record, id)) return track->NextKeyInLinkTracks(key, LimbLinkMask(record, id));
     return std::min(key + 1, track->GetNumKeys() - 1);
+}
+
+bool LimbKeyHasIKBlend(const SkeletonRecord& record, int id, int key) {
+    const LimbRecord* limb = GetLimbRecordOfPart(record, id);
+    return limb && key >= 0 && key < int(limb->keys.records.size()) &&
+           !IsNearZero(limb->keys.records[key].ikBlend);
+}
+
+RotationPair FindRotationPair(SkeletonRecord& record, int id) {
+    const auto pairOf = [](RotationMode& list) {
+        return RotationPair{&list.eulerMode, &list.eulerOrder, &list.savedMode};
+    };
+    if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
+        LimbKeyList& keys = limb->keys;
+        return IsFingersPartId(id)
+                   ? RotationPair{&keys.digitEulerMode, &keys.digitEulerOrder, &keys.digitSavedMode}
+                   : pairOf(keys);
+    }
+    switch (id) {
+        case part::Head:
+        case part::Neck:
+            return pairOf(record.headKeys);
+        case part::Pelvis:
+            return pairOf(record.pelvisKeys);
+        case part::Vertical:
+        case part::Horizontal:
+        case part::Turn:
+            return pairOf(record.turnKeys);
+        default:
+            break;
+    }
+    ChainRecord* chain = IsChainPartId(id) ? GetChainRecord(record, id) : nullptr;
+    return chain ? pairOf(chain->keys) : RotationPair();
+}
+
+int GetPartRotationSettings(const SkeletonRecord& record, int id, int* order) {
+    const RotationPair pair = FindRotationPair(const_cast<SkeletonRecord&>(record), id);
+    *order = pair.order ? *pair.order : -1;
+    return pair.mode ? *pair.mode : -1;
+}
+
+bool SetRotationPair(const RotationPair& pair, int mode, int order) {
+    const int formerMode = *pair.mode, formerOrder = *pair.order;
+    if (mode != -1) *pair.mode = mode;
+    if (order != -1) *pair.order = order;
+    return *pair.mode != formerMode || *pair.order != formerOrder;
+}
+
+void ResetAllRotationModes(SkeletonRecord& record) {
+    ForEachRotationPair(record, [](const RotationPair& pair, KeyTrack* track) {
+        *pair.mode = 0;
+        if (track) track->SetTangentMode(0, track->wholeTangents);
+    });
+}
+
+void SaveAndClearRotationModes(SkeletonRecord& record) {
+    ForEachRotationPair(record, [](const RotationPair& pair, KeyTrack*) {
+        *pair.saved = *pair.mode;
+        *pair.mode = 0;
+    });
+}
+
+void RestoreRotationModes(SkeletonRecord& record) {
+    ForEachRotationPair(record, [](const RotationPair& pair, KeyTrack*) { *pair.mode = *pair.saved; });
 }
 
 }  // namespace kavel
