@@ -1,0 +1,35 @@
+// Motion made from footsteps: where the centre of mass is over the feet, and its keys at gait events.
+//
+// Events are the segments of the footprint track; phases are those of the feet, right first: 0 touch-down,
+// 1 on the ground, 2 lift-off, 3 in the air. A segment with a flight mark belongs to running or jumping. All
+// functions here work on the current posture and leave it changed.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// What limits the height of the centre of mass.
+struct ComSupport {
+    int leg = -1;      // the one that must stretch; -1: none
+    float filter = 1;  // how far it may
+    float ground = 0;
+};
+
+// Puts the centre of mass as high as the legs allow. In the air that is a leg's length over the ground.
+ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase1, int time);
+// The current height between the ground (0) and the one above (1).
+float GetComHeightFraction(SkeletonRecord& record, int time);
+
+// Over the foot that stands, or between both. mode: the segment's flight mark.
+void PlaceComOverSupport(SkeletonRecord& record, int mode, const int phases[2]);
+
+// Pelvis, horizontal and turn keys of a segment, behind the last keys or with append off among them.
+void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, const int phases[2],
+                               bool append, int segmentCount, int time);
+// The same where a flight begins or ends.
+void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
+// Lets the centre of mass lead: each inner key takes the place of one frame later.
+void ShiftHorizontalKeysAhead(SkeletonRecord& record);
+
+}  // namespace kavel

@@ -1,0 +1,26 @@
+// Turn and horizontal keys that follow the footsteps. They are kept relative to the motion that the footsteps
+// alone give, which is generated in the rig's scratch record: store before an edit, reapply after it.
+#pragma once
+
+namespace kavel {
+
+struct HorizontalKeyList;
+struct SkeletonRecord;
+struct TurnKeyList;
+
+void StoreTurnKeyOffsets(TurnKeyList& list, const TurnKeyList& reference);
+void ReapplyTurnKeys(const SkeletonRecord& record, TurnKeyList& list, const TurnKeyList& reference);
+// Positions are kept as an angle against the reference heading and a distance in leg lengths.
+void StoreHorizontalKeyPolars(HorizontalKeyList& list, const HorizontalKeyList& reference, float legLength,
+                              const TurnKeyList& referenceTurn);
+void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list,
+                           const HorizontalKeyList& reference, float legLength,
+                           const TurnKeyList& referenceTurn);
+
+void BuildFootstepMotionInScratch(SkeletonRecord& record);
+
+// All keys of the rig.
+void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
+void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
+
+}  // namespace kavel

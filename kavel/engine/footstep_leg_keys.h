@@ -1,0 +1,31 @@
+// Leg keys that follow their footsteps. Before footsteps change, every key stores where the foot is relative
+// to its footstep frame; afterwards the keys are made anew from that.
+//
+// Sides count from the right leg. Times are ticks, both ends of a range included.
+#pragma once
+
+namespace kavel {
+
+struct FootprintTrack;
+struct LimbKeyRecord;
+struct SkeletonRecord;
+
+// Between a key's place in the world (pivot and foot rotation) and the one relative to its footstep, which is
+// counted in leg lengths.
+void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength, int time);
+void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                          int time);
+
+// Between a key's place in the body and in the world. Positions change only in the air and off the IK.
+void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key);
+void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key);
+void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // never turns the foot over
+
+// Every key of a range: store before an edit, adapt after it.
+void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to);
+void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
+
+// True when the foot is held by IK at a time: the touch-down key before it says so.
+bool LegKeyHasIKBlend(const SkeletonRecord& record, int side, int time);
+
+}  // namespace kavel

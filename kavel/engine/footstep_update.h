@@ -1,0 +1,18 @@
+// What a rig does after its footsteps changed. Rigs in free form or figure mode, and rigs with footsteps that
+// have no motion yet, are left alone.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep);
+void UpdateAllFootstepMotion(SkeletonRecord& record);
+
+// Start and end of the motion: of the footsteps, in free form of the keys.
+void UpdateMotionRange(SkeletonRecord& record);
+
+// Every key's rotations in the hemisphere of the key before, in all parts.
+void MakeRotationsContinuous(SkeletonRecord& record);
+
+}  // namespace kavel

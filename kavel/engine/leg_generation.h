@@ -1,0 +1,37 @@
+// Motion made from footsteps: the legs. First the poses at gait events, then the keys between them, then what
+// is done to all leg keys.
+#pragma once
+
+namespace kavel {
+
+struct LimbKeyList;
+struct SkeletonRecord;
+
+// At a gait event. mode: the segment's flight mark.
+// How far the body leans over a leg, from the hip to the foot.
+float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side, const float a[3],
+                            const float b[3], int mode);
+// The pitch of the direction from b to a, seen in the frame of a heading and a lean.
+float GetDirectionAngleInFrame(const float a[3], const float b[3], float heading, float lean);
+// The leg's phase, and in the air its target half-way to the point.
+void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, const float point[4], int mode);
+// Lifts the heel until the leg reaches its footstep.
+void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale);
+
+// Keys between the events.
+void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to);
+void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to);
+
+// All leg keys.
+void ShapeSwingLegKeys(SkeletonRecord& record);  // feet that swing are lifted, the more the faster
+void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to);
+void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode);
+void CurlToesForLowFeet(SkeletonRecord& record);
+void RecomputeLegKeyKneeAngles(SkeletonRecord& record);
+void FlipLegKeysToKneeDirection(SkeletonRecord& record);
+
+// The lift-off key before and the touch-down key after a key; without one the first or last key.
+void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last);
+int FindFootstepStartKey(const LimbKeyList& list, int key);
+
+}  // namespace kavel

@@ -1,0 +1,23 @@
+// Upkeep of vertical keys. A key holds its height, and where that lies between the ground and the height that
+// the legs support, so that it can follow when legs or footsteps change.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Stores the places from the heights.
+void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
+// The same for the keys of a time range, with the reach of the legs and what depends on the heights.
+void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
+// The heights from the places. With force each key keeps its height in leg lengths over the ground instead.
+void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, bool force);
+
+void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record);
+// Deletes keys close to another that add nothing to it.
+void RemoveRedundantVerticalKeys(SkeletonRecord& record);
+
+// The range with the keys of the centre of mass around it, which shape the motion inside.
+void GetWidenedKeyRange(const SkeletonRecord& record, int from, int to, int* first, int* last);
+
+}  // namespace kavel

@@ -1,0 +1,19 @@
+// Footsteps that follow the leg keys: after a leg was keyed otherwise, its footsteps lie where the foot is.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Run it after leg keys were edited. Keys that only moved in time take their footsteps with them; where the
+// gait changed, or with force, the footsteps are found anew in the motion.
+void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, bool force);
+
+// Which footsteps have leg keys of their own.
+void UpdateActiveFootsteps(SkeletonRecord& record);
+
+int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key);  // returns the key's time
+void UpdateFootstepsFromLegKeys(SkeletonRecord& record);
+void GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time, float point[3]);
+
+}  // namespace kavel

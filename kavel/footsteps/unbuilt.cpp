@@ -1,0 +1,115 @@
+// Operations of this folder that are not built yet. Each disappears from here when it is.
+#include "platform/windows/unbuilt.h"
+
+#include "kavel/footsteps/airborne_dynamics.h"
+#include "kavel/footsteps/footstep_generation.h"
+#include "kavel/footsteps/footsteps_from_keys.h"
+#include "kavel/footsteps/ground_geometry.h"
+#include "kavel/footsteps/limb_key_solving.h"
+
+namespace kavel {
+
+void BuildAirbornePeriods(SkeletonRecord&) {
+    Unbuilt("BuildAirbornePeriods");
+}
+
+float EvaluateVerticalWithDynamics(const SkeletonRecord&, int, float*) {
+    Unbuilt("EvaluateVerticalWithDynamics");
+    return {};
+}
+
+float BlendCubic(float, float, float, float, float, float, float) {
+    Unbuilt("BlendCubic");
+    return {};
+}
+
+float SolveStartTangentScale(float, float, float, float, float, float, float, float) {
+    Unbuilt("SolveStartTangentScale");
+    return {};
+}
+
+float SolveEndTangentScale(float, float, float, float, float, float, float, float) {
+    Unbuilt("SolveEndTangentScale");
+    return {};
+}
+
+void GenerateFootstepAnimation(SkeletonRecord&) {
+    Unbuilt("GenerateFootstepAnimation");
+}
+
+void RecomputeFootstepMotion(SkeletonRecord&, bool, int, int) {
+    Unbuilt("RecomputeFootstepMotion");
+}
+
+void GenerateComKeysFromSegments(SkeletonRecord&) {
+    Unbuilt("GenerateComKeysFromSegments");
+}
+
+void GenerateSegmentKeys(SkeletonRecord&, int, int) {
+    Unbuilt("GenerateSegmentKeys");
+}
+
+bool IsSegmentKeyPoint(const SkeletonRecord&, int, int, int) {
+    Unbuilt("IsSegmentKeyPoint");
+    return {};
+}
+
+void ComputeSupportHeadings(SkeletonRecord&) {
+    Unbuilt("ComputeSupportHeadings");
+}
+
+void LoadSegmentStepPositions(SkeletonRecord&, int, int[2], int[2], float[2][4]) {
+    Unbuilt("LoadSegmentStepPositions");
+}
+
+void SetSegmentHeading(SkeletonRecord&, int, const int[2]) {
+    Unbuilt("SetSegmentHeading");
+}
+
+void UpdateAnimationAfterFootstepEdit(SkeletonRecord&, bool) {
+    Unbuilt("UpdateAnimationAfterFootstepEdit");
+}
+
+void UpdateActiveFootsteps(SkeletonRecord&) {
+    Unbuilt("UpdateActiveFootsteps");
+}
+
+int UpdateFootstepFromLegKey(SkeletonRecord&, int, int) {
+    Unbuilt("UpdateFootstepFromLegKey");
+    return {};
+}
+
+void UpdateFootstepsFromLegKeys(SkeletonRecord&) {
+    Unbuilt("UpdateFootstepsFromLegKeys");
+}
+
+void GetFootGroundPointAtKey(SkeletonRecord&, int, int, float[3]) {
+    Unbuilt("GetFootGroundPointAtKey");
+}
+
+void SolveCircleReach(const float[3], const float[3], const float[3], float, float, float*, float*) {
+    Unbuilt("SolveCircleReach");
+}
+
+float SignedAngleAboutUp(const float[3], const float[3]) {
+    Unbuilt("SignedAngleAboutUp");
+    return {};
+}
+
+void ConvertLegKeyToObjectSpace(SkeletonRecord&, int, int) {
+    Unbuilt("ConvertLegKeyToObjectSpace");
+}
+
+void RegenerateLegFootstepKeys(SkeletonRecord&) {
+    Unbuilt("RegenerateLegFootstepKeys");
+}
+
+void ResolveLegKeys(SkeletonRecord&) {
+    Unbuilt("ResolveLegKeys");
+}
+
+void ResolveArmKeys(SkeletonRecord&) {
+    Unbuilt("ResolveArmKeys");
+}
+
+}  // namespace kavel
