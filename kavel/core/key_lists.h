@@ -72,6 +72,15 @@ struct LimbKeyList : RotationKeyList<LimbKeyRecord> {
     using KeyList::InsertKey;
     void InsertKey(const LimbKeyRecord& record, int i, int time, int link, bool isLeg, bool hasHorseLink);
 
+    // Each rotation in the hemisphere of the one before, so that interpolation takes the short way: of the
+    // upper link, or of the hand or foot and its digits. Run both after keys were made or changed; the second
+    // form treats the keys from first to last and the one behind them. A window that begins before the first
+    // key or ends after the last one is moved to the list's first or last six keys.
+    void EnforceQuatContinuity();
+    void EnforceQuatContinuityNear(int first, int last);
+    void EnforceLinkQuatContinuity();
+    void EnforceLinkQuatContinuityInRange(int first, int last);
+
     int digitEulerMode = 0;
     int digitEulerOrder = 0;
     int digitSavedMode = 0;
@@ -86,6 +95,8 @@ struct ChainKeyList : RotationKeyList<ChainKeyRecord> {
 // The head's link comes after those of the neck.
 struct HeadKeyList : RotationKeyList<HeadKeyRecord> {
     void SetKey(const HeadKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links);
+    void EnforceQuatContinuity();
+    void Write(int valueCount) const;  // without the track
 };
 
 // Its mode serves all tracks of the centre of mass.

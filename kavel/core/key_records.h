@@ -17,11 +17,27 @@ struct DigitRecord {
         Rotation derivedRotation;  // the same in the IK object's space
         EulerAngles angles;        // [1] of link 0 is the spread, [2] the bend angle
     };
+
+    void ResetRotations();
+    void ResetAngles();
+    float GetBendAngle(int link) const { return links[link].angles[2]; }
+    void SetBendAngle(int link, float angle) { links[link].angles[2] = angle; }
+    void RotateLink(int axis, int link, float angle);
+    // Channels 0 to 2 turn the first link about x, y and z, 3 to 5 bend the links behind it.
+    void AddToChannel(int channel, float angle);
+
+    // Files. A compact record, as toes have them, keeps the first link's rotation and two bend angles.
+    void Write(bool compact) const;
+    void Read();
+
     Link links[kMaxDigitLinks];
 };
 
 // Hand or foot of a limb.
 struct HandFootPose {
+    void Write(bool compactDigits) const;
+    void Read();
+
     EulerAngles angles;         // of orientation; a foot: heading, lean (below 0 the heel is up), pitch
     Rotation rotation;          // relative to the limb's last link (hand) or the centre of mass (foot)
     EulerAngles euler;          // of rotation
@@ -71,6 +87,11 @@ struct ChainKeyRecord {
 
 // Head and neck together.
 struct HeadKeyRecord {
+    // valueCount: three for each link of the neck. A neck of another length is fitted, and its angles are
+    // made anew: with useOrder in the Euler order given.
+    void Write(int valueCount) const;
+    void Read(int valueCount, bool useOrder, int order);
+
     Rotation rotation;
     EulerAngles euler;
     ChainKeyRecord neck;

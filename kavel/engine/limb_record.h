@@ -10,6 +10,10 @@ namespace kavel {
 
 // One link of a finger or toe.
 struct DigitLink {
+    // Bends the link about its z axis. The first makes it straight otherwise and renews its box.
+    void SetLinkBendAngle(float angle, bool scaledDisplay);
+    void UpdateLinkBendMatrix(float angle);
+
     Matrix local;
     Matrix node;
     Matrix box;
@@ -22,6 +26,21 @@ struct DigitLink {
 
 // One finger or toe.
 struct DigitChain {
+    // Straight, and mounted without offset or turn.
+    void ResetPose(bool scaledDisplay);
+    void RotateBase(int axis, float angle);  // x, y, z
+
+    // Forward kinematics from worldBase on. Toes bend, fingers turn freely.
+    // linkEnd becomes the end of the first links; the links' nodes stay as they are.
+    void UpdateTransforms(const DigitRecord& pose, int links, bool isToe);
+    // All links. Each gets its end as node matrix, in engine axes and without its box.
+    struct Lowest {
+        Point position;       // in the world
+        Point chainPosition;  // from the digit's base
+        int link = 0;
+    };
+    Lowest UpdateTransformsFindLowest(const DigitRecord& pose, bool isToe);
+
     int linkCount = 0;  // 0 to 4
     DigitLink links[kMaxDigitLinks];
     Matrix base;       // relative to the hand or foot

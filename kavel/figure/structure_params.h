@@ -32,4 +32,7 @@ struct StructureParams {
     int horseTwistLinks = 0;
 };
 
+// The legs have just got their horse link: leg keys still need its angles.
+inline bool horseLinkAdded = false;
+
 }  // namespace kavel

@@ -1,0 +1,16 @@
+// Keys of chains: their angles and their place in files.
+#pragma once
+
+namespace kavel {
+
+struct ChainKeyRecord;
+
+// The three angles of a link. With useOrder they are those of the Euler order, and run on from the ones
+// passed in.
+void QuatToEulerAngles(float* x, float* y, float* z, const float rotation[4], bool useOrder, int order);
+
+// valueCount: three for each link. A key of a chain with another number of links is fitted.
+void WriteChainKeyRecord(const ChainKeyRecord& record, int valueCount);
+void ReadChainKeyRecord(ChainKeyRecord& record, int valueCount, bool useOrder, int order);
+
+}  // namespace kavel

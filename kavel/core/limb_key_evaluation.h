@@ -1,0 +1,36 @@
+// What the keys of an arm or a leg say at a time: angles and upper rotation, how far the end is held, and
+// where.
+#pragma once
+
+namespace kavel {
+
+struct KeySegment;
+struct LimbKeyList;
+struct LimbKeyRecord;
+struct LimbRecord;
+struct SkeletonRecord;
+
+// The angles, the upper rotation, the IK blend and the swivel, into the limb's current posture. Run its
+// forward kinematics afterwards. Without keys nothing changes.
+void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time);
+void InterpolateLimbKeyScalars(const LimbKeyList& list, int time, float clavicle[2]);
+
+// Where the end is held, and its pivot. Both are in the IK object's space. False without keys.
+bool EvaluateLimbTargetAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float target[4],
+                              float pivot[4]);
+
+// The end position in limb space; false, and nothing written, where there are no keys. A key index may lie
+// between two keys, as GetEasedKeyParameter gives it.
+bool EvaluateLimbEndAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float end[4]);
+bool InterpolateLimbEndAtKeyIndex(const LimbKeyList& list, double keyIndex, float end[4]);
+
+// The keys around a time that move the limb, without those that only its digits have.
+bool GetLimbKeySegment(const SkeletonRecord& record, int part, int time, KeySegment* segment);
+
+// The foot or hand turns about the front of its sole at the time, not about a digit.
+bool IsLimbKeyBodySpaceAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time);
+
+// The two poses are held at different pivots.
+bool LimbKeyIKStateDiffers(const LimbKeyRecord& a, const LimbKeyRecord& b);
+
+}  // namespace kavel

@@ -1,0 +1,21 @@
+// What has to follow when the keys of an arm or a leg change.
+#pragma once
+
+namespace kavel {
+
+struct LimbKeyList;
+struct LimbKeyRecord;
+
+// Marks each key of the track by how it holds the limb.
+void UpdateLimbKeyTypes(LimbKeyList& list);
+
+// Everything but the digits.
+void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source);
+
+// Tangents of the path that the pivot takes, for the keys from first to last. False where the track keeps
+// none.
+enum class TangentSides { In = 1, Out = 2, Both = 3 };
+bool ComputeLimbPivotTangents(LimbKeyList& list, int first, int last, TangentSides sides,
+                              bool useHostDefaults, bool alsoNeighbours);
+
+}  // namespace kavel

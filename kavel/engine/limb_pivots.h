@@ -1,0 +1,34 @@
+// The point about which a held hand or foot turns: one of seven points of its palm or sole, or the end of a
+// digit's link.
+//
+// Sole pivots: 0 the ankle or wrist, 1 to 3 the back edge, 4 to 6 the front edge. Keys keep pivots in the
+// space of the limb's IK object.
+#pragma once
+
+namespace kavel {
+
+struct LimbRecord;
+struct SkeletonRecord;
+
+// In the world, as forward kinematics left the limb. What the limb does not have is replaced by the nearest
+// it has.
+void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit,
+                          float out[4]);
+
+// The pivot of the current posture, after forward kinematics; offset leads from it to the limb's end.
+void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, float pivot[4], float offset[3]);
+
+// Moves the limb's end until its pivot lies at a point of IK-object space.
+void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4]);
+
+// Takes the pivot of the key at or before the time and holds the limb there.
+void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time);
+
+// The pivots and the target that a key at the time has to store. One that joins the pivot of the key before
+// it keeps the hand or foot where it is.
+void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time);
+
+// Between keys the knee follows its own curve while the pivot of the foot stays in place.
+void KeepLegPivotContinuous(SkeletonRecord& record, int time, int leg);
+
+}  // namespace kavel
