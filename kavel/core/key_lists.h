@@ -16,6 +16,9 @@ struct KeyList {
     // Single keys. The index is the one that the track's search gives for the time, a negative one counts as
     // 0. Where a key (of these link tracks) lies at the time already, nothing happens.
     void InsertKey(const Record& record, int i, int time);
+    void InsertKeyAtTime(const Record& record, int time) {
+        InsertKey(record, track->FindKeyAtOrAfterTime(time), time);
+    }
     void InsertKeyLinks(const Record& record, int i, int time, std::uint32_t linkTracks);
     void DeleteKey(int i);
     bool DeleteKeyLinks(int i, std::uint32_t linkTracks);  // true: in no link track any more, so it went

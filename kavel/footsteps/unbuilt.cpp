@@ -13,30 +13,6 @@
 
 namespace kavel {
 
-void BuildAirbornePeriods(SkeletonRecord&) {
-    Unbuilt("BuildAirbornePeriods");
-}
-
-float EvaluateVerticalWithDynamics(const SkeletonRecord&, int, float*) {
-    Unbuilt("EvaluateVerticalWithDynamics");
-    return {};
-}
-
-float BlendCubic(float, float, float, float, float, float, float) {
-    Unbuilt("BlendCubic");
-    return {};
-}
-
-float SolveStartTangentScale(float, float, float, float, float, float, float, float) {
-    Unbuilt("SolveStartTangentScale");
-    return {};
-}
-
-float SolveEndTangentScale(float, float, float, float, float, float, float, float) {
-    Unbuilt("SolveEndTangentScale");
-    return {};
-}
-
 void GenerateFootstepAnimation(SkeletonRecord&) {
     Unbuilt("GenerateFootstepAnimation");
 }
@@ -89,15 +65,6 @@ void UpdateFootstepsFromLegKeys(SkeletonRecord&) {
 
 void GetFootGroundPointAtKey(SkeletonRecord&, int, int, float[3]) {
     Unbuilt("GetFootGroundPointAtKey");
-}
-
-void SolveCircleReach(const float[3], const float[3], const float[3], float, float, float*, float*) {
-    Unbuilt("SolveCircleReach");
-}
-
-float SignedAngleAboutUp(const float[3], const float[3]) {
-    Unbuilt("SignedAngleAboutUp");
-    return {};
 }
 
 void ConvertLegKeyToObjectSpace(SkeletonRecord&, int, int) {
