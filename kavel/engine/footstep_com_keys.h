@@ -5,12 +5,17 @@
 namespace kavel {
 
 struct HorizontalKeyList;
+struct HorizontalKeyRecord;
 struct SkeletonRecord;
 struct TurnKeyList;
+struct TurnKeyRecord;
 
+void StoreTurnKeyOffset(TurnKeyRecord& key, int time, const TurnKeyList& reference);
 void StoreTurnKeyOffsets(TurnKeyList& list, const TurnKeyList& reference);
 void ReapplyTurnKeys(const SkeletonRecord& record, TurnKeyList& list, const TurnKeyList& reference);
 // Positions are kept as an angle against the reference heading and a distance in leg lengths.
+void StoreHorizontalKeyPolar(HorizontalKeyRecord& key, int time, const HorizontalKeyList& reference,
+                             float legLength, const TurnKeyList& referenceTurn);
 void StoreHorizontalKeyPolars(HorizontalKeyList& list, const HorizontalKeyList& reference, float legLength,
                               const TurnKeyList& referenceTurn);
 void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list,

@@ -323,6 +323,14 @@ void SampleLegsOverTransitions(SkeletonRecord&, int) {
     Unbuilt("SampleLegsOverTransitions");
 }
 
+void StoreTurnKeyOffset(TurnKeyRecord&, int, const TurnKeyList&) {
+    Unbuilt("StoreTurnKeyOffset");
+}
+
+void StoreHorizontalKeyPolar(HorizontalKeyRecord&, int, const HorizontalKeyList&, float, const TurnKeyList&) {
+    Unbuilt("StoreHorizontalKeyPolar");
+}
+
 void StoreTurnKeyOffsets(TurnKeyList&, const TurnKeyList&) {
     Unbuilt("StoreTurnKeyOffsets");
 }
