@@ -15,6 +15,10 @@ void RefreshPartEulerValues(SkeletonRecord& record, int part, int time);
 // By time; of several keys at one time one stays, a selected one if there is any. Props are left alone.
 void SortPartKeys(SkeletonRecord& record, int part);
 
+// Deletes the keys of a link, with those of the links that are keyed together with it. Of the footprints: all
+// footsteps and all keys of the rig.
+void ClearPartAnimation(SkeletonRecord& record, int part, int link);
+
 // Deletes the keys of a limb, and of its digits, that are in none of its link tracks.
 void DeleteLimbKeysOutsideLinkTracks(SkeletonRecord& record, int part);
 

@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/engine/centre_of_mass_keys.h"
 #include "kavel/engine/com_generation.h"
 #include "kavel/engine/euler_values.h"
 #include "kavel/engine/feet_on_footsteps.h"
@@ -10,12 +11,18 @@
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/footstep_update.h"
 #include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/key_tangents.h"
+#include "kavel/engine/layer_collapse.h"
 #include "kavel/engine/leg_generation.h"
 #include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/link_transforms.h"
+#include "kavel/engine/motion_ranges.h"
 #include "kavel/engine/node_posture.h"
 #include "kavel/engine/part_accessors.h"
+#include "kavel/engine/part_copies.h"
+#include "kavel/engine/part_keys.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/engine/upper_body_generation.h"
@@ -564,6 +571,249 @@ void DigitChain::UpdateTransforms(const DigitRecord&, int, bool) {
 DigitChain::Lowest DigitChain::UpdateTransformsFindLowest(const DigitRecord&, bool) {
     Unbuilt("DigitChain::UpdateTransformsFindLowest");
     return {};
+}
+
+bool SetPartKeyAtTime(SkeletonRecord&, int, int, int, std::uint32_t) {
+    Unbuilt("SetPartKeyAtTime");
+    return {};
+}
+
+void SetChainKeyWithLinkTracks(ChainKeyList&, const ChainKeyRecord&, int, std::uint32_t) {
+    Unbuilt("SetChainKeyWithLinkTracks");
+}
+
+void SetHeadKeyWithLinkTracks(HeadKeyList&, const HeadKeyRecord&, int, std::uint32_t) {
+    Unbuilt("SetHeadKeyWithLinkTracks");
+}
+
+bool ComputeKeyTangents(SkeletonRecord&, int, int, int, int, TangentSides, bool, bool) {
+    Unbuilt("ComputeKeyTangents");
+    return {};
+}
+
+bool RecomputeKeyTangentsInRange(SkeletonRecord&, int, int, int, int, TangentSides, bool) {
+    Unbuilt("RecomputeKeyTangentsInRange");
+    return {};
+}
+
+void RecomputePartTangents(SkeletonRecord&, int, bool) {
+    Unbuilt("RecomputePartTangents");
+}
+
+void RecomputeLinkKeyTangentsAtTime(SkeletonRecord&, int, std::uint32_t, int, bool, bool) {
+    Unbuilt("RecomputeLinkKeyTangentsAtTime");
+}
+
+void RefreshPartKeys(SkeletonRecord&, int, bool, bool) {
+    Unbuilt("RefreshPartKeys");
+}
+
+void RefreshEulerParts(SkeletonRecord&) {
+    Unbuilt("RefreshEulerParts");
+}
+
+void EvaluateHorizontalAtTime(const HorizontalKeyList&, float, float[3]) {
+    Unbuilt("EvaluateHorizontalAtTime");
+}
+
+void GetHorizontalPositionAtTime(float[4], const HorizontalKeyList&, int) {
+    Unbuilt("GetHorizontalPositionAtTime");
+}
+
+void GetHorizontalVelocity(float[4], const HorizontalKeyList&, int) {
+    Unbuilt("GetHorizontalVelocity");
+}
+
+float GetHorizontalSpeed(const HorizontalKeyList&, int) {
+    Unbuilt("GetHorizontalSpeed");
+    return {};
+}
+
+float GetHorizontalDisplacementOverFrame(const HorizontalKeyList&, int, float[3]) {
+    Unbuilt("GetHorizontalDisplacementOverFrame");
+    return {};
+}
+
+float GetHorizontalDisplacementAhead(const HorizontalKeyList&, int, float[3]) {
+    Unbuilt("GetHorizontalDisplacementAhead");
+    return {};
+}
+
+PathTurn PathTurnAtKey(const HorizontalKeyList&, int) {
+    Unbuilt("PathTurnAtKey");
+    return {};
+}
+
+float PathTurnAtPoints(const float[3], const float[3], const float[3]) {
+    Unbuilt("PathTurnAtPoints");
+    return {};
+}
+
+bool IsHorizontalPathTurnAtKey(const HorizontalKeyList&, int, float) {
+    Unbuilt("IsHorizontalPathTurnAtKey");
+    return {};
+}
+
+bool GetHorizontalKeyFacingAtTime(const HorizontalKeyList&, int) {
+    Unbuilt("GetHorizontalKeyFacingAtTime");
+    return {};
+}
+
+bool IsFacingTravelDirection(const HorizontalKeyList&, const TurnKeyList&, int) {
+    Unbuilt("IsFacingTravelDirection");
+    return {};
+}
+
+void UpdateHorizontalKeyFacing(HorizontalKeyList&, const TurnKeyList&) {
+    Unbuilt("UpdateHorizontalKeyFacing");
+}
+
+float LeanAngleAtKey(const HorizontalKeyList&, int, const float[3]) {
+    Unbuilt("LeanAngleAtKey");
+    return {};
+}
+
+void ComputeTurnLeanKeys(const HorizontalKeyList&, TurnKeyList&, float) {
+    Unbuilt("ComputeTurnLeanKeys");
+}
+
+void SmoothHorizontalPath(HorizontalKeyList&, float, int, int) {
+    Unbuilt("SmoothHorizontalPath");
+}
+
+float PointOnPathNearKey(const HorizontalKeyList&, int, int, int, float, float[3]) {
+    Unbuilt("PointOnPathNearKey");
+    return {};
+}
+
+void RotateMotionAfter(HorizontalKeyList&, TurnKeyList&, int, float) {
+    Unbuilt("RotateMotionAfter");
+}
+
+void RemoveReplaceableHorizontalKeys(HorizontalKeyList&, TurnKeyList&, int, int, const FootprintTrack&) {
+    Unbuilt("RemoveReplaceableHorizontalKeys");
+}
+
+void AppendHorizontalKeys(HorizontalKeyList&, const HorizontalKeyList&, const float[3]) {
+    Unbuilt("AppendHorizontalKeys");
+}
+
+void InsertHorizontalKeysAt(const HorizontalKeyList&, HorizontalKeyList&, int, const float[3]) {
+    Unbuilt("InsertHorizontalKeysAt");
+}
+
+void EvaluateVerticalAtTime(SkeletonRecord&, const VerticalKeyList&, VerticalKeyRecord&, int) {
+    Unbuilt("EvaluateVerticalAtTime");
+}
+
+void EvaluateVerticalPair(const VerticalKeyList&, float, float*, float*) {
+    Unbuilt("EvaluateVerticalPair");
+}
+
+void UpdateVerticalKeyMarks(VerticalKeyList&) {
+    Unbuilt("UpdateVerticalKeyMarks");
+}
+
+void InsertVerticalKeysAt(const VerticalKeyList&, VerticalKeyList&, int) {
+    Unbuilt("InsertVerticalKeysAt");
+}
+
+int CombineFootStates(int, int) {
+    Unbuilt("CombineFootStates");
+    return {};
+}
+
+void WriteHorizontalKeys(const HorizontalKeyList&) {
+    Unbuilt("WriteHorizontalKeys");
+}
+
+void ReadHorizontalKeys(HorizontalKeyList&) {
+    Unbuilt("ReadHorizontalKeys");
+}
+
+void WriteVerticalKeys(const VerticalKeyList&, int) {
+    Unbuilt("WriteVerticalKeys");
+}
+
+void ReadVerticalKeys(VerticalKeyList&, int) {
+    Unbuilt("ReadVerticalKeys");
+}
+
+void CopyPartPosture(SkeletonRecord&, const SkeletonRecord&, int, int, bool) {
+    Unbuilt("CopyPartPosture");
+}
+
+void CopyChainPosture(SkeletonRecord&, const SkeletonRecord&, int, int) {
+    Unbuilt("CopyChainPosture");
+}
+
+void CopyPartTrack(SkeletonRecord&, const SkeletonRecord&, int, bool, KavMaster*) {
+    Unbuilt("CopyPartTrack");
+}
+
+void CopyChainTrack(SkeletonRecord&, const SkeletonRecord&, int, int) {
+    Unbuilt("CopyChainTrack");
+}
+
+void CopyPostureKeys(SkeletonRecord&, const SkeletonRecord&) {
+    Unbuilt("CopyPostureKeys");
+}
+
+void KeyLayeredPostureOntoScratch(SkeletonRecord&, KavMaster*) {
+    Unbuilt("KeyLayeredPostureOntoScratch");
+}
+
+void CopyLimbKeyIKFields(LimbRecord&, const LimbRecord&, int) {
+    Unbuilt("CopyLimbKeyIKFields");
+}
+
+void CopySkeletonRecord(SkeletonRecord&, const SkeletonRecord&) {
+    Unbuilt("CopySkeletonRecord");
+}
+
+void CopyBodyAndLegKeyLists(const SkeletonRecord&, SkeletonRecord&) {
+    Unbuilt("CopyBodyAndLegKeyLists");
+}
+
+void CopyUpperBodyKeyLists(const SkeletonRecord&, SkeletonRecord&) {
+    Unbuilt("CopyUpperBodyKeyLists");
+}
+
+void ExtractMotionRange(const SkeletonRecord&, SkeletonRecord&, int, int) {
+    Unbuilt("ExtractMotionRange");
+}
+
+bool InsertMotionAtFootstep(SkeletonRecord&, SkeletonRecord&, int) {
+    Unbuilt("InsertMotionAtFootstep");
+    return {};
+}
+
+void AppendMotion(SkeletonRecord&, const SkeletonRecord&, SkeletonRecord&) {
+    Unbuilt("AppendMotion");
+}
+
+void ReplaceMotionFromTime(SkeletonRecord&, const SkeletonRecord&, int) {
+    Unbuilt("ReplaceMotionFromTime");
+}
+
+void RebuildMotionFromFootsteps(SkeletonRecord&, SkeletonRecord&, int) {
+    Unbuilt("RebuildMotionFromFootsteps");
+}
+
+void MergeRegeneratedMotion(SkeletonRecord&, SkeletonRecord&, SkeletonRecord&, bool, bool) {
+    Unbuilt("MergeRegeneratedMotion");
+}
+
+void MergeBodyAndLegsInRange(SkeletonRecord&, const SkeletonRecord&, const SkeletonRecord&, bool, bool) {
+    Unbuilt("MergeBodyAndLegsInRange");
+}
+
+void MergeUpperBodyInRange(SkeletonRecord&, const SkeletonRecord&, const SkeletonRecord&) {
+    Unbuilt("MergeUpperBodyInRange");
+}
+
+void ClearPartAnimation(SkeletonRecord&, int, int) {
+    Unbuilt("ClearPartAnimation");
 }
 
 }  // namespace kavel

@@ -1,0 +1,26 @@
+// Copies what one part of a rig holds into another rig, on demand mirrored onto the other side of the body.
+// While the destination is in figure mode, a posture brings the sizes of its links along.
+#pragma once
+
+namespace kavel {
+
+class KavMaster;
+struct SkeletonRecord;
+
+// The current posture of one link; digits count links across digits.
+void CopyPartPosture(SkeletonRecord& destination, const SkeletonRecord& source, int part, int link,
+                     bool mirror);
+// Of a whole chain. Nothing happens where one of the two is missing.
+void CopyChainPosture(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,
+                      int destinationPart);
+
+// All keys of a part. The centre of mass keeps its side. With a master its IK objects are asked.
+void CopyPartTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, bool mirror,
+                   KavMaster* master);
+void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,
+                    int destinationPart);
+
+// The current and the figure pose of every part.
+void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source);
+
+}  // namespace kavel
