@@ -179,6 +179,15 @@ constexpr bool IsSamePartGroup(int a, int b) {
     return a == b || (a == part::Head && b == part::Neck) || (a == part::Neck && b == part::Head);
 }
 
+// The arm or leg and the link that a twist part lies along. False, and nothing written, for every other part.
+constexpr bool GetTwistLinkLimb(int id, int* limb, int* link) {
+    if (!IsTwistLinkId(id)) return false;
+    const int kind = (id - part::FirstTwist) / 2;  // forearm, upper arm, thigh, calf, horse link
+    *limb = (kind < 2 ? part::LeftArm : part::LeftLeg) + (id & 1);
+    *link = kind < 2 ? 2 - kind : kind - 2;
+    return true;
+}
+
 // Steps through the standard parts and then the rig's Xtras:
 //     for (int id = -1; NextPartId(record, id);)
 bool NextPartId(const SkeletonRecord& record, int& id);

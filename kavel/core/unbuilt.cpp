@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/core/chain_keys.h"
+#include "kavel/core/chain_kinematics.h"
 #include "kavel/core/key_lists.h"
 #include "kavel/core/key_records.h"
 #include "kavel/core/knee_tools.h"
@@ -9,6 +10,8 @@
 #include "kavel/core/limb_key_files.h"
 #include "kavel/core/limb_key_splicing.h"
 #include "kavel/core/limb_key_upkeep.h"
+#include "kavel/core/prop_keys.h"
+#include "kavel/core/turn_keys.h"
 
 namespace kavel {
 
@@ -196,6 +199,39 @@ void HeadKeyList::EnforceQuatContinuity() {
 
 void HeadKeyList::Write(int) const {
     Unbuilt("HeadKeyList::Write");
+}
+
+void InterpolateChainKeys(ChainRecord&, int, bool) {
+    Unbuilt("InterpolateChainKeys");
+}
+
+void UpdateChainCentre(ChainRecord&, bool) {
+    Unbuilt("UpdateChainCentre");
+}
+
+void BuildLinkMatrix(ChainLinkEntry&, bool) {
+    Unbuilt("BuildLinkMatrix");
+}
+
+void EvaluatePropAtTime(const PropKeyList&, int, PropKeyRecord&) {
+    Unbuilt("EvaluatePropAtTime");
+}
+
+void GetPropPlacementForParent(const SkeletonRecord&, const PropKeyRecord&, int, float[4], float[4]) {
+    Unbuilt("GetPropPlacementForParent");
+}
+
+void ComputePropParentOffsetsEx(const SkeletonRecord&, PropKeyRecord&, bool) {
+    Unbuilt("ComputePropParentOffsetsEx");
+}
+
+bool InterpolateRotationListToMatrix(const TurnKeyList&, float, TurnKeyRecord&, float[16]) {
+    Unbuilt("InterpolateRotationListToMatrix");
+    return false;
+}
+
+void UpdatePelvisAtTime(SkeletonRecord&, int) {
+    Unbuilt("UpdatePelvisAtTime");
 }
 
 }  // namespace kavel

@@ -19,7 +19,8 @@ void RunForwardKinematics(SkeletonRecord& record, bool allLayers);
 // Single parts, for a record whose parts above them are in place.
 void UpdateComHostMatrix(SkeletonRecord& record);
 void UpdatePelvisMatrix(SkeletonRecord& record);
-void RunChainForwardKinematics(ChainRecord& chain);  // from its baseWorld on
+void RunChainForwardKinematics(ChainRecord& chain);                 // from its baseWorld on
+void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay);  // from the limb's base in the world on
 // The links and the hand or foot, from the limb's base in the world on. A foot keeps the axes of the parent.
 void RunLimbForwardKinematics(LimbRecord& limb, const float parent[16], bool scaledDisplay);
 void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], const float end[4]);

@@ -21,5 +21,7 @@ void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int tim
 // Where the limbs begin.
 void UpdateClavicleMatrices(SkeletonRecord& record);  // from the clavicle angles
 void UpdateHipAttachPoints(SkeletonRecord& record);   // from the pelvis
+void UpdateLegWorldBase(const SkeletonRecord& record, LimbRecord& leg);
+void UpdateArmWorldBase(const SkeletonRecord& record, LimbRecord& arm);
 
 }  // namespace kavel

@@ -15,7 +15,7 @@ struct SkeletonRecord;
 inline bool removeNonUniformScale = false;
 
 // The identity for a node that the rig does not have.
-void GetLinkTransform(SkeletonRecord& record, int part, int link, Matrix3& out);
+void GetLinkTransform(const SkeletonRecord& record, int part, int link, Matrix3& out);
 // Nothing happens for a node that the rig does not have.
 void SetLinkTransform(SkeletonRecord& record, int part, int link, const Matrix3& transform);
 void SetLinkRotation(SkeletonRecord& record, int part, int link, const float rotation[4]);  // in host axes
@@ -23,7 +23,7 @@ void SetLinkRotation(SkeletonRecord& record, int part, int link, const float rot
 void SetLimbEndTarget(SkeletonRecord& record, int part, const float point[3]);
 
 // For drawing a unit box in place of the link.
-void GetLinkDrawMatrix(SkeletonRecord& record, int part, int link, float out[16]);
+void GetLinkDrawMatrix(const SkeletonRecord& record, int part, int link, float out[16]);
 // In engine axes.
 void GetLinkEngineMatrix(const SkeletonRecord& record, int part, int link, float out[16]);
 

@@ -53,6 +53,7 @@ struct FootprintTrack {
     int GetStartTime() const;                       // of the first step; 0 without any
     int GetEndTime() const;                         // of the last one
     bool GetTimeRange(int* start, int* end) const;  // false, and 0 to 0, without footsteps
+    float GetGroundHeightAt(int time) const;        // under the footsteps, of which there are some
 
     int timeBase = 160;   // ticks per frame of the stored times
     int allFreeForm = 0;  // every time is in free form

@@ -3,6 +3,7 @@
 
 #include "kavel/footsteps/airborne_dynamics.h"
 #include "kavel/footsteps/foot_contact_search.h"
+#include "kavel/footsteps/footprint_track.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "kavel/footsteps/footsteps_from_keys.h"
 #include "kavel/footsteps/ground_geometry.h"
@@ -163,6 +164,11 @@ void ApplyNeckReferenceRotations(const ChainRecord&, HeadKeyList&) {
 
 void QuatFromYZXAngles(float[4], float, float, float) {
     Unbuilt("QuatFromYZXAngles");
+}
+
+float FootprintTrack::GetGroundHeightAt(int) const {
+    Unbuilt("FootprintTrack::GetGroundHeightAt");
+    return 0;
 }
 
 }  // namespace kavel

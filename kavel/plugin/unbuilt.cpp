@@ -3,6 +3,7 @@
 
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
+#include "kavel/plugin/link_sizes.h"
 
 namespace kavel {
 
@@ -11,6 +12,14 @@ ClassDesc* ClassDescriptor(int) {
     return nullptr;
 }
 
-void RegisterExitCallback(int) { Unbuilt("RegisterExitCallback"); }
+void RegisterExitCallback(int) {
+    Unbuilt("RegisterExitCallback");
+}
+
+bool GetLinkSize(const SkeletonRecord&, int, int, float* x, float* y, float* z) {
+    Unbuilt("GetLinkSize");
+    *x = *y = *z = 1;
+    return false;
+}
 
 }  // namespace kavel
