@@ -4,6 +4,7 @@
 #include "kavel/core/matrices.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/host_axes.h"
+#include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/link_transforms.h"
 #include "kavel/engine/skeleton_record.h"
 
@@ -50,6 +51,7 @@ void SetClavicleFromNodeMatrix(SkeletonRecord& record, int arm, const float node
         const float figure = record.figureMode ? 0 : limb.second.clavicle[i];
         limb.current.clavicle[i] = side * angles[i] - figure;
     }
+    UpdateClavicleMatrices(record);
 }
 
 void SetHeadFromNodeMatrix(SkeletonRecord& record, const float node[16]) {

@@ -350,6 +350,7 @@ void EvaluateProps(SkeletonRecord& record, int time) {
 void EvaluateHeadAndNeck(SkeletonRecord& record, int time, bool skipKeys) {
     HeadKeyRecord& head = record.headCurrent;
     if (HasKeys(record.headKeys)) {
+        head.neck.valueCount = record.neck.entryCount;
         if (!skipKeys) EvaluateHeadKeysAtTime(record.headKeys, time, head, record.neck.entryCount);
         record.neck.current = head.neck;
         TurnHeadToTarget(record);
