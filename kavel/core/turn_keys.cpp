@@ -1,6 +1,14 @@
 #include "kavel/core/turn_keys.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/core/interpolation.h"
 #include "kavel/core/key_lists.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/quaternions.h"
+#include "kavel/engine/limb_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
 #include "kavel/files/record_io.h"
 
 namespace kavel {
@@ -8,7 +16,62 @@ namespace {
 
 constexpr int kFirstVersionWithRelativeRotation = 5;
 
+// The keys around a key parameter; false outside the keys.
+bool FindSegment(int count, float keyParameter, KeySegment* segment) {
+    const float whole = std::floor(keyParameter);
+    if (!(whole >= 0 && whole < float(count))) return false;
+    const int i = int(whole), last = count - 1;
+    *segment = {std::max(i - 1, 0), i, std::min(i + 1, last), std::min(i + 2, last), keyParameter - whole};
+    return true;
+}
+
+// Turn and pelvis keys are alike.
+template <typename List>
+void InterpolateRotation(const List& list, const KeySegment& segment, float rotation[4], float angles[3],
+                         const float* fromAngles, const float* toAngles) {
+    const auto& keys = list.records;
+    if (list.eulerMode)
+        InterpolateEulerKeysBezier(*list.track, fromAngles, toAngles, list.eulerOrder, 0, segment, rotation,
+                                   angles);
+    else
+        InterpolateTCBQuat(*list.track, keys[segment.previous].rotation, keys[segment.first].rotation,
+                           keys[segment.second].rotation, keys[segment.following].rotation, 0, segment,
+                           rotation);
+}
+
 }  // namespace
+
+bool InterpolateRotationList(const TurnKeyList& list, float keyParameter, TurnKeyRecord& out, bool tcb) {
+    KeySegment segment;
+    if (!FindSegment(int(list.records.size()), keyParameter, &segment)) return false;
+    const TurnKeyRecord &from = list.records[segment.first], &to = list.records[segment.second];
+    if (tcb || list.eulerMode)
+        InterpolateRotation(list, segment, out.rotation, out.eulers, from.eulers, to.eulers);
+    else
+        QuatSlerp(from.rotation, to.rotation, out.rotation, segment.fraction);
+    return true;
+}
+
+bool InterpolateRotationListToMatrix(const TurnKeyList& list, float keyParameter, TurnKeyRecord& out,
+                                     float m[16]) {
+    if (!InterpolateRotationList(list, keyParameter, out, true)) return false;
+    MatrixSetRotationFromQuat(out.rotation, m);
+    return true;
+}
+
+void UpdatePelvisAtTime(SkeletonRecord& record, int time) {
+    const PelvisKeyList& list = record.pelvisKeys;
+    PelvisKeyRecord& pose = record.pelvisCurrent;
+    KeySegment segment;
+    if (list.records.empty()) {
+        pose.rotation = Rotation();
+    } else if (FindSegment(int(list.records.size()), float(list.track->GetEasedKeyParameter(time, true)),
+                           &segment)) {
+        InterpolateRotation(list, segment, pose.rotation, pose.euler, list.records[segment.first].euler,
+                            list.records[segment.second].euler);
+    }
+    UpdateHipAttachPoints(record);
+}
 
 void WriteTurnKeyRecord(const TurnKeyRecord& record) {
     RecordWriteQuat(record.eulers);

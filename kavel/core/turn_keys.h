@@ -1,4 +1,4 @@
-// Keys of the body's heading and lean in files.
+// Keys of the body's heading and lean, and of the pelvis.
 #pragma once
 
 namespace kavel {
@@ -8,12 +8,15 @@ struct TurnKeyList;
 struct TurnKeyRecord;
 
 // The rotation at a key parameter, and the same in a matrix. False, and nothing written, outside the keys.
+// Without tcb it is drawn straight from key to key.
+bool InterpolateRotationList(const TurnKeyList& list, float keyParameter, TurnKeyRecord& out, bool tcb);
 bool InterpolateRotationListToMatrix(const TurnKeyList& list, float keyParameter, TurnKeyRecord& out,
                                      float m[16]);
 
 // The pelvis at a time, and the hips that it carries.
 void UpdatePelvisAtTime(SkeletonRecord& record, int time);
 
+// Files.
 void WriteTurnKeyRecord(const TurnKeyRecord& record);
 void ReadTurnKeyRecord(TurnKeyRecord& record);
 void WriteTurnKeyList(const TurnKeyList& list);

@@ -15,10 +15,6 @@
 
 namespace kavel {
 
-void QuatToEulerAngles(float*, float*, float*, const float[4], bool, int) {
-    Unbuilt("QuatToEulerAngles");
-}
-
 void WriteChainKeyRecord(const ChainKeyRecord&, int) {
     Unbuilt("WriteChainKeyRecord");
 }
@@ -201,18 +197,6 @@ void HeadKeyList::Write(int) const {
     Unbuilt("HeadKeyList::Write");
 }
 
-void InterpolateChainKeys(ChainRecord&, int, bool) {
-    Unbuilt("InterpolateChainKeys");
-}
-
-void UpdateChainCentre(ChainRecord&, bool) {
-    Unbuilt("UpdateChainCentre");
-}
-
-void BuildLinkMatrix(ChainLinkEntry&, bool) {
-    Unbuilt("BuildLinkMatrix");
-}
-
 void EvaluatePropAtTime(const PropKeyList&, int, PropKeyRecord&) {
     Unbuilt("EvaluatePropAtTime");
 }
@@ -223,15 +207,6 @@ void GetPropPlacementForParent(const SkeletonRecord&, const PropKeyRecord&, int,
 
 void ComputePropParentOffsetsEx(const SkeletonRecord&, PropKeyRecord&, bool) {
     Unbuilt("ComputePropParentOffsetsEx");
-}
-
-bool InterpolateRotationListToMatrix(const TurnKeyList&, float, TurnKeyRecord&, float[16]) {
-    Unbuilt("InterpolateRotationListToMatrix");
-    return false;
-}
-
-void UpdatePelvisAtTime(SkeletonRecord&, int) {
-    Unbuilt("UpdatePelvisAtTime");
 }
 
 }  // namespace kavel

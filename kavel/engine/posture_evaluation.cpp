@@ -97,7 +97,7 @@ void UpdateSpineAndBalance(SkeletonRecord& record, int time) {
     if (record.layerBelow) return;
     if (HasKeys(record.spine.keys)) EvaluateSpine(record, time);
     if (HasKeys(record.horizontalKeys)) {
-        UpdateChainCentre(record.spine, record.figureMode);
+        UpdateChainCentre(record.spine);
         BalanceBody(record, time);
     } else {
         record.comOffset = Point();
@@ -289,7 +289,7 @@ void EvaluateComAndSpine(SkeletonRecord& record, int time) {
     if (record.layerBelow) return;
     EvaluateHorizontalPosition(record, time);
     UpdateSpineBase(record);
-    UpdateChainCentre(record.spine, record.figureMode);
+    UpdateChainCentre(record.spine);
     if (HasKeys(record.horizontalKeys)) BalanceBody(record, time);
     if (HasKeys(record.verticalKeys)) UpdateComHeight(record, time);
     UpdateSpineBase(record);
@@ -301,7 +301,7 @@ void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode) {
     EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
     EvaluateLegKeys(record, time);
     EvaluateComTracks(record, time);
-    EvaluatePelvisKeys(record, time);
+    if (HasKeys(record.pelvisKeys)) EvaluatePelvisKeys(record, time);
     if (HasComHeight(record)) UpdateComHeight(record, time);
     EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
 }
@@ -318,7 +318,7 @@ void EvaluateComTracks(SkeletonRecord& record, int time) {
 }
 
 void EvaluatePelvisKeys(SkeletonRecord& record, int time) {
-    if (HasKeys(record.pelvisKeys)) UpdatePelvisAtTime(record, time);
+    UpdatePelvisAtTime(record, time);
 }
 
 void EvaluateSpine(SkeletonRecord& record, int time) {
@@ -406,7 +406,7 @@ void ComputeBalanceOffset(SkeletonRecord& record, int time) {
 void GetBalancedComPosition(SkeletonRecord& record, int time, float out[3]) {
     if (record.layerBelow) return;
     if (HasKeys(record.spine.keys)) EvaluateSpine(record, time);
-    UpdateChainCentre(record.spine, record.figureMode);
+    UpdateChainCentre(record.spine);
     ComputeBalanceOffset(record, time);
     VecAdd(record.comMatrix + 12, record.comOffset, out);
 }

@@ -1,0 +1,89 @@
+#include "kavel/core/chain_kinematics.h"
+
+#include "kavel/core/chain_keys.h"
+#include "kavel/core/interpolation.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/chain_record.h"
+
+namespace kavel {
+namespace {
+
+void InterpolateBase(ChainRecord& chain, const KeySegment& segment) {
+    const KeyTrack& track = *chain.keys.track;
+    const auto& keys = chain.keys.records;
+    float* base = chain.current.base;
+    if (chain.keys.eulerMode) {
+        const float *from = keys[segment.first].base, *to = keys[segment.second].base;
+        for (int i = 0; i < 3; ++i)
+            base[i] = InterpolateKeysBezier(track, from[i], to[i], 0, i, segment, true);
+    } else {
+        InterpolateTCBVector(track, keys[segment.previous].base, keys[segment.first].base,
+                             keys[segment.second].base, keys[segment.following].base, 0, segment, base);
+    }
+}
+
+void InterpolateLink(ChainRecord& chain, int link, const KeySegment& segment) {
+    const ChainKeyList& list = chain.keys;
+    const auto& keys = list.records;
+    float* rotation = chain.current.rotations[link];
+    float* angles = chain.current.eulers + 3 * link;
+    if (list.eulerMode) {
+        InterpolateEulerKeysBezier(*list.track, keys[segment.first].eulers + 3 * link,
+                                   keys[segment.second].eulers + 3 * link, list.eulerOrder, link, segment,
+                                   rotation, angles);
+    } else {
+        InterpolateTCBQuat(*list.track, keys[segment.previous].rotations[link],
+                           keys[segment.first].rotations[link], keys[segment.second].rotations[link],
+                           keys[segment.following].rotations[link], link, segment, rotation);
+        QuatToEulerAngles(&angles[2], &angles[0], &angles[1], rotation, list.eulerMode, list.eulerOrder);
+    }
+}
+
+}  // namespace
+
+void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase) {
+    if (chain.keys.records.empty()) return;
+    for (int link = 0; link < chain.entryCount / 3; ++link) {
+        const KeySegment segment = chain.keys.track->GetLinkTrackSegment(time, link);
+        if (link == 0 && withBase) InterpolateBase(chain, segment);
+        InterpolateLink(chain, link, segment);
+    }
+}
+
+void UpdateChainCentre(ChainRecord& chain) {
+    const int links = chain.entryCount / 3;
+    chain.accumulated = Matrix();
+    chain.endWorld = chain.baseWorld;
+    chain.centre = {{0, 0, 0, 0}};
+    if (links == 0) return;
+    for (int link = 0; link < links; ++link) {
+        ChainLinkEntry& entry = chain.entries[3 * link + 2];
+        entry.local = Matrix();
+        MatrixSetRotationFromQuat(chain.current.rotations[link], entry.local);
+        VecScaleTo(entry.local + 4, entry.length, entry.local + 12);
+        MatrixMultiply(chain.accumulated, entry.local, chain.accumulated);
+        VecAdd(chain.centre, chain.accumulated + 12, chain.centre);
+    }
+    MatrixMultiply(chain.baseWorld, chain.accumulated, chain.endWorld);
+    // How far it leans, whatever its height.
+    chain.centre = {{chain.centre[0] / links + chain.baseOffset[12], 0, chain.centre[2] / links, 0}};
+    MatrixTransformVec4(chain.baseWorld, chain.centre, chain.centre);
+}
+
+void BuildLinkMatrix(ChainLinkEntry& link, bool withScale) {
+    // Nearly half and quarter turns; the transforms in scenes have been made with these angles.
+    constexpr float kHalfTurn = 3.1415899f, kQuarterTurn = 1.57f;
+    Matrix step;
+    AffineRotationX(link.box, kHalfTurn);
+    if (withScale) {
+        AffineScale(step, link.length, link.width, link.depth);
+        AffineMultiply(link.box, step, link.box);
+    }
+    AffineTranslation(step, -link.length, 0, 0);
+    AffineMultiply(link.box, step, link.box);
+    AffineRotationZ(step, kQuarterTurn);
+    AffineMultiply(link.box, step, link.box);
+}
+
+}  // namespace kavel
