@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/files/record_io.h"
+#include "kavel/files/settings_file.h"
 
 namespace kavel {
 
@@ -58,6 +59,10 @@ void RecordReadString(char*, int) {
 
 void RecordWriteString(const char*) {
     Unbuilt("RecordWriteString");
+}
+
+void SaveSettingsFile() {
+    Unbuilt("SaveSettingsFile");
 }
 
 }  // namespace kavel

@@ -1,0 +1,8 @@
+// The settings that the program keeps between its runs.
+#pragma once
+
+namespace kavel {
+
+void SaveSettingsFile();
+
+}  // namespace kavel

@@ -1,0 +1,140 @@
+#include "kavel/footsteps/motion_unification.h"
+
+#include "kavel/core/window_helpers.h"
+#include "kavel/files/settings_file.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr float kDegrees = 57.29583f;
+constexpr float kRadians = 3.14159f / 180;
+
+enum Control : int {
+    KeyAllParts = 1600,
+    FixTransitionLegs = 1601,
+    SpanEdit = 1602,
+    SpanSpinner = 1603,
+    FixKnees = 1604,
+    KneeEdit = 1605,
+    KneeSpinner = 1606
+};
+
+struct CheckBox {
+    Control id;
+    int UnifyMotionParams::*value;
+    UnifyMotionParams::Field UnifyMotionParams::*field;  // what the box switches on
+};
+constexpr CheckBox kCheckBoxes[] = {
+    {KeyAllParts, &UnifyMotionParams::keyAllParts, nullptr},
+    {FixTransitionLegs, &UnifyMotionParams::fixTransitionLegs, &UnifyMotionParams::span},
+    {FixKnees, &UnifyMotionParams::fixKnees, &UnifyMotionParams::knee},
+};
+
+void EnableField(UnifyMotionParams& params, const CheckBox& box) {
+    if (box.field) SetCustomControlEnabled((params.*box.field).spinner, params.*box.value);
+}
+
+void ShowValue(const UnifyMotionParams& params, const UnifyMotionParams::Field& field) {
+    field.spinner->ShowValue(&field == &params.span ? params.transitionSpan : params.kneeLimit * kDegrees);
+}
+
+ISpinnerControl* OpenSpinner(HWND dialog, Control spinner, Control edit, int kind, float step, float high) {
+    ISpinnerControl* control = GetISpinner(GetDlgItem(dialog, spinner));
+    if (!control) return nullptr;
+    control->AttachEdit(GetDlgItem(dialog, edit), kind);
+    control->SetStep(step);
+    control->SetRange(0, high);
+    return control;
+}
+
+void Open(HWND dialog, UnifyMotionParams& params) {
+    PlaceWindowNearCursor(dialog);
+    params.span = {OpenSpinner(dialog, SpanSpinner, SpanEdit, SPINNER_POSITIVE_INT, 1, 100), false};
+    params.knee = {OpenSpinner(dialog, KneeSpinner, KneeEdit, SPINNER_POSITIVE_FLOAT, 0.1f, 180), false};
+    for (const UnifyMotionParams::Field* field : {&params.span, &params.knee})
+        if (field->spinner) ShowValue(params, *field);
+    int* before = params.checksBefore;
+    for (const CheckBox& box : kCheckBoxes) {
+        *before++ = params.*box.value;
+        CheckDlgButton(dialog, box.id, params.*box.value != 0);
+        EnableField(params, box);
+    }
+}
+
+void Click(HWND dialog, UnifyMotionParams& params, int id) {
+    for (const CheckBox& box : kCheckBoxes)
+        if (box.id == id) {
+            params.*box.value = IsDlgButtonChecked(dialog, id) != 0;
+            EnableField(params, box);
+        }
+    if (id == IDOK) {
+        SaveSettingsFile();
+        EndDialog(dialog, 1);
+    } else if (id == IDCANCEL) {
+        const int* before = params.checksBefore;
+        for (const CheckBox& box : kCheckBoxes) params.*box.value = *before++;
+        EndDialog(dialog, 0);
+    }
+}
+
+void Spin(UnifyMotionParams& params, unsigned message, int id, bool accepted) {
+    if (id != SpanSpinner && id != KneeSpinner) return;
+    UnifyMotionParams::Field& field = id == SpanSpinner ? params.span : params.knee;
+    if (message != SPINNER_CHANGED) field.held = message == SPINNER_BUTTON_DOWN;
+    if (!field.spinner || field.held) return;
+    if (message == SPINNER_BUTTON_UP && !accepted)
+        ShowValue(params, field);
+    else if (&field == &params.span)
+        params.transitionSpan = field.spinner->IntValue();
+    else
+        params.kneeLimit = field.spinner->FloatValue() * kRadians;
+}
+
+void Close(HWND dialog, UnifyMotionParams& params) {
+    for (UnifyMotionParams::Field* field : {&params.span, &params.knee}) {
+        ReleaseISpinner(field->spinner);
+        *field = {};
+    }
+    SetWindowLong(dialog, GWL_USERDATA, 0);
+}
+
+}  // namespace
+
+UnifyMotionParams& GetUnifyMotionParams() {
+    static UnifyMotionParams params;
+    return params;
+}
+
+LRESULT UnifyMotionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, GWL_USERDATA, lParam);
+        Open(dialog, *reinterpret_cast<UnifyMotionParams*>(lParam));
+        return 1;
+    }
+    auto* params = reinterpret_cast<UnifyMotionParams*>(GetWindowLong(dialog, GWL_USERDATA));
+    if (!params) return 0;
+    switch (message) {
+        case WM_COMMAND:
+            if (HIWORD(wParam) == 0) Click(dialog, *params, LOWORD(wParam));
+            return 1;
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_BUTTON_UP:
+            Spin(*params, message, LOWORD(wParam), HIWORD(wParam) != 0);
+            return 1;
+        case WM_CLOSE:
+            EndDialog(dialog, -1);
+            return 1;
+        case WM_DESTROY:
+            Close(dialog, *params);
+            return 1;
+    }
+    return 0;
+}
+
+}  // namespace kavel
