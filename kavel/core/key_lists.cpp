@@ -160,11 +160,13 @@ void KeyList<Record>::ExtractKeys(const KeyList& source, int from, int to) {
 }
 
 template <typename Record>
-void KeyList<Record>::InsertKeysAt(const KeyList& source, int time) {
-    TruncateKeys(time < 1 ? 0 : track->FindKeyAtOrAfterTime(time));
+int KeyList<Record>::InsertKeysAt(const KeyList& source, int time) {
+    const int kept = time < 1 ? 0 : track->FindKeyAtOrAfterTime(time);
+    TruncateKeys(kept);
     const int end = source.track->GetNumKeys() - (source.track->omitLast ? 1 : 0);
     for (int i = source.track->omitFirst ? 1 : 0; i < end; ++i)
         AppendKey(source, i, source.track->keys[i].time + time);
+    return kept;
 }
 
 template <typename Record>

@@ -36,7 +36,8 @@ struct KeyList {
     void AppendKey(const KeyList& source, int i, int time);
     void AppendKeys(const KeyList& source);                     // one frame behind the last key
     void ExtractKeys(const KeyList& source, int from, int to);  // only these; times then start at from
-    void InsertKeysAt(const KeyList& source, int time);         // in place of all keys from there on
+    int InsertKeysAt(const KeyList& source, int time);          // in place of all keys from there on; returns
+                                                                // the first one's place
     void TruncateKeys(int count);
     void Assign(const KeyList& source);  // the track's layout too
 
