@@ -51,7 +51,8 @@ void EvaluateHorizontalAtTime(const HorizontalKeyList& list, float keyParameter,
     const auto key = [&list](int i) { return list.records[i].position.value; };
     if (list.track->type == 1) {
         // Curves show the depth as -z, and so do its handles.
-        position[0] = InterpolateKeysBezierEx(*list.track, key(s.first)[0], key(s.second)[0], 0, 0, s, false, 1);
+        position[0] =
+            InterpolateKeysBezierEx(*list.track, key(s.first)[0], key(s.second)[0], 0, 0, s, false, 1);
         position[2] =
             InterpolateKeysBezierEx(*list.track, key(s.first)[2], key(s.second)[2], 0, 1, s, false, -1);
         return;

@@ -56,8 +56,9 @@ int FirstKeyTime(const HorizontalKeyList& list) {
 bool GetFacing(const TurnKeyList& turnList, int time, float facing[3]) {
     TurnKeyRecord turn;
     Matrix rotation;
-    if (!turnList.track || !InterpolateRotationListToMatrix(
-                               turnList, float(turnList.track->GetEasedKeyParameter(time, true)), turn, rotation))
+    if (!turnList.track ||
+        !InterpolateRotationListToMatrix(turnList, float(turnList.track->GetEasedKeyParameter(time, true)),
+                                         turn, rotation))
         return false;
     std::copy_n(rotation.value, 3, facing);
     VecNormalize(facing);
@@ -185,7 +186,8 @@ void SmoothHorizontalPath(HorizontalKeyList& list, float maximumStep, int first,
         const GroundDirection inward(point, middle);
         const PathTurn path = PathTurnAtKey(list, i);
         const float step =
-            std::min({kMostOfSegment * path.incoming, kMostOfSegment * path.outgoing, maximumStep}) * path.turn;
+            std::min({kMostOfSegment * path.incoming, kMostOfSegment * path.outgoing, maximumStep}) *
+            path.turn;
         for (int c : {0, 2}) point[c] += step * inward.value[c];
         moved.push_back(point);
     }

@@ -55,6 +55,9 @@ struct FootprintTrack {
     bool GetTimeRange(int* start, int* end) const;  // false, and 0 to 0, without footsteps
     float GetGroundHeightAt(int time) const;        // under the footsteps, of which there are some
 
+    // The gap after a footstep may be a free-form period, in which keys alone make the motion.
+    bool IsInFreeFormPeriod(int time) const;
+
     int timeBase = 160;   // ticks per frame of the stored times
     int allFreeForm = 0;  // every time is in free form
 

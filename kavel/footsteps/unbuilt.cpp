@@ -171,4 +171,9 @@ float FootprintTrack::GetGroundHeightAt(int) const {
     return 0;
 }
 
+bool FootprintTrack::IsInFreeFormPeriod(int) const {
+    Unbuilt("FootprintTrack::IsInFreeFormPeriod");
+    return allFreeForm != 0;
+}
+
 }  // namespace kavel
