@@ -3,8 +3,151 @@
 
 #include "kavel/files/record_io.h"
 #include "kavel/files/settings_file.h"
+#include "kavel/files/track_choices.h"
+#include "kavel/plugin/master.h"
 
 namespace kavel {
+
+// Figure files.
+
+int KavMaster::SaveFigFile(const char* fileName) {
+    Unbuilt("IKavMaster::SaveFigFile");
+    return 0;
+}
+
+int KavMaster::LoadFigFile(const char* fileName, bool redraw, bool showMessages) {
+    Unbuilt("IKavMaster::LoadFigFile");
+    return 0;
+}
+
+int KavMaster::LoadFigNoTwists(const char* fileName, bool redraw, bool showMessages) {
+    Unbuilt("IKavMaster8::LoadFigNoTwists");
+    return 0;
+}
+
+int KavMaster::LoadFigJustTwists(const char* fileName, bool redraw, bool showMessages) {
+    Unbuilt("IKavMaster8::LoadFigJustTwists");
+    return 0;
+}
+
+int KavMaster::LoadFigureFile(const char* path, bool waitCursor, int promptMode, bool undo, bool structure,
+                              bool twists) {
+    Unbuilt("KavMaster::LoadFigureFile");
+    return 0;
+}
+
+bool KavMaster::LoadFigureDialog(bool redraw, int flag) {
+    Unbuilt("KavMaster::LoadFigureDialog");
+    return false;
+}
+
+bool KavMaster::SaveFigureDialog() {
+    Unbuilt("KavMaster::SaveFigureDialog");
+    return false;
+}
+
+// Motion, footstep and capture files.
+
+int KavMaster::SaveFileDlg() {
+    Unbuilt("IKavMaster::SaveFileDlg");
+    return 0;
+}
+
+void KavMaster::LoadFileDlg() {
+    Unbuilt("IKavMaster::LoadFileDlg");
+}
+
+int KavMaster::SaveStpFile(const char* fileName) {
+    Unbuilt("IKavMaster::SaveStpFile");
+    return 0;
+}
+
+int KavMaster::LoadStpFile(const char* fileName, bool redraw, bool showMessages, bool matchStructure,
+                           bool zeroHeight, bool loadHostObjects, bool promptForDuplicates,
+                           bool retargetHeight, bool retargetLimbSizes, bool scaleIKObjectSize,
+                           bool loadExtraTracks, const std::vector<std::string>* hostObjects,
+                           const std::vector<NamedTrack>* extraTracks) {
+    Unbuilt("IKavMaster::LoadStpFile");
+    return 0;
+}
+
+int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool saveHostObjects,
+                           const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
+    Unbuilt("IKavMaster::SaveKavFile");
+    return 0;
+}
+
+int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,
+                                  bool saveExtraTracks, bool saveHostObjects,
+                                  const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
+    Unbuilt("IKavMaster::SaveKavFileSegment");
+    return 0;
+}
+
+int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
+    Unbuilt("IKavMaster::LoadMocapFile");
+    return 0;
+}
+
+int KavMaster::LoadMotionFile(const char* path, bool waitCursor, int promptMode, bool undo) {
+    Unbuilt("KavMaster::LoadMotionFile");
+    return 0;
+}
+
+int KavMaster::OpenMotionFile(bool waitCursor, bool load, bool undo, bool footstepsToo, bool resetPlacement,
+                              int historyKind, bool useHistory) {
+    Unbuilt("KavMaster::OpenMotionFile");
+    return 0;
+}
+
+int KavMaster::LoadCaptureFile(const char* path, bool waitCursor, int promptMode, bool undo, int option) {
+    Unbuilt("KavMaster::LoadCaptureFile");
+    return 0;
+}
+
+int KavMaster::OpenCaptureFileDialog(bool waitCursor) {
+    Unbuilt("KavMaster::OpenCaptureFileDialog");
+    return 0;
+}
+
+void KavMaster::LoadLayerFileDlg(int layer) {
+    Unbuilt("KavMaster::LoadLayerFileDlg");
+}
+
+int KavMaster::SaveMotionDialog() {
+    Unbuilt("KavMaster::SaveMotionDialog");
+    return 0;
+}
+
+int KavMaster::SaveMotionSegment(const char* path, int start, int end, int bakeSource) {
+    Unbuilt("KavMaster::SaveMotionSegment");
+    return 0;
+}
+
+int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int bakeSource,
+                                   MotionFileInfo& header) {
+    Unbuilt("KavMaster::SaveKavfileSegmentI");
+    return 0;
+}
+
+int KavMaster::SaveMotionWithHostObjects(const char* path, bool carriers) {
+    Unbuilt("KavMaster::SaveMotionWithHostObjects");
+    return 0;
+}
+
+bool KavMaster::LoadCopyCollectionsDialog() {
+    Unbuilt("KavMaster::LoadCopyCollectionsDialog");
+    return false;
+}
+
+bool KavMaster::SaveCopyCollectionDialog() {
+    Unbuilt("KavMaster::SaveCopyCollectionDialog");
+    return false;
+}
+
+void KavMaster::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
+    Unbuilt("KavMaster::EnumAuxFiles");
+}
 
 int CurrentFileVersion() {
     constexpr int kNewest = 52;

@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/footsteps/airborne_dynamics.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/foot_contact_search.h"
 #include "kavel/footsteps/footprint_track.h"
 #include "kavel/footsteps/footstep_generation.h"
@@ -11,8 +12,63 @@
 #include "kavel/footsteps/hand_foot_pose.h"
 #include "kavel/footsteps/head_keys.h"
 #include "kavel/footsteps/limb_key_solving.h"
+#include "kavel/plugin/master.h"
 
 namespace kavel {
+
+// Footsteps: creation, keys, changes of many.
+
+int KavMaster::GetFSAppendState() {
+    Unbuilt("IKavMaster::GetFSAppendState");
+    return 0;
+}
+
+void KavMaster::SetFSAppendState(int state) {
+    Unbuilt("IKavMaster::SetFSAppendState");
+}
+
+int KavMaster::GetFSCreateState() {
+    Unbuilt("IKavMaster::GetFSCreateState");
+    return 0;
+}
+
+void KavMaster::SetFSCreateState(int state) {
+    Unbuilt("IKavMaster::SetFSCreateState");
+}
+
+int KavMaster::GetFSGaitMode() {
+    Unbuilt("IKavMaster::GetFSGaitMode");
+    return 0;
+}
+
+int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int where) {
+    Unbuilt("IKavMaster::AddFootprint");
+    return 0;
+}
+
+void KavMaster::AddMultipleFootprints(MultFprintParams& parameters) {
+    Unbuilt("IKavMaster::AddMultipleFootprints");
+}
+
+void KavMaster::NewFootprintKeys() {
+    Unbuilt("IKavMaster::NewFootprintKeys");
+}
+
+void KavMaster::BendFootprints(float angle) {
+    Unbuilt("IKavMaster::BendFootprints");
+}
+
+void KavMaster::ScaleFootprints(float factor) {
+    Unbuilt("IKavMaster::ScaleFootprints");
+}
+
+void KavMaster::ApplyPendingFootstepChanges() {
+    Unbuilt("KavMaster::ApplyPendingFootstepChanges");
+}
+
+void KavMaster::UnifyMotion(int start, int end, bool quiet) {
+    Unbuilt("KavMaster::UnifyMotion");
+}
 
 void GenerateFootstepAnimation(SkeletonRecord&) {
     Unbuilt("GenerateFootstepAnimation");

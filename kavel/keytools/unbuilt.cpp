@@ -1,12 +1,524 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+<<<<<<< HEAD
 #include "kavel/keytools/twist_links.h"
 
 namespace kavel {
 
 void ComputeTwistLinkTransform(const SkeletonRecord&, int, Matrix3&, int, float, int, int) {
     Unbuilt("ComputeTwistLinkTransform");
+=======
+#include "kavel/keytools/key_working_set.h"
+#include "kavel/keytools/twist_pose_defaults.h"
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+
+void BuildDefaultTwistPoses() {
+    Unbuilt("BuildDefaultTwistPoses");
+}
+
+// Which parts may be keyed, and keys on all of them.
+
+int KavMaster::SetMultipleKeys() {
+    Unbuilt("IKavMaster::SetMultipleKeys");
+    return 0;
+}
+
+Control* KavMaster::GetPartController(int part, int link) {
+    Unbuilt("KavMaster::GetPartController");
+    return nullptr;
+}
+
+bool KavMaster::CollectSelectedParts(PartFlags& parts) {
+    Unbuilt("KavMaster::CollectSelectedParts");
+    return false;
+}
+
+bool KavMaster::FilterKeyableParts(PartFlags& parts, bool showMessage, bool clearRefused) {
+    Unbuilt("KavMaster::FilterKeyableParts");
+    return false;
+}
+
+void KavMaster::BuildSelectedLinkMasks(LinkTrackMasks& masks) {
+    Unbuilt("KavMaster::BuildSelectedLinkMasks");
+}
+
+unsigned KavMaster::GetSelectedLinkMask(int part, bool allLinks, int trackFlag) {
+    Unbuilt("KavMaster::GetSelectedLinkMask");
+    return 0;
+}
+
+unsigned KavMaster::GetFlaggedLinkMask(int part, const int (&flags)[part::StandardCount][kMaxLinks]) {
+    Unbuilt("KavMaster::GetFlaggedLinkMask");
+    return 0;
+}
+
+bool KavMaster::MayKeyInCurrentMode(bool showMessage) {
+    Unbuilt("KavMaster::MayKeyInCurrentMode");
+    return true;
+}
+
+bool KavMaster::MayKeyAtTimeWithFootsteps(int t, bool showMessage) {
+    Unbuilt("KavMaster::MayKeyAtTimeWithFootsteps");
+    return true;
+}
+
+bool KavMaster::MayKeyLimbOnLayer(int part, bool showMessage) {
+    Unbuilt("KavMaster::MayKeyLimbOnLayer");
+    return true;
+}
+
+void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& parts, const LinkTrackMasks& masks) {
+    Unbuilt("KavMaster::SetKeysOnParts");
+}
+
+void KavMaster::InvalidateCurveKeysAt(int t, const PartFlags& parts, const LinkTrackMasks& masks, int part,
+                                      int link) {
+    Unbuilt("KavMaster::InvalidateCurveKeysAt");
+}
+
+// IK objects and kinds of IK keys.
+
+void KavMaster::SetOsObject(INode* node) {
+    Unbuilt("IKavMaster::SetOsObject");
+}
+
+INode* KavMaster::GetOsObject() {
+    Unbuilt("IKavMaster::GetOsObject");
+    return nullptr;
+}
+
+void KavMaster::SetPlantedKey(int t, INode* node) {
+    Unbuilt("IKavMaster::SetPlantedKey");
+}
+
+void KavMaster::SetSlidingKey(int t, INode* node) {
+    Unbuilt("IKavMaster::SetSlidingKey");
+}
+
+void KavMaster::SetFreeKey(int t, INode* node) {
+    Unbuilt("IKavMaster::SetFreeKey");
+}
+
+void KavMaster::SetIKKeyKindAtTime(int t, int kind, int part, int link) {
+    Unbuilt("KavMaster::SetIKKeyKindAtTime");
+}
+
+void KavMaster::SetIKKeyKindOnSelection(int kind, bool useCurrentTime, int t) {
+    Unbuilt("KavMaster::SetIKKeyKindOnSelection");
+}
+
+void KavMaster::ApplyKindTCBDefaults(int part, int kind) {
+    Unbuilt("KavMaster::ApplyKindTCBDefaults");
+}
+
+void KavMaster::SetIKSpaceOrJoinOnSelection(int control, int value) {
+    Unbuilt("KavMaster::SetIKSpaceOrJoinOnSelection");
+}
+
+void KavMaster::SetIKBlendOrTensionOnSelection(int control, float value) {
+    Unbuilt("KavMaster::SetIKBlendOrTensionOnSelection");
+}
+
+void KavMaster::SetIKObjectFromParts(int limb, int objectPart, int objectLink) {
+    Unbuilt("KavMaster::SetIKObjectFromParts");
+}
+
+void KavMaster::UpdateIKObjectMatrixForPart(int part, int t) {
+    Unbuilt("KavMaster::UpdateIKObjectMatrixForPart");
+}
+
+void KavMaster::InitIKKeyRollout(HWND window) {
+    Unbuilt("KavMaster::InitIKKeyRollout");
+}
+
+void KavMaster::UpdateIKKeyRollout() {
+    Unbuilt("KavMaster::UpdateIKKeyRollout");
+}
+
+void KavMaster::RefreshIKKeyControls() {
+    Unbuilt("KavMaster::RefreshIKKeyControls");
+}
+
+void KavMaster::OnIKSpinnerChanged(int control) {
+    Unbuilt("KavMaster::OnIKSpinnerChanged");
+}
+
+void KavMaster::OnIKSpinnerReleased(int control) {
+    Unbuilt("KavMaster::OnIKSpinnerReleased");
+}
+
+// The head's target.
+
+void KavMaster::SetHeadObject(INode* node) {
+    Unbuilt("IKavMaster::SetHeadObject");
+}
+
+INode* KavMaster::GetHeadObject() {
+    Unbuilt("IKavMaster::GetHeadObject");
+    return nullptr;
+}
+
+void KavMaster::InitHeadTargetRollout(HWND window) {
+    Unbuilt("KavMaster::InitHeadTargetRollout");
+}
+
+void KavMaster::UpdateHeadTargetRollout() {
+    Unbuilt("KavMaster::UpdateHeadTargetRollout");
+}
+
+void KavMaster::StartHeadTargetPick() {
+    Unbuilt("KavMaster::StartHeadTargetPick");
+}
+
+void KavMaster::OnHeadBlendChanged(int control) {
+    Unbuilt("KavMaster::OnHeadBlendChanged");
+}
+
+void KavMaster::OnHeadBlendAccepted(int control) {
+    Unbuilt("KavMaster::OnHeadBlendAccepted");
+}
+
+// The key-info page.
+
+void KavMaster::InitKeyInfoRollout(HWND window) {
+    Unbuilt("KavMaster::InitKeyInfoRollout");
+}
+
+void KavMaster::UpdateKeyInfoRollout() {
+    Unbuilt("KavMaster::UpdateKeyInfoRollout");
+}
+
+void KavMaster::RefreshKeyInfoUI() {
+    Unbuilt("KavMaster::RefreshKeyInfoUI");
+}
+
+void KavMaster::LayoutKeyInfoSections() {
+    Unbuilt("KavMaster::LayoutKeyInfoSections");
+}
+
+bool KavMaster::CanSetIKKeysOnSelection(bool& anyLimbKeys) {
+    Unbuilt("KavMaster::CanSetIKKeysOnSelection");
+    return false;
+}
+
+bool KavMaster::SelectionHasKeys() {
+    Unbuilt("KavMaster::SelectionHasKeys");
+    return false;
+}
+
+int KavMaster::IsKeyActionEnabled(int action) {
+    Unbuilt("KavMaster::IsKeyActionEnabled");
+    return 0;
+}
+
+void KavMaster::GoToAdjacentKey(bool previous) {
+    Unbuilt("KavMaster::GoToAdjacentKey");
+}
+
+void KavMaster::SetCurrentKeyTime(int control) {
+    Unbuilt("KavMaster::SetCurrentKeyTime");
+}
+
+void KavMaster::FinishKeyTimeEdit(int control) {
+    Unbuilt("KavMaster::FinishKeyTimeEdit");
+}
+
+void KavMaster::UpdateKeyTimeSpinner() {
+    Unbuilt("KavMaster::UpdateKeyTimeSpinner");
+}
+
+void KavMaster::SetBodyKeyValue(int control) {
+    Unbuilt("KavMaster::SetBodyKeyValue");
+}
+
+void KavMaster::FinishBodyKeyEdit(int control) {
+    Unbuilt("KavMaster::FinishBodyKeyEdit");
+}
+
+void KavMaster::UpdateHorizontalKeySection() {
+    Unbuilt("KavMaster::UpdateHorizontalKeySection");
+}
+
+void KavMaster::UpdateVerticalKeySection() {
+    Unbuilt("KavMaster::UpdateVerticalKeySection");
+}
+
+void KavMaster::SetPropKeyPosSpace(HWND section) {
+    Unbuilt("KavMaster::SetPropKeyPosSpace");
+}
+
+void KavMaster::SetPropKeyRotSpace(HWND section) {
+    Unbuilt("KavMaster::SetPropKeyRotSpace");
+}
+
+void KavMaster::UpdatePropKeySection() {
+    Unbuilt("KavMaster::UpdatePropKeySection");
+}
+
+void KavMaster::InitKeyParamsSection(HWND section) {
+    Unbuilt("KavMaster::InitKeyParamsSection");
+}
+
+void KavMaster::UpdateKeyParamsSection() {
+    Unbuilt("KavMaster::UpdateKeyParamsSection");
+}
+
+void KavMaster::UpdateKeyPositionSpinners() {
+    Unbuilt("KavMaster::UpdateKeyPositionSpinners");
+}
+
+void KavMaster::ApplyKeyParamsSpinner(WPARAM wParam, HWND section) {
+    Unbuilt("KavMaster::ApplyKeyParamsSpinner");
+}
+
+void KavMaster::FinishKeyParamsEdit(WPARAM wParam) {
+    Unbuilt("KavMaster::FinishKeyParamsEdit");
+}
+
+// Links with keys of their own.
+
+void KavMaster::SetSeparateTracks(int part, int on) {
+    Unbuilt("IKavMaster::SetSeparateTracks");
+}
+
+int KavMaster::GetBodySpaceNeckRotation() {
+    Unbuilt("IKavMaster::GetBodySpaceNeckRotation");
+    return 0;
+}
+
+void KavMaster::SetLimbSeparateTracks(int limb, bool on) {
+    Unbuilt("KavMaster::SetLimbSeparateTracks");
+}
+
+void KavMaster::SetDigitSeparateTracks(int digits, bool on, bool quiet) {
+    Unbuilt("KavMaster::SetDigitSeparateTracks");
+}
+
+int KavMaster::GetXtrasSeparateTracksState() {
+    Unbuilt("KavMaster::GetXtrasSeparateTracksState");
+    return 0;
+}
+
+void KavMaster::InvalidatePartCurves(int part, bool relabel) {
+    Unbuilt("KavMaster::InvalidatePartCurves");
+}
+
+// Clearing, mirroring, held limbs, bent paths.
+
+void KavMaster::ClearAllAnimation() {
+    Unbuilt("IKavMaster::ClearAllAnimation");
+}
+
+void KavMaster::ClearSelectedAnimation() {
+    Unbuilt("IKavMaster::ClearSelectedAnimation");
+}
+
+int KavMaster::Mirror() {
+    Unbuilt("IKavMaster::Mirror");
+    return 0;
+}
+
+int KavMaster::MirrorInPlace() {
+    Unbuilt("IKavMaster11::MirrorInPlace");
+    return 0;
+}
+
+bool KavMaster::Mirror(bool inPlace) {
+    Unbuilt("KavMaster::Mirror");
+    return false;
+}
+
+void KavMaster::SetLimbAnchor(int limb) {
+    Unbuilt("KavMaster::SetLimbAnchor");
+}
+
+void KavMaster::BendHorizontalKeys(float angle) {
+    Unbuilt("KavMaster::BendHorizontalKeys");
+}
+
+void KavMaster::FinishPathBend() {
+    Unbuilt("KavMaster::FinishPathBend");
+}
+
+void KavMaster::CollapseMoveAllMode() {
+    Unbuilt("KavMaster::CollapseMoveAllMode");
+}
+
+// The keyframing-tools page, and which of its buttons work.
+
+void KavMaster::InitKeyframingToolsRollout(HWND window) {
+    Unbuilt("KavMaster::InitKeyframingToolsRollout");
+}
+
+void KavMaster::UpdateKeyframingToolsRollout() {
+    Unbuilt("KavMaster::UpdateKeyframingToolsRollout");
+}
+
+void KavMaster::UpdateKeyframingButtonsEnable() {
+    Unbuilt("KavMaster::UpdateKeyframingButtonsEnable");
+}
+
+void KavMaster::FillXtraTracksCombo(HWND window) {
+    Unbuilt("KavMaster::FillXtraTracksCombo");
+}
+
+void KavMaster::GetKeyButtonStates(int& maySet, int& mayUpdate, int& third, bool skipComCheck,
+                                   bool checkRetarget) {
+    Unbuilt("KavMaster::GetKeyButtonStates");
+}
+
+bool KavMaster::IsKeyToolActionEnabled(int action) {
+    Unbuilt("KavMaster::IsKeyToolActionEnabled");
+    return false;
+}
+
+bool KavMaster::IsLimbGroupSelected(int part) {
+    Unbuilt("KavMaster::IsLimbGroupSelected");
+    return false;
+}
+
+bool KavMaster::IsRetargetedLimbSelected() {
+    Unbuilt("KavMaster::IsRetargetedLimbSelected");
+    return false;
+}
+
+bool KavMaster::SelectionHasKeyAt(int t) {
+    Unbuilt("KavMaster::SelectionHasKeyAt");
+    return false;
+}
+
+// Tracks of the centre of mass, in step with the host's tool.
+
+void KavMaster::SetTrackSelection(int selection) {
+    Unbuilt("IKavMaster::SetTrackSelection");
+}
+
+int KavMaster::GetTrackSelection() {
+    Unbuilt("IKavMaster::GetTrackSelection");
+    return 0;
+}
+
+void KavMaster::SetLockCom(bool on) {
+    Unbuilt("IKavMaster8::SetLockCom");
+}
+
+void KavMaster::ModeChanged(CommandMode* oldMode, CommandMode* newMode) {
+    Unbuilt("KavMaster::ModeChanged");
+}
+
+void KavMaster::proc(Interface* ip) {
+    Unbuilt("KavMaster::proc");
+}
+
+bool KavMaster::SyncCOMTrackMaskFromHostTool() {
+    Unbuilt("KavMaster::SyncCOMTrackMaskFromHostTool");
+    return false;
+}
+
+void KavMaster::RefreshAfterCOMTrackChange() {
+    Unbuilt("KavMaster::RefreshAfterCOMTrackChange");
+}
+
+void KavMaster::UpdateLocalCoordsFlagFromSelection() {
+    Unbuilt("KavMaster::UpdateLocalCoordsFlagFromSelection");
+}
+
+// Twist poses.
+
+int KavMaster::NumTwistPoses(int limb) {
+    Unbuilt("IKavMaster8::NumTwistPoses");
+    return 0;
+}
+
+int KavMaster::CreateTwistPose(int limb) {
+    Unbuilt("IKavMaster8::CreateTwistPose");
+    return 0;
+}
+
+bool KavMaster::SetTwistPose(int limb, int index) {
+    Unbuilt("IKavMaster8::SetTwistPose");
+    return false;
+}
+
+bool KavMaster::DeleteTwistPose(int limb, int index) {
+    Unbuilt("IKavMaster8::DeleteTwistPose");
+    return false;
+}
+
+int KavMaster::SetDefaultTwistPoses(int limb) {
+    Unbuilt("IKavMaster8::SetDefaultTwistPoses");
+    return 0;
+}
+
+bool KavMaster::SetTwistPoseName(int limb, int index, const char* name) {
+    Unbuilt("IKavMaster8::SetTwistPoseName");
+    return false;
+}
+
+bool KavMaster::SetTwistPoseTwist(int limb, int index, float degrees) {
+    Unbuilt("IKavMaster8::SetTwistPoseTwist");
+    return false;
+}
+
+bool KavMaster::SetTwistPoseBias(int limb, int index, float bias) {
+    Unbuilt("IKavMaster8::SetTwistPoseBias");
+    return false;
+}
+
+const char* KavMaster::GetTwistPoseName(int limb, int index) {
+    Unbuilt("IKavMaster8::GetTwistPoseName");
+    return "";
+}
+
+float KavMaster::GetTwistPoseTwist(int limb, int index) {
+    Unbuilt("IKavMaster8::GetTwistPoseTwist");
+    return 0;
+}
+
+float KavMaster::GetTwistPoseBias(int limb, int index) {
+    Unbuilt("IKavMaster8::GetTwistPoseBias");
+    return 0;
+}
+
+void KavMaster::ApplyTwistPose(int limb, int index, int oppositeToo) {
+    Unbuilt("IKavMaster8::ApplyTwistPose");
+}
+
+TwistPoseTable* KavMaster::GetTwistPoseTable(int part) {
+    Unbuilt("KavMaster::GetTwistPoseTable");
+    return nullptr;
+}
+
+int KavMaster::GetCurrentTwistPoseIndex(int part) {
+    Unbuilt("KavMaster::GetCurrentTwistPoseIndex");
+    return -1;
+}
+
+bool KavMaster::SetCurrentTwistPose(int part, int index) {
+    Unbuilt("KavMaster::SetCurrentTwistPose");
+    return false;
+}
+
+void KavMaster::SaveTwistPosesToGlobals() {
+    Unbuilt("KavMaster::SaveTwistPosesToGlobals");
+}
+
+bool KavMaster::NextTwistPose() {
+    Unbuilt("KavMaster::NextTwistPose");
+    return false;
+}
+
+bool KavMaster::PreviousTwistPose() {
+    Unbuilt("KavMaster::PreviousTwistPose");
+    return false;
+}
+
+void KavMaster::UpdateTwistPoseRollout() {
+    Unbuilt("KavMaster::UpdateTwistPoseRollout");
+>>>>>>> de00714 (The master's headers: its state by subject, all its operations, the interfaces of other plug-ins and the settings of all rigs)
 }
 
 }  // namespace kavel

@@ -1,11 +1,23 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
+<<<<<<< HEAD
 #include "kavel/plugin/link_sizes.h"
+=======
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/post_mat_manager.h"
+#include "kavel/plugin/scratch_masters.h"
+#include "kavel/plugin/trajectory.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/files/scene_stream.h"
+>>>>>>> de00714 (The master's headers: its state by subject, all its operations, the interfaces of other plug-ins and the settings of all rigs)
 
 namespace kavel {
+
+// Start, descriptors, records
 
 ClassDesc* ClassDescriptor(int) {
     Unbuilt("ClassDescriptor");
@@ -16,10 +28,1607 @@ void RegisterExitCallback(int) {
     Unbuilt("RegisterExitCallback");
 }
 
+<<<<<<< HEAD
 bool GetLinkSize(const SkeletonRecord&, int, int, float* x, float* y, float* z) {
     Unbuilt("GetLinkSize");
     *x = *y = *z = 1;
     return false;
 }
+=======
+IKavMaster11* IKavMaster11::GetKavMaster11Interface(Animatable&) {
+    Unbuilt("IKavMaster11::GetKavMaster11Interface");
+    return nullptr;
+}
+
+IKavMaster12* IKavMaster12::GetKavMaster12Interface(Animatable&) {
+    Unbuilt("IKavMaster12::GetKavMaster12Interface");
+    return nullptr;
+}
+
+IKavMaster* CreateNewKavel(float, float, const Point3&, int, int, int, int, int, int, int, int, int, int, int,
+                           int, float, int, int, int, int, int, int, int, int) {
+    Unbuilt("CreateNewKavel");
+    return nullptr;
+}
+
+int GetFSAddSide() {
+    Unbuilt("GetFSAddSide");
+    return 1;
+}
+
+void SetFSAddSide(int) {
+    Unbuilt("SetFSAddSide");
+}
+
+void DeleteScratchMasters() {
+    Unbuilt("DeleteScratchMasters");
+}
+
+// Sizes and offsets of links
+
+void StoreLinkDimensions(PostMatManager&, const SkeletonRecord&) {
+    Unbuilt("StoreLinkDimensions");
+}
+
+void RestoreLinkDimensions(PostMatManager&, SkeletonRecord&, KavMaster&) {
+    Unbuilt("RestoreLinkDimensions");
+}
+
+// Batches
+
+void SetValuesQueue::AddTransform(int, const PartTransformRecord&, int, int, int, int) {
+    Unbuilt("SetValuesQueue::AddTransform");
+}
+
+void SetValuesQueue::AddRotation(int, const Quat&, int, int) {
+    Unbuilt("SetValuesQueue::AddRotation");
+}
+
+void SetValuesQueue::Replay(KavMaster&) {
+    Unbuilt("SetValuesQueue::Replay");
+}
+
+// The class.
+
+void KavMaster::GetClassName(CStr& name) {
+    Unbuilt("KavMaster::GetClassName");
+}
+
+unsigned KavMaster::SuperClassID() {
+    Unbuilt("KavMaster::SuperClassID");
+    return SUPER_CLASS_SYSTEM;
+}
+
+Class_ID KavMaster::ClassID() {
+    Unbuilt("KavMaster::ClassID");
+    return Class_ID(0x9155, 0);
+}
+
+ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
+    Unbuilt("KavMaster::Clone");
+    return nullptr;
+}
+
+// A node's place at a time. The whole rig is posed for the first node that is asked.
+
+void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int method, int part, int link) {
+    Unbuilt("KavMaster::EvaluateNodeAtTime");
+}
+
+void KavMaster::SelectPostureSource(int t) {
+    Unbuilt("KavMaster::SelectPostureSource");
+}
+
+void KavMaster::EvaluateSubAnims(int t) {
+    Unbuilt("KavMaster::EvaluateSubAnims");
+}
+
+void KavMaster::ApplySubAnimsToPosture(int t, INode* node) {
+    Unbuilt("KavMaster::ApplySubAnimsToPosture");
+}
+
+// What the rig follows: IK objects, head target, the parent of its centre of mass.
+
+void KavMaster::GetIKObjectTM(int t, int limb) {
+    Unbuilt("KavMaster::GetIKObjectTM");
+}
+
+void KavMaster::UpdateIKObjectMatrices(int t) {
+    Unbuilt("KavMaster::UpdateIKObjectMatrices");
+}
+
+void KavMaster::UpdateLimbFromIKObject(int limb, int t) {
+    Unbuilt("KavMaster::UpdateLimbFromIKObject");
+}
+
+void KavMaster::UpdateIKObjectKeys(int limb, int t) {
+    Unbuilt("KavMaster::UpdateIKObjectKeys");
+}
+
+void KavMaster::UpdateAllIKObjectKeys() {
+    Unbuilt("KavMaster::UpdateAllIKObjectKeys");
+}
+
+void KavMaster::UpdateDependentIKObjectKeys(int t, bool useCurrentTime) {
+    Unbuilt("KavMaster::UpdateDependentIKObjectKeys");
+}
+
+void KavMaster::UpdateHeadTarget(int t) {
+    Unbuilt("KavMaster::UpdateHeadTarget");
+}
+
+int KavMaster::SetPlacementParent(int t, const Matrix3& oldParent, const Matrix3& newParent,
+                                  const Matrix3& node) {
+    Unbuilt("KavMaster::SetPlacementParent");
+    return 1;
+}
+
+void KavMaster::UpdatePlacementFromParent(int t) {
+    Unbuilt("KavMaster::UpdatePlacementFromParent");
+}
+
+void KavMaster::UpdatePostMatrices(SkeletonRecord& from) {
+    Unbuilt("KavMaster::UpdatePostMatrices");
+}
+
+// References, sub-animations and parameter blocks.
+
+int KavMaster::NumRefs() {
+    Unbuilt("KavMaster::NumRefs");
+    return 0;
+}
+
+ReferenceTarget* KavMaster::GetReference(int i) {
+    Unbuilt("KavMaster::GetReference");
+    return nullptr;
+}
+
+void KavMaster::SetReference(int i, ReferenceTarget* target) {
+    Unbuilt("KavMaster::SetReference");
+}
+
+int KavMaster::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
+    Unbuilt("KavMaster::NotifyRefChanged");
+    return REFERENCE_SUCCEEDED;
+}
+
+int KavMaster::NumSubs() {
+    Unbuilt("KavMaster::NumSubs");
+    return 0;
+}
+
+Animatable* KavMaster::SubAnim(int i) {
+    Unbuilt("KavMaster::SubAnim");
+    return nullptr;
+}
+
+CStr KavMaster::SubAnimName(int i) {
+    Unbuilt("KavMaster::SubAnimName");
+    return "";
+}
+
+int KavMaster::ParamBlockCount() {
+    Unbuilt("KavMaster::ParamBlockCount");
+    return 0;
+}
+
+IParamBlock2* KavMaster::ParamBlockAt(int i) {
+    Unbuilt("KavMaster::ParamBlockAt");
+    return nullptr;
+}
+
+IParamBlock2* KavMaster::ParamBlockById(int id) {
+    Unbuilt("KavMaster::ParamBlockById");
+    return nullptr;
+}
+
+void KavMaster::RemoveEmptyRandMotionNodes(ReferenceTarget* block) {
+    Unbuilt("KavMaster::RemoveEmptyRandMotionNodes");
+}
+
+void KavMaster::InvalidateParamUI() {
+    Unbuilt("KavMaster::InvalidateParamUI");
+}
+
+// The node tables, filled as the monitors of the nodes report.
+
+void KavMaster::ClearNodeTables() {
+    Unbuilt("KavMaster::ClearNodeTables");
+}
+
+void KavMaster::RebuildNodeRefs() {
+    Unbuilt("KavMaster::RebuildNodeRefs");
+}
+
+void KavMaster::RegisterNodeInTables(INode* node) {
+    Unbuilt("KavMaster::RegisterNodeInTables");
+}
+
+void KavMaster::RegisterMonitoredNode(ReferenceTarget* monitor) {
+    Unbuilt("KavMaster::RegisterMonitoredNode");
+}
+
+void KavMaster::FinishNodeSetup() {
+    Unbuilt("KavMaster::FinishNodeSetup");
+}
+
+void KavMaster::CollectSystemNodes(INodeTab& nodes, int context) {
+    Unbuilt("KavMaster::CollectSystemNodes");
+}
+
+void KavMaster::RescaleWorldUnits(float factor) {
+    Unbuilt("KavMaster::RescaleWorldUnits");
+}
+
+bool KavMaster::PartHasSharedTrack(int part) {
+    Unbuilt("KavMaster::PartHasSharedTrack");
+    return false;
+}
+
+int KavMaster::SharedTrackKeyIKKind(int part, int key) {
+    Unbuilt("KavMaster::SharedTrackKeyIKKind");
+    return 0;
+}
+
+// Nodes and their marks by part and link. What lies outside the tables reads as null or 0 and is not written.
+
+INode* KavMaster::GetNode(int part, int link) {
+    Unbuilt("IKavMaster::GetNode");
+    return nullptr;
+}
+
+void KavMaster::SetNode(int part, int link, INode* node) {
+    Unbuilt("KavMaster::SetNode");
+}
+
+INode* KavMaster::LookupNode(int part, int link, bool dummyRow) {
+    Unbuilt("KavMaster::LookupNode");
+    return nullptr;
+}
+
+INode* KavMaster::GetDummyNode(int id, int link) {
+    Unbuilt("KavMaster::GetDummyNode");
+    return nullptr;
+}
+
+void KavMaster::SetDummyNode(int id, int link, INode* node) {
+    Unbuilt("KavMaster::SetDummyNode");
+}
+
+int KavMaster::GetLinkState(int part, int link) {
+    Unbuilt("KavMaster::GetLinkState");
+    return 0;
+}
+
+void KavMaster::SetLinkState(int part, int link, int value) {
+    Unbuilt("KavMaster::SetLinkState");
+}
+
+int KavMaster::IsLinkDirty(int part, int link) {
+    Unbuilt("KavMaster::IsLinkDirty");
+    return 0;
+}
+
+void KavMaster::SetLinkDirty(int part, int link, int value) {
+    Unbuilt("KavMaster::SetLinkDirty");
+}
+
+int KavMaster::GetXtraNodeCount() {
+    Unbuilt("KavMaster::GetXtraNodeCount");
+    return 0;
+}
+
+void KavMaster::SetXtraNodeCount(int count) {
+    Unbuilt("KavMaster::SetXtraNodeCount");
+}
+
+void KavMaster::AddNodeMonitor(INode* node) {
+    Unbuilt("KavMaster::AddNodeMonitor");
+}
+
+bool KavMaster::IsComNodeBelow(INode* node) {
+    Unbuilt("KavMaster::IsComNodeBelow");
+    return false;
+}
+
+bool KavMaster::IsScratchMaster() const {
+    Unbuilt("KavMaster::IsScratchMaster");
+    return false;
+}
+
+int KavMaster::GetPartLinkCount(int part) {
+    Unbuilt("KavMaster::GetPartLinkCount");
+    return 0;
+}
+
+int KavMaster::GetPartDigitCount(int part) {
+    Unbuilt("KavMaster::GetPartDigitCount");
+    return 0;
+}
+
+void KavMaster::SetPartSeparateTracks(int part, int on) {
+    Unbuilt("KavMaster::SetPartSeparateTracks");
+}
+
+// Upkeep of keys and footsteps.
+
+int KavMaster::CheckFootstepsAndKeys(int kind, int ask) {
+    Unbuilt("KavMaster::CheckFootstepsAndKeys");
+    return 0;
+}
+
+void KavMaster::RemoveInvalidKeys() {
+    Unbuilt("KavMaster::RemoveInvalidKeys");
+}
+
+void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
+    Unbuilt("KavMaster::RecomputeSelectedFootstepMotion");
+}
+
+bool KavMaster::OtherLinkHasKeySelection(int part, int link, int flag) {
+    Unbuilt("KavMaster::OtherLinkHasKeySelection");
+    return false;
+}
+
+void KavMaster::PropagateCurveKeySelection(int part, int t, int operation) {
+    Unbuilt("KavMaster::PropagateCurveKeySelection");
+}
+
+// Keys of single links that belong together become one key.
+
+void KavMaster::RegroupLinkTrackKeys(bool selectedOnly) {
+    Unbuilt("KavMaster::RegroupLinkTrackKeys");
+}
+
+// Whether key times are in order; 0: they are, or were repaired.
+
+int KavMaster::CheckKeyTimes(int kind, int ask) {
+    Unbuilt("KavMaster::CheckKeyTimes");
+    return 0;
+}
+
+void KavMaster::ValidateMotionBeforeSave() {
+    Unbuilt("KavMaster::ValidateMotionBeforeSave");
+}
+
+// Free-form keys on another stretch of time.
+
+void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) {
+    Unbuilt("KavMaster::RescaleFreeFormKeyTimes");
+}
+
+// The set-multiple-keys dialog.
+
+void KavMaster::ScaleTailKeys(float factor, int component) {
+    Unbuilt("KavMaster::ScaleTailKeys");
+}
+
+void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizontal, int vertical, int phase2,
+                                          int phase0, int phase1, int phase3, int select) {
+    Unbuilt("KavMaster::SelectKeysByFootstepPhase");
+}
+
+// The Delete key.
+
+void KavMaster::Notify() {
+    Unbuilt("KavMaster::Notify");
+}
+
+void KavMaster::SetDeleteUser(int mode) {
+    Unbuilt("KavMaster::SetDeleteUser");
+}
+
+void KavMaster::SetFootstepDeleteUser(int mode) {
+    Unbuilt("KavMaster::SetFootstepDeleteUser");
+}
+
+void KavMaster::UpdateMoFlowDeleteUser() {
+    Unbuilt("KavMaster::UpdateMoFlowDeleteUser");
+}
+
+// Telling the host and the open pages what changed.
+
+int KavMaster::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,
+                                bool propagate, ReferenceTarget* about) {
+    Unbuilt("KavMaster::NotifyDependents");
+    return ReferenceTarget::NotifyDependents(changed, part, message, classes, propagate, about);
+}
+
+void KavMaster::NotifyAllControllersChanged() {
+    Unbuilt("KavMaster::NotifyAllControllersChanged");
+}
+
+void KavMaster::NotifyControllersStructureChanged() {
+    Unbuilt("KavMaster::NotifyControllersStructureChanged");
+}
+
+void KavMaster::NotifyPartControllerChanged(int part) {
+    Unbuilt("KavMaster::NotifyPartControllerChanged");
+}
+
+void KavMaster::InvalidateComAfterChange() {
+    Unbuilt("KavMaster::InvalidateComAfterChange");
+}
+
+void KavMaster::UpdateAfterMotionChange(int redraw) {
+    Unbuilt("KavMaster::UpdateAfterMotionChange");
+}
+
+void KavMaster::TimeChanged(int t) {
+    Unbuilt("KavMaster::TimeChanged");
+}
+
+void KavMaster::MouseCycleStarted(int t) {
+    Unbuilt("KavMaster::MouseCycleStarted");
+}
+
+void KavMaster::FinishControllerMouseCycles() {
+    Unbuilt("KavMaster::FinishControllerMouseCycles");
+}
+
+void KavMaster::EnterFreeForm() {
+    Unbuilt("KavMaster::EnterFreeForm");
+}
+
+void KavMaster::LeaveFreeFormWithoutKeys() {
+    Unbuilt("KavMaster::LeaveFreeFormWithoutKeys");
+}
+
+void KavMaster::RefreshKeyInfo(int part, int link) {
+    Unbuilt("KavMaster::RefreshKeyInfo");
+}
+
+void KavMaster::RefreshPartKeyInfo(int part, int mode) {
+    Unbuilt("KavMaster::RefreshPartKeyInfo");
+}
+
+void KavMaster::RefreshAllKeyInfo() {
+    Unbuilt("KavMaster::RefreshAllKeyInfo");
+}
+
+void KavMaster::CloseKeyInfoDialogs() {
+    Unbuilt("KavMaster::CloseKeyInfoDialogs");
+}
+
+// Queries about keys and footsteps, and ranges of time.
+
+void KavMaster::GetCurrentRange(Interval& range) {
+    Unbuilt("IKavMaster::GetCurrentRange");
+}
+
+void KavMaster::GetFootstepRange(Interval& range) {
+    Unbuilt("KavMaster::GetFootstepRange");
+}
+
+void KavMaster::ExtendAnimRangeToMotion() {
+    Unbuilt("KavMaster::ExtendAnimRangeToMotion");
+}
+
+bool KavMaster::CheckFootstepSides(int kind) {
+    Unbuilt("KavMaster::CheckFootstepSides");
+    return true;
+}
+
+bool KavMaster::HasNoFootsteps() {
+    Unbuilt("KavMaster::HasNoFootsteps");
+    return false;
+}
+
+bool KavMaster::HasFootstepBeforeZero() {
+    Unbuilt("KavMaster::HasFootstepBeforeZero");
+    return false;
+}
+
+bool KavMaster::HasKeyBeforeZero() {
+    Unbuilt("KavMaster::HasKeyBeforeZero");
+    return false;
+}
+
+float KavMaster::GetLowestToeHeight() {
+    Unbuilt("KavMaster::GetLowestToeHeight");
+    return 0;
+}
+
+void KavMaster::RescaleFigure(float scale) {
+    Unbuilt("KavMaster::RescaleFigure");
+}
+
+int KavMaster::GetLinkTrackIndex(int part, int link, int mode) {
+    Unbuilt("KavMaster::GetLinkTrackIndex");
+    return 0;
+}
+
+unsigned KavMaster::GetLinkTrackMask(int part, int link) {
+    Unbuilt("KavMaster::GetLinkTrackMask");
+    return 0;
+}
+
+void KavMaster::SyncLinkKeyTimes() {
+    Unbuilt("KavMaster::SyncLinkKeyTimes");
+}
+
+void KavMaster::SyncLinkTrackCounts() {
+    Unbuilt("KavMaster::SyncLinkTrackCounts");
+}
+
+void KavMaster::ClearKeyTrackCopiedFlags() {
+    Unbuilt("KavMaster::ClearKeyTrackCopiedFlags");
+}
+
+bool KavMaster::IsSelectionUnmixed() {
+    Unbuilt("KavMaster::IsSelectionUnmixed");
+    return true;
+}
+
+bool KavMaster::OtherPartLinkHasKeySelection(int part, int link) {
+    Unbuilt("KavMaster::OtherPartLinkHasKeySelection");
+    return false;
+}
+
+bool KavMaster::OtherDigitLinkHasKeySelection(int part, int link) {
+    Unbuilt("KavMaster::OtherDigitLinkHasKeySelection");
+    return false;
+}
+
+bool KavMaster::OtherDigitsLinkHasKeySelection(int part, int link) {
+    Unbuilt("KavMaster::OtherDigitsLinkHasKeySelection");
+    return false;
+}
+
+void KavMaster::SetCurveKeySelection(int part, int t, int mode) {
+    Unbuilt("KavMaster::SetCurveKeySelection");
+}
+
+void KavMaster::SetCurveKeySelectionForKey(int key, int part, int link, bool select) {
+    Unbuilt("KavMaster::SetCurveKeySelectionForKey");
+}
+
+void KavMaster::ForwardCurveKeyTimes(int part, int a, int b) {
+    Unbuilt("KavMaster::ForwardCurveKeyTimes");
+}
+
+void KavMaster::ShowKeyEditRefused() {
+    Unbuilt("KavMaster::ShowKeyEditRefused");
+}
+
+// Controls of the motion panel that follow the rig.
+
+void KavMaster::ResetLimbHoldButtons() {
+    Unbuilt("KavMaster::ResetLimbHoldButtons");
+}
+
+void KavMaster::UpdateDynamicsRollout() {
+    Unbuilt("KavMaster::UpdateDynamicsRollout");
+}
+
+void KavMaster::UpdateMocapRolloutButtons() {
+    Unbuilt("KavMaster::UpdateMocapRolloutButtons");
+}
+
+void KavMaster::UpdateRandMotionDialog(HWND window) {
+    Unbuilt("KavMaster::UpdateRandMotionDialog");
+}
+
+void KavMaster::UpdateTailKeySpinners() {
+    Unbuilt("KavMaster::UpdateTailKeySpinners");
+}
+
+// Layers and in-place mode.
+
+bool KavMaster::IsInPlaceMode() {
+    Unbuilt("KavMaster::IsInPlaceMode");
+    return false;
+}
+
+bool KavMaster::IsUpperLayerActive() {
+    Unbuilt("KavMaster::IsUpperLayerActive");
+    return false;
+}
+
+bool KavMaster::IsBaseWithLayersAndSwitches() {
+    Unbuilt("KavMaster::IsBaseWithLayersAndSwitches");
+    return false;
+}
+
+// The host's frame rate.
+
+void KavMaster::CheckTicksPerFrame() {
+    Unbuilt("KavMaster::CheckTicksPerFrame");
+}
+
+// The end of a drag sets the keys.
+
+void KavMaster::KeyMovedPart(int part, int link, int t) {
+    Unbuilt("KavMaster::KeyMovedPart");
+}
+
+// Paths of the nodes through the animation, for every frame.
+
+void KavMaster::InvalidatePart(int part, int link) {
+    Unbuilt("KavMaster::InvalidatePart");
+}
+
+void KavMaster::MarkChildrenChanged(INode* node) {
+    Unbuilt("KavMaster::MarkChildrenChanged");
+}
+
+void KavMaster::RecomputeTrajectory(bool all, int firstFrame, int lastFrame) {
+    Unbuilt("KavMaster::RecomputeTrajectory");
+}
+
+int KavMaster::UpdateSelectedTrajectories() {
+    Unbuilt("KavMaster::UpdateSelectedTrajectories");
+    return 0;
+}
+
+void KavMaster::UpdateTrajectoriesAroundTime(int t) {
+    Unbuilt("KavMaster::UpdateTrajectoriesAroundTime");
+}
+
+void KavMaster::ApplyCOMKeyEdits(const KeyTrack& track, bool wholeTrack) {
+    Unbuilt("KavMaster::ApplyCOMKeyEdits");
+}
+
+Trajectory* KavMaster::GetTrajectory(int part, int link, bool atEnd) {
+    Unbuilt("KavMaster::GetTrajectory");
+    return nullptr;
+}
+
+void KavMaster::GetTrajectoryFrameRange(int& first, int& last) {
+    Unbuilt("KavMaster::GetTrajectoryFrameRange");
+}
+
+void KavMaster::EnsureTrajectoryCapacity() {
+    Unbuilt("KavMaster::EnsureTrajectoryCapacity");
+}
+
+int KavMaster::DrawTrajectory(int part, int link, int t, ViewExp* view, unsigned flags, bool hitTest,
+                              bool* hit, INode* node) {
+    Unbuilt("KavMaster::DrawTrajectory");
+    return 0;
+}
+
+void KavMaster::DrawKeyMarkers(int part, int link, int firstFrame, int lastFrame, ViewExp* view, bool hitTest,
+                               bool* hit) {
+    Unbuilt("KavMaster::DrawKeyMarkers");
+}
+
+void KavMaster::AddTrajectoryToBox(int part, int link, Box3& box) {
+    Unbuilt("KavMaster::AddTrajectoryToBox");
+}
+
+// Undo: one record of the whole rig for each hold, as its first put asks.
+
+void KavMaster::SaveUndo(unsigned flags) {
+    Unbuilt("KavMaster::SaveUndo");
+}
+
+// Keying of parts, and of the selection where part or link is negative.
+
+int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn) {
+    Unbuilt("IKavMaster::SetKey");
+    return 0;
+}
+
+void KavMaster::SetSnapKey(int t, INode* node) {
+    Unbuilt("IKavMaster::SetSnapKey");
+}
+
+int KavMaster::SetPartKey(int t, bool interactive, bool layerAware, bool undo, int part, int link,
+                          bool refresh) {
+    Unbuilt("KavMaster::SetPartKey");
+    return 0;
+}
+
+int KavMaster::SetPartKeyNow(bool interactive, bool layerAware, bool undo, int part, int link) {
+    Unbuilt("KavMaster::SetPartKeyNow");
+    return 0;
+}
+
+int KavMaster::KeySelectedParts(bool useCurrentTime, int t, int part, int link) {
+    Unbuilt("KavMaster::KeySelectedParts");
+    return 0;
+}
+
+bool KavMaster::GetNodePartLink(INode* node, int& part, int& link) {
+    Unbuilt("KavMaster::GetNodePartLink");
+    return false;
+}
+
+void KavMaster::BuildLinkSelectionMasks(const int (&selection)[part::StandardCount][kMaxLinks],
+                                        unsigned (&masks)[part::StandardCount]) {
+    Unbuilt("KavMaster::BuildLinkSelectionMasks");
+}
+
+bool KavMaster::AreBothSidesSelected() {
+    Unbuilt("KavMaster::AreBothSidesSelected");
+    return false;
+}
+
+bool KavMaster::IsLinkEditRoot(int part, int link) {
+    Unbuilt("KavMaster::IsLinkEditRoot");
+    return true;
+}
+
+bool KavMaster::IsSoleFlaggedNode(int part, int link) {
+    Unbuilt("KavMaster::IsSoleFlaggedNode");
+    return true;
+}
+
+// Setting a node's transform: the edit that the host hands to a controller.
+
+void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& record, int commit, int method,
+                             Control* controller) {
+    Unbuilt("KavMaster::SetPartValue");
+}
+
+void KavMaster::SetNodeWorldTransform(int part, int link, int t, const Matrix3& world) {
+    Unbuilt("KavMaster::SetNodeWorldTransform");
+}
+
+void KavMaster::ReplantForeFeetFingers(int handPart, int t) {
+    Unbuilt("KavMaster::ReplantForeFeetFingers");
+}
+
+// Rotating.
+
+void KavMaster::RotatePart(int part, int link, int t, PartTransformRecord& request, int commit, bool drag) {
+    Unbuilt("KavMaster::RotatePart");
+}
+
+void KavMaster::RotateWholeRig(const Quat& rotation) {
+    Unbuilt("KavMaster::RotateWholeRig");
+}
+
+void KavMaster::SetTurnFromRotation(int part, int link, int t, PartTransformRecord& request, int commit) {
+    Unbuilt("KavMaster::SetTurnFromRotation");
+}
+
+// Edits that go to a node's extra tracks.
+
+int KavMaster::EditExtraTrack(int part, int link, int t, PartTransformRecord& request, int commit, int method,
+                              Control* controller) {
+    Unbuilt("KavMaster::EditExtraTrack");
+    return 0;
+}
+
+void KavMaster::MoveExtraTrackEntry(int part, int link, int t, PartTransformRecord& request, int commit,
+                                    int method, Control* entry) {
+    Unbuilt("KavMaster::MoveExtraTrackEntry");
+}
+
+// Sizes.
+
+void KavMaster::ScaleLink(int part, int link, int t, float x, float y, float z) {
+    Unbuilt("KavMaster::ScaleLink");
+}
+
+void KavMaster::UpdateNodeObjectScale(int part, int link) {
+    Unbuilt("KavMaster::UpdateNodeObjectScale");
+}
+
+void KavMaster::UpdateAllNodeObjectScales(bool storeDimensions) {
+    Unbuilt("KavMaster::UpdateAllNodeObjectScales");
+}
+
+void KavMaster::ScaleNode(const Point3& factors, int t, INode* node) {
+    Unbuilt("KavMaster::ScaleNode");
+}
+
+// Moving.
+
+int KavMaster::SolveMoveAbsolute(int part, int link, int t, PartTransformRecord& record, int commit,
+                                 bool check) {
+    Unbuilt("KavMaster::SolveMoveAbsolute");
+    return 0;
+}
+
+int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord& record, int commit,
+                                 bool drag) {
+    Unbuilt("KavMaster::SolveMoveRelative");
+    return 0;
+}
+
+void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
+    Unbuilt("KavMaster::MovePartByDelta");
+}
+
+void KavMaster::MoveWholeRig(const Point3& delta) {
+    Unbuilt("KavMaster::MoveWholeRig");
+}
+
+void KavMaster::NotifyChangedNodes(int part, int link, const PartTransformRecord* request, int t) {
+    Unbuilt("KavMaster::NotifyChangedNodes");
+}
+
+// Reading and writing places of nodes.
+
+ScaleValue KavMaster::GetKavelScale(int t, INode* node) {
+    Unbuilt("IKavMaster::GetKavelScale");
+    return ScaleValue(Point3(1, 1, 1));
+}
+
+Point3 KavMaster::GetKavelPosition(int t, INode* node) {
+    Unbuilt("IKavMaster::GetKavelPosition");
+    return Point3(0, 0, 0);
+}
+
+Quat KavMaster::GetKavelRotation(int t, INode* node, int relative) {
+    Unbuilt("IKavMaster::GetKavelRotation");
+    return Quat();
+}
+
+void KavMaster::SetKavelScale(int relative, const ScaleValue& scale, int t, INode* node) {
+    Unbuilt("IKavMaster::SetKavelScale");
+}
+
+void KavMaster::SetKavelPosition(const Point3& position, int t, INode* node, int setKey) {
+    Unbuilt("IKavMaster::SetKavelPosition");
+}
+
+void KavMaster::SetKavelRotation(const Quat& rotation, int t, INode* node, int setKey) {
+    Unbuilt("IKavMaster::SetKavelRotation");
+}
+
+void KavMaster::GetNodeLinkPosition(Point3& position, int t, INode* node) {
+    Unbuilt("KavMaster::GetNodeLinkPosition");
+}
+
+void KavMaster::GetNodeLinkRotation(Quat& rotation, int t, INode* node) {
+    Unbuilt("KavMaster::GetNodeLinkRotation");
+}
+
+void KavMaster::SetLimbOrComPosition(const Point3& position, int t, INode* node) {
+    Unbuilt("KavMaster::SetLimbOrComPosition");
+}
+
+void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool apply) {
+    Unbuilt("KavMaster::SetNodeRotation");
+}
+
+void KavMaster::SetNodeWorldRotation(const Quat& rotation, int t, INode* node, bool key, bool refresh) {
+    Unbuilt("KavMaster::SetNodeWorldRotation");
+}
+
+void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int link, bool apply, bool key,
+                                     bool compensate, bool refresh) {
+    Unbuilt("KavMaster::SetLinkWorldRotation");
+}
+
+void KavMaster::SetLinkWorldRotationAndKey(const Quat& rotation, int t, int part, int link) {
+    Unbuilt("KavMaster::SetLinkWorldRotationAndKey");
+}
+
+void KavMaster::SetLinkValue(PartTransformRecord& record, int t, int part, int link, bool setKey, bool update,
+                             bool refreshPanel) {
+    Unbuilt("KavMaster::SetLinkValue");
+}
+
+void KavMaster::SetNodePosition(const Point3& position, int t, INode* node, bool setKey, bool update) {
+    Unbuilt("KavMaster::SetNodePosition");
+}
+
+void KavMaster::SetPartPositionAtTime(const Point3& position, int t, int part, int link) {
+    Unbuilt("KavMaster::SetPartPositionAtTime");
+}
+
+// Batches of transforms.
+
+void KavMaster::BeginSetValues() {
+    Unbuilt("IKavMaster9::BeginSetValues");
+}
+
+void KavMaster::EndSetValues() {
+    Unbuilt("IKavMaster9::EndSetValues");
+}
+
+void KavMaster::SetPartTransform(int t, const Matrix3& world, int part, int link) {
+    Unbuilt("IKavMaster9::SetPartTransform");
+}
+
+void KavMaster::SetPartRotation(int t, Quat& rotation, int part, int link) {
+    Unbuilt("IKavMaster9::SetPartRotation");
+}
+
+// Structure, for other plug-ins and scripts.
+
+void KavMaster::SetBodySpaceNeckRotation(bool on) {
+    Unbuilt("IKavMaster::SetBodySpaceNeckRotation");
+}
+
+int KavMaster::GetSeparateTracks(int part) {
+    Unbuilt("IKavMaster::GetSeparateTracks");
+    return 0;
+}
+
+int KavMaster::GetArms() {
+    Unbuilt("IKavMaster::GetArms");
+    return 0;
+}
+
+void KavMaster::SetArms(int on) {
+    Unbuilt("IKavMaster::SetArms");
+}
+
+int KavMaster::GetNumLinks(int part) {
+    Unbuilt("IKavMaster::GetNumLinks");
+    return 0;
+}
+
+void KavMaster::SetNumLinks(int part, int count) {
+    Unbuilt("IKavMaster::SetNumLinks");
+}
+
+int KavMaster::GetNumFingers() {
+    Unbuilt("IKavMaster::GetNumFingers");
+    return 0;
+}
+
+void KavMaster::SetNumFingers(int count) {
+    Unbuilt("IKavMaster::SetNumFingers");
+}
+
+int KavMaster::GetNumToes() {
+    Unbuilt("IKavMaster::GetNumToes");
+    return 0;
+}
+
+void KavMaster::SetNumToes(int count) {
+    Unbuilt("IKavMaster::SetNumToes");
+}
+
+float KavMaster::GetAnkleAttach() {
+    Unbuilt("IKavMaster::GetAnkleAttach");
+    return 0;
+}
+
+void KavMaster::SetAnkleAttach(float ratio) {
+    Unbuilt("IKavMaster::SetAnkleAttach");
+}
+
+int KavMaster::GetTrianglePelvis() {
+    Unbuilt("IKavMaster::GetTrianglePelvis");
+    return 0;
+}
+
+void KavMaster::SetTrianglePelvis(int on) {
+    Unbuilt("IKavMaster::SetTrianglePelvis");
+}
+
+int KavMaster::GetProp1Exists() {
+    Unbuilt("IKavMaster::GetProp1Exists");
+    return 0;
+}
+
+void KavMaster::SetProp1Exists(int on) {
+    Unbuilt("IKavMaster::SetProp1Exists");
+}
+
+int KavMaster::GetProp2Exists() {
+    Unbuilt("IKavMaster::GetProp2Exists");
+    return 0;
+}
+
+void KavMaster::SetProp2Exists(int on) {
+    Unbuilt("IKavMaster::SetProp2Exists");
+}
+
+int KavMaster::GetProp3Exists() {
+    Unbuilt("IKavMaster::GetProp3Exists");
+    return 0;
+}
+
+void KavMaster::SetProp3Exists(int on) {
+    Unbuilt("IKavMaster::SetProp3Exists");
+}
+
+bool KavMaster::GetTwists() {
+    Unbuilt("IKavMaster8::GetTwists");
+    return false;
+}
+
+void KavMaster::SetTwists(bool on) {
+    Unbuilt("IKavMaster8::SetTwists");
+}
+
+float KavMaster::GetTwistBias(int twistPart) {
+    Unbuilt("IKavMaster8::GetTwistBias");
+    return 0;
+}
+
+void KavMaster::SetTwistBias(int twistPart, float bias) {
+    Unbuilt("IKavMaster8::SetTwistBias");
+}
+
+int KavMaster::GetTriangleNeck() {
+    Unbuilt("IKavMaster11::GetTriangleNeck");
+    return 0;
+}
+
+void KavMaster::SetTriangleNeck(int on) {
+    Unbuilt("IKavMaster11::SetTriangleNeck");
+}
+
+int KavMaster::GetForeFeet() {
+    Unbuilt("IKavMaster11::GetForeFeet");
+    return 0;
+}
+
+void KavMaster::SetForeFeet(int on) {
+    Unbuilt("IKavMaster11::SetForeFeet");
+}
+
+int KavMaster::GetKnuckles() {
+    Unbuilt("IKavMaster12::GetKnuckles");
+    return 0;
+}
+
+void KavMaster::SetKnuckles(int on) {
+    Unbuilt("IKavMaster12::SetKnuckles");
+}
+
+int KavMaster::GetShortThumb() {
+    Unbuilt("IKavMaster12::GetShortThumb");
+    return 0;
+}
+
+void KavMaster::SetShortThumb(int on) {
+    Unbuilt("IKavMaster12::SetShortThumb");
+}
+
+// Modes.
+
+int KavMaster::IsBeingCreated() {
+    Unbuilt("IKavMaster::IsBeingCreated");
+    return 0;
+}
+
+void KavMaster::EnterMode(int modes, int redraw) {
+    Unbuilt("IKavMaster::EnterMode");
+}
+
+void KavMaster::ExitMode(int modes, int redraw) {
+    Unbuilt("IKavMaster::ExitMode");
+}
+
+int KavMaster::GetActiveModes() {
+    Unbuilt("IKavMaster::GetActiveModes");
+    return 0;
+}
+
+int KavMaster::MayEnterMode(int mode) {
+    Unbuilt("IKavMaster::MayEnterMode");
+    return 0;
+}
+
+void KavMaster::ConvertToFreeForm(bool keyPerFrame) {
+    Unbuilt("IKavMaster::ConvertToFreeForm");
+}
+
+void KavMaster::ConvertToFootSteps(bool keyPerFrame, bool flattenToZ) {
+    Unbuilt("IKavMaster::ConvertToFootSteps");
+}
+
+int KavMaster::ConvertFromBuffer() {
+    Unbuilt("IKavMaster::ConvertFromBuffer");
+    return 0;
+}
+
+int KavMaster::PasteFromBuffer() {
+    Unbuilt("IKavMaster::PasteFromBuffer");
+    return 0;
+}
+
+int KavMaster::GetTalentFigMode() {
+    Unbuilt("IKavMaster::GetTalentFigMode");
+    return 0;
+}
+
+void KavMaster::SetTalentFigMode(int on) {
+    Unbuilt("IKavMaster::SetTalentFigMode");
+}
+
+void KavMaster::AdjustTalentPose() {
+    Unbuilt("IKavMaster::AdjustTalentPose");
+}
+
+bool KavMaster::IsKavelDeleted() {
+    Unbuilt("IKavMaster::IsKavelDeleted");
+    return false;
+}
+
+// Settings.
+
+int KavMaster::GetDisplaySettings() {
+    Unbuilt("IKavMaster::GetDisplaySettings");
+    return 0;
+}
+
+void KavMaster::SetDisplaySettings(int mask) {
+    Unbuilt("IKavMaster::SetDisplaySettings");
+}
+
+void KavMaster::DisplayPrefsDlg() {
+    Unbuilt("IKavMaster::DisplayPrefsDlg");
+}
+
+int KavMaster::GetDynamicsType() {
+    Unbuilt("IKavMaster::GetDynamicsType");
+    return 0;
+}
+
+void KavMaster::SetDynamicsType(int type) {
+    Unbuilt("IKavMaster::SetDynamicsType");
+}
+
+float KavMaster::GetGravAccel() {
+    Unbuilt("IKavMaster::GetGravAccel");
+    return 0;
+}
+
+void KavMaster::SetGravAccel(float acceleration) {
+    Unbuilt("IKavMaster::SetGravAccel");
+}
+
+int KavMaster::GetAdaptLock(int index) {
+    Unbuilt("IKavMaster::GetAdaptLock");
+    return 0;
+}
+
+void KavMaster::SetAdaptLock(int index, int on) {
+    Unbuilt("IKavMaster::SetAdaptLock");
+}
+
+int KavMaster::GetDisplayBuffer() {
+    Unbuilt("IKavMaster::GetDisplayBuffer");
+    return 0;
+}
+
+void KavMaster::SetDisplayBuffer(int on) {
+    Unbuilt("IKavMaster::SetDisplayBuffer");
+}
+
+int KavMaster::GetDisplayBufferTraj() {
+    Unbuilt("IKavMaster::GetDisplayBufferTraj");
+    return 0;
+}
+
+void KavMaster::SetDisplayBufferTraj(int on) {
+    Unbuilt("IKavMaster::SetDisplayBufferTraj");
+}
+
+void KavMaster::SetFSGaitMode(int gait) {
+    Unbuilt("IKavMaster::SetFSGaitMode");
+}
+
+int KavMaster::GetFSGroundDuration() {
+    Unbuilt("IKavMaster::GetFSGroundDuration");
+    return 0;
+}
+
+void KavMaster::SetFSGroundDuration(int ticks) {
+    Unbuilt("IKavMaster::SetFSGroundDuration");
+}
+
+int KavMaster::GetFSAirDuration() {
+    Unbuilt("IKavMaster::GetFSAirDuration");
+    return 0;
+}
+
+void KavMaster::SetFSAirDuration(int ticks) {
+    Unbuilt("IKavMaster::SetFSAirDuration");
+}
+
+void KavMaster::MultipleFSDlg() {
+    Unbuilt("IKavMaster::MultipleFSDlg");
+}
+
+void KavMaster::DoSetMultipleKeysDlg() {
+    Unbuilt("IKavMaster::DoSetMultipleKeysDlg");
+}
+
+int KavMaster::GetVisibleBefore() {
+    Unbuilt("IKavMaster::GetVisibleBefore");
+    return 0;
+}
+
+void KavMaster::SetVisibleBefore(int count) {
+    Unbuilt("IKavMaster::SetVisibleBefore");
+}
+
+int KavMaster::GetVisibleAfter() {
+    Unbuilt("IKavMaster::GetVisibleAfter");
+    return 0;
+}
+
+void KavMaster::SetVisibleAfter(int count) {
+    Unbuilt("IKavMaster::SetVisibleAfter");
+}
+
+bool KavMaster::GetKeyHighlight() {
+    Unbuilt("IKavMaster::GetKeyHighlight");
+    return false;
+}
+
+void KavMaster::SetKeyHighlight(bool on) {
+    Unbuilt("IKavMaster::SetKeyHighlight");
+}
+
+bool KavMaster::GetEnableSubAnims() {
+    Unbuilt("IKavMaster::GetEnableSubAnims");
+    return false;
+}
+
+void KavMaster::SetEnableSubAnims(bool on) {
+    Unbuilt("IKavMaster::SetEnableSubAnims");
+}
+
+bool KavMaster::GetManipSubAnims() {
+    Unbuilt("IKavMaster::GetManipSubAnims");
+    return false;
+}
+
+void KavMaster::SetManipSubAnims(bool on) {
+    Unbuilt("IKavMaster::SetManipSubAnims");
+}
+
+bool KavMaster::GetShowAllTracksInTV() {
+    Unbuilt("IKavMaster::GetShowAllTracksInTV");
+    return false;
+}
+
+void KavMaster::SetShowAllTracksInTV(bool on) {
+    Unbuilt("IKavMaster::SetShowAllTracksInTV");
+}
+
+bool KavMaster::GetShowKavelInTrackBar() {
+    Unbuilt("IKavMaster::GetShowKavelInTrackBar");
+    return false;
+}
+
+void KavMaster::SetShowKavelInTrackBar(bool on) {
+    Unbuilt("IKavMaster::SetShowKavelInTrackBar");
+}
+
+void KavMaster::RefreshRollouts() {
+    Unbuilt("IKavMaster8::RefreshRollouts");
+}
+
+bool KavMaster::GetLockCom() {
+    Unbuilt("IKavMaster8::GetLockCom");
+    return false;
+}
+
+// Layers.
+
+int KavMaster::NumLayers() {
+    Unbuilt("IKavMaster::NumLayers");
+    return 0;
+}
+
+void KavMaster::CreateLayer(int index, const char* name) {
+    Unbuilt("IKavMaster::CreateLayer");
+}
+
+void KavMaster::DeleteLayer(int index) {
+    Unbuilt("IKavMaster::DeleteLayer");
+}
+
+bool KavMaster::CollapseAtLayer(int index) {
+    Unbuilt("IKavMaster::CollapseAtLayer");
+    return false;
+}
+
+bool KavMaster::GetLayerActive(int index) {
+    Unbuilt("IKavMaster::GetLayerActive");
+    return false;
+}
+
+void KavMaster::SetLayerActive(int index, bool on) {
+    Unbuilt("IKavMaster::SetLayerActive");
+}
+
+const char* KavMaster::GetLayerName(int index) {
+    Unbuilt("IKavMaster::GetLayerName");
+    return "";
+}
+
+void KavMaster::SetLayerName(int index, const char* name) {
+    Unbuilt("IKavMaster::SetLayerName");
+}
+
+int KavMaster::GetCurrentLayer() {
+    Unbuilt("IKavMaster::GetCurrentLayer");
+    return 0;
+}
+
+void KavMaster::SetCurrentLayer(int index) {
+    Unbuilt("IKavMaster::SetCurrentLayer");
+}
+
+void KavMaster::UpdateAfterLayerChange() {
+    Unbuilt("IKavMaster::UpdateAfterLayerChange");
+}
+
+bool KavMaster::GetLimbRetargetState(int limb) {
+    Unbuilt("IKavMaster12::GetLimbRetargetState");
+    return false;
+}
+
+void KavMaster::SetLimbRetargetState(int limb, bool on) {
+    Unbuilt("IKavMaster12::SetLimbRetargetState");
+}
+
+INode* KavMaster::GetRetargetRefKav() {
+    Unbuilt("IKavMaster12::GetRetargetRefKav");
+    return nullptr;
+}
+
+int KavMaster::SetRetargetRefKav(INode* node) {
+    Unbuilt("IKavMaster12::SetRetargetRefKav");
+    return 0;
+}
+
+void KavMaster::RetargetToBaseLayer(bool keysOnly) {
+    Unbuilt("IKavMaster12::RetargetToBaseLayer");
+}
+
+void KavMaster::RetargetToReferenceKavel(bool keysOnly) {
+    Unbuilt("IKavMaster12::RetargetToReferenceKavel");
+}
+
+// Motion flow, mixer and preferred clips.
+
+IMoFlow* KavMaster::GetMoFlow() {
+    Unbuilt("IKavMaster::GetMoFlow");
+    return nullptr;
+}
+
+void KavMaster::UnifyMotion() {
+    Unbuilt("IKavMaster::UnifyMotion");
+}
+
+const char* KavMaster::GetClipAtTime(int t) {
+    Unbuilt("IKavMaster::GetClipAtTime");
+    return "";
+}
+
+IMixer* KavMaster::GetMixer() {
+    Unbuilt("IKavMaster::GetMixer");
+    return nullptr;
+}
+
+void KavMaster::ClearPrefClips() {
+    Unbuilt("IKavMaster::ClearPrefClips");
+}
+
+bool KavMaster::AddPrefClip(const char* clipName, int probability) {
+    Unbuilt("IKavMaster::AddPrefClip");
+    return false;
+}
+
+bool KavMaster::DeletePrefClip(const char* clipName) {
+    Unbuilt("IKavMaster::DeletePrefClip");
+    return false;
+}
+
+int KavMaster::IsPrefClip(const char* clipName) {
+    Unbuilt("IKavMaster::IsPrefClip");
+    return 0;
+}
+
+const char* KavMaster::GetCurrentClip() {
+    Unbuilt("IKavMaster::GetCurrentClip");
+    return "";
+}
+
+int KavMaster::NumPrefClips() {
+    Unbuilt("IKavMaster::NumPrefClips");
+    return 0;
+}
+
+const char* KavMaster::GetPrefClip(int index) {
+    Unbuilt("IKavMaster::GetPrefClip");
+    return "";
+}
+
+int KavMaster::GetPrefClipProb(int index) {
+    Unbuilt("IKavMaster::GetPrefClipProb");
+    return 0;
+}
+
+IMixer8* KavMaster::GetMixer8() {
+    Unbuilt("IKavMaster8::GetMixer8");
+    return nullptr;
+}
+
+// Queries about nodes and joints.
+
+int KavMaster::MaxNumNodes() {
+    Unbuilt("IKavMaster::MaxNumNodes");
+    return 0;
+}
+
+int KavMaster::MaxNumLinks() {
+    Unbuilt("IKavMaster::MaxNumLinks");
+    return 0;
+}
+
+bool KavMaster::GetIdLink(INode* node, int& part, int& link) {
+    Unbuilt("IKavMaster::GetIdLink");
+    return false;
+}
+
+Control* KavMaster::GetHorizontalControl() {
+    Unbuilt("IKavMaster::GetHorizontalControl");
+    return nullptr;
+}
+
+Control* KavMaster::GetVerticalControl() {
+    Unbuilt("IKavMaster::GetVerticalControl");
+    return nullptr;
+}
+
+Control* KavMaster::GetTurnControl() {
+    Unbuilt("IKavMaster::GetTurnControl");
+    return nullptr;
+}
+
+INode* KavMaster::GetRotParentNode(int part, int link) {
+    Unbuilt("IKavMaster::GetRotParentNode");
+    return nullptr;
+}
+
+INode* KavMaster::GetPosParentNode(int part, int link) {
+    Unbuilt("IKavMaster::GetPosParentNode");
+    return nullptr;
+}
+
+Quat KavMaster::GetParentNodeRot(int t, int part, int link) {
+    Unbuilt("IKavMaster::GetParentNodeRot");
+    return Quat();
+}
+
+Point3 KavMaster::GetParentNodePos(int t, int part, int link) {
+    Unbuilt("IKavMaster::GetParentNodePos");
+    return Point3(0, 0, 0);
+}
+
+void KavMaster::GetClavicleVals(int t, int part, float& a, float& b) {
+    Unbuilt("IKavMaster::GetClavicleVals");
+}
+
+void KavMaster::GetHingeVal(int t, int part, float& value) {
+    Unbuilt("IKavMaster::GetHingeVal");
+}
+
+void KavMaster::GetHorseAnkleVal(int t, int part, float& value) {
+    Unbuilt("IKavMaster::GetHorseAnkleVal");
+}
+
+void KavMaster::GetPelvisVal(int t, float& value) {
+    Unbuilt("IKavMaster::GetPelvisVal");
+}
+
+void KavMaster::GetFingerVal(int t, int part, int link, float& value) {
+    Unbuilt("IKavMaster::GetFingerVal");
+}
+
+int KavMaster::GetIKActive(int t, int part) {
+    Unbuilt("IKavMaster::GetIKActive");
+    return 0;
+}
+
+// Xtras.
+
+INode* KavMaster::CreateXtra(int links, const char* name) {
+    Unbuilt("IKavMaster10::CreateXtra");
+    return nullptr;
+}
+
+INode* KavMaster::CreateXtraOpposite(INode* node, bool withChildren) {
+    Unbuilt("IKavMaster10::CreateXtraOpposite");
+    return nullptr;
+}
+
+INode* KavMaster::GetXtraOpposite(INode* node) {
+    Unbuilt("IKavMaster10::GetXtraOpposite");
+    return nullptr;
+}
+
+bool KavMaster::DeleteXtra(INode* node) {
+    Unbuilt("IKavMaster10::DeleteXtra");
+    return false;
+}
+
+bool KavMaster::AttachXtra(INode* xtra, INode* parent) {
+    Unbuilt("IKavMaster10::AttachXtra");
+    return false;
+}
+
+void KavMaster::SetXtraName(INode* node, const char* name) {
+    Unbuilt("IKavMaster10::SetXtraName");
+}
+
+const char* KavMaster::GetXtraName(INode* node) {
+    Unbuilt("IKavMaster10::GetXtraName");
+    return "";
+}
+
+// Twist of chains.
+
+int KavMaster::ZeroTwist(int part) {
+    Unbuilt("IKavMaster8::ZeroTwist");
+    return 0;
+}
+
+int KavMaster::ZeroAll(int part) {
+    Unbuilt("IKavMaster8::ZeroAll");
+    return 0;
+}
+
+int KavMaster::SmoothTwist(int part, float bias) {
+    Unbuilt("IKavMaster8::SmoothTwist");
+    return 0;
+}
+
+// Scene storage.
+
+IOResult KavMaster::Save(ISave* save) {
+    Unbuilt("KavMaster::Save");
+    return IO_ERROR;
+}
+
+IOResult KavMaster::Load(ILoad* load) {
+    Unbuilt("KavMaster::Load");
+    return IO_ERROR;
+}
+
+// Extra tracks of the nodes.
+
+void KavMaster::ClearAllSubAnimKeys() {
+    Unbuilt("KavMaster::ClearAllSubAnimKeys");
+}
+
+void KavMaster::CreatePosSubAnims(Control* controller, bool onlyIfMissing) {
+    Unbuilt("IKavMaster::CreatePosSubAnims");
+}
+
+void KavMaster::CreateRotSubAnims(Control* controller, bool onlyIfMissing) {
+    Unbuilt("IKavMaster::CreateRotSubAnims");
+}
+
+void KavMaster::CreateScaleSubAnims(Control* controller, bool onlyIfMissing) {
+    Unbuilt("IKavMaster::CreateScaleSubAnims");
+}
+
+void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool world) {
+    Unbuilt("IKavMaster::SetPosSubAnim");
+}
+
+void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool world) {
+    Unbuilt("IKavMaster::SetRotSubAnim");
+}
+
+void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
+    Unbuilt("IKavMaster::SetScaleSubAnim");
+}
+
+void KavMaster::CollapseAllPosSubAnims(bool perFrame, bool keep) {
+    Unbuilt("IKavMaster::CollapseAllPosSubAnims");
+}
+
+void KavMaster::CollapseAllRotSubAnims(bool perFrame, bool keep) {
+    Unbuilt("IKavMaster::CollapseAllRotSubAnims");
+}
+
+void KavMaster::CollapseRotSubAnims(bool perFrame, bool keep, INode* node) {
+    Unbuilt("IKavMaster::CollapseRotSubAnims");
+}
+
+void KavMaster::CollapsePosSubAnims(bool perFrame, bool keep, INode* node) {
+    Unbuilt("IKavMaster::CollapsePosSubAnims");
+}
+>>>>>>> de00714 (The master's headers: its state by subject, all its operations, the interfaces of other plug-ins and the settings of all rigs)
 
 }  // namespace kavel

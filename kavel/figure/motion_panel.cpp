@@ -1,0 +1,28 @@
+#include "kavel/figure/motion_panel.h"
+
+namespace kavel {
+
+MotionPanel::MotionPanel() {
+    for (MotionPage page : {PageCreationStructure, PageApplications, PageMain, PageMixerMode, PageMotionFlow,
+                            PageCOMTracks, PageFootstepCreation, PageFootstepOperations}) {
+        pages[page].open = 1;
+    }
+}
+
+void MotionPanel::ResetOpenPages() {
+    for (MotionPage page : {PageMain, PageMotionFlow, PageCOMTracks, PageLinkModes, PageFootstepCreation,
+                            PageFootstepOperations}) {
+        pages[page].open = 1;
+    }
+    for (MotionPage page : {PageFigureStructure, PageKeyInfo, PageKeyframingTools, PageCopyPaste, PageLayers,
+                            PageMotionCapture, PageDynamics}) {
+        pages[page].open = 0;
+    }
+}
+
+MotionPanel& GetMotionPanel() {
+    static MotionPanel panel;
+    return panel;
+}
+
+}  // namespace kavel

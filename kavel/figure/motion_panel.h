@@ -1,0 +1,52 @@
+// The motion panel's pages. One set exists at a time and serves the rig that is edited.
+#pragma once
+
+#include "platform/host/core/core_interface.h"
+
+namespace kavel {
+
+class IKavMaster12;
+
+enum MotionPage : int {
+    PageCreationStructure,
+    PageFigureStructure,
+    PageApplications,
+    PageMain,
+    PageMixerMode,
+    PageMotionFlow,
+    PageCOMTracks,
+    PageEuler,
+    PageTwistPoses,
+    PageLinkModes,
+    PageKeyInfo,
+    PageKeyframingTools,
+    PageCopyPaste,
+    PageLayers,
+    PageMotionCapture,
+    PageDynamics,
+    PageFootstepCreation,
+    PageFootstepOperations,
+    MotionPageCount
+};
+
+struct MotionPanel {
+    MotionPanel();
+    void ResetOpenPages();  // at a scene reset
+
+    struct Page {
+        HWND window = nullptr;  // null while the page is absent
+        int open = 0;           // whether it is added open
+    };
+
+    IObjParam* panelInterface = nullptr;  // null when no panel is shown
+    IKavMaster12* panelMaster = nullptr;
+    Page pages[MotionPageCount];
+    int footstepsSelected = 0;   // the footsteps node is the selection
+    int selectedPartKind = 0;    // as UpdateSelectedPart answered
+    int beginKindOverride = -1;  // kinds set by who changes the selection himself, for one use
+    int endKindOverride = -1;
+};
+
+MotionPanel& GetMotionPanel();  // made on first use
+
+}  // namespace kavel

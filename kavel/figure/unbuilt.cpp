@@ -1,0 +1,467 @@
+// Operations of this folder that are not built yet. Each disappears from here when it is.
+#include "platform/windows/unbuilt.h"
+
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+
+// Creation: the record from the structure settings, then the nodes from the record.
+
+void KavMaster::BuildRecordFromStructureParams(const Point3& position, float height, float angle) {
+    Unbuilt("KavMaster::BuildRecordFromStructureParams");
+}
+
+void KavMaster::BuildRigNodes(Interface* creation) {
+    Unbuilt("KavMaster::BuildRigNodes");
+}
+
+void KavMaster::CreatePartNodes(int part, int count, Interface* creation) {
+    Unbuilt("KavMaster::CreatePartNodes");
+}
+
+INode* KavMaster::CreatePartLinkNode(int part, int link, Interface* creation) {
+    Unbuilt("KavMaster::CreatePartLinkNode");
+    return nullptr;
+}
+
+void KavMaster::LayoutHandDigits(int arm, int fingers, int linksPerFinger) {
+    Unbuilt("KavMaster::LayoutHandDigits");
+}
+
+void KavMaster::ParentTwistLinks() {
+    Unbuilt("KavMaster::ParentTwistLinks");
+}
+
+void KavMaster::ReparentThighs(bool trianglePelvis) {
+    Unbuilt("KavMaster::ReparentThighs");
+}
+
+void KavMaster::ReparentClavicles(bool triangleNeck) {
+    Unbuilt("KavMaster::ReparentClavicles");
+}
+
+bool KavMaster::ThighsHangFromSpine() {
+    Unbuilt("KavMaster::ThighsHangFromSpine");
+    return false;
+}
+
+bool KavMaster::ClaviclesHangFromNeck() {
+    Unbuilt("KavMaster::ClaviclesHangFromNeck");
+    return false;
+}
+
+void KavMaster::ShadeXtraNodes(int xtraId) {
+    Unbuilt("KavMaster::ShadeXtraNodes");
+}
+
+// Body meshes.
+
+int KavMaster::GetBodyType() {
+    Unbuilt("IKavMaster::GetBodyType");
+    return 0;
+}
+
+void KavMaster::SetBodyType(int style) {
+    Unbuilt("IKavMaster::SetBodyType");
+}
+
+void KavMaster::ApplyBodyType(int style) {
+    Unbuilt("KavMaster::ApplyBodyType");
+}
+
+void KavMaster::AssignBodyKind(int part, int link, SkelObject& object) {
+    Unbuilt("KavMaster::AssignBodyKind");
+}
+
+void KavMaster::UpdateHandObjects(bool hands, bool fingers) {
+    Unbuilt("KavMaster::UpdateHandObjects");
+}
+
+void KavMaster::UpdateHandObjectsForeFeet() {
+    Unbuilt("KavMaster::UpdateHandObjectsForeFeet");
+}
+
+void KavMaster::UpdateHandObjectsKnuckles() {
+    Unbuilt("KavMaster::UpdateHandObjectsKnuckles");
+}
+
+// Names of nodes.
+
+std::string KavMaster::MakeNodeName(int part, int link) {
+    Unbuilt("KavMaster::MakeNodeName");
+    return "";
+}
+
+void KavMaster::NameNode(INode* node, int part, int link) {
+    Unbuilt("KavMaster::NameNode");
+}
+
+void KavMaster::RenameAllNodes() {
+    Unbuilt("KavMaster::RenameAllNodes");
+}
+
+void KavMaster::RenameXtraNodes(int xtra) {
+    Unbuilt("KavMaster::RenameXtraNodes");
+}
+
+// The whole figure, also as an external reference.
+
+float KavMaster::GetHeight() {
+    Unbuilt("IKavMaster::GetHeight");
+    return 0;
+}
+
+void KavMaster::SetHeight(float height, int keepFeetOnGround) {
+    Unbuilt("IKavMaster::SetHeight");
+}
+
+const char* KavMaster::CopyPosture(int kind, bool unused1, bool unused2, bool unused3) {
+    Unbuilt("IKavMaster::CopyPosture");
+    return "";
+}
+
+void KavMaster::SetLegAnkleAttach(float attachment, int leg) {
+    Unbuilt("KavMaster::SetLegAnkleAttach");
+}
+
+void KavMaster::PrepareForXRef() {
+    Unbuilt("KavMaster::PrepareForXRef");
+}
+
+void KavMaster::ClearXRefState() {
+    Unbuilt("KavMaster::ClearXRefState");
+}
+
+void KavMaster::TakeXRefFigure(INode* other) {
+    Unbuilt("KavMaster::TakeXRefFigure");
+}
+
+// Link counts. changeRecord: the record is reshaped too, else it is already.
+
+void KavMaster::SetPartLinkCount(int part, int count, bool changeRecord) {
+    Unbuilt("KavMaster::SetPartLinkCount");
+}
+
+void KavMaster::SetPartLinkCountFromRollout(bool viaCreation, int part, int count) {
+    Unbuilt("KavMaster::SetPartLinkCountFromRollout");
+}
+
+void KavMaster::SetSelectedXtrasLinkCount(HWND panel, int count, bool skipTrackResize) {
+    Unbuilt("KavMaster::SetSelectedXtrasLinkCount");
+}
+
+void KavMaster::ResizeNodeChain(INode** nodeRow, INode** endNodeSlot, int part, int endNodePart, int oldCount,
+                                int newCount, int linkOffset, int endNodeLink) {
+    Unbuilt("KavMaster::ResizeNodeChain");
+}
+
+void KavMaster::ResizeTwistChain(int twistPart, int newCount, bool changeRecord, int oldCount, int parentPart,
+                                 int parentLink) {
+    Unbuilt("KavMaster::ResizeTwistChain");
+}
+
+void KavMaster::AddProp(int part, bool changeRecord) {
+    Unbuilt("KavMaster::AddProp");
+}
+
+void KavMaster::RemoveProp(int part, bool changeRecord) {
+    Unbuilt("KavMaster::RemoveProp");
+}
+
+void KavMaster::DeleteRigNode(INode* node, Interface* host, int fallbackPart) {
+    Unbuilt("KavMaster::DeleteRigNode");
+}
+
+// Digits, arms and twist links.
+
+void KavMaster::SetArms(int on, bool changeRecord) {
+    Unbuilt("KavMaster::SetArms");
+}
+
+void KavMaster::SetDigitStructure(int part, int digits, int linksPerDigit, bool changeRecord, bool shortThumb,
+                                  bool handsNew) {
+    Unbuilt("KavMaster::SetDigitStructure");
+}
+
+void KavMaster::SetTwistLinks(bool on) {
+    Unbuilt("KavMaster::SetTwistLinks");
+}
+
+// The structure page.
+
+void KavMaster::LoadStructureParamsFromRig() {
+    Unbuilt("KavMaster::LoadStructureParamsFromRig");
+}
+
+void KavMaster::SetStructureControlsFromParams(HWND window) {
+    Unbuilt("KavMaster::SetStructureControlsFromParams");
+}
+
+void KavMaster::ApplyStructureEnableStates(HWND window) {
+    Unbuilt("KavMaster::ApplyStructureEnableStates");
+}
+
+void KavMaster::LayoutStructureSections() {
+    Unbuilt("KavMaster::LayoutStructureSections");
+}
+
+void KavMaster::RefreshStructureChecks(HWND window) {
+    Unbuilt("KavMaster::RefreshStructureChecks");
+}
+
+void KavMaster::RefreshStructureRollout() {
+    Unbuilt("KavMaster::RefreshStructureRollout");
+}
+
+void KavMaster::UpdateStructureControls(HWND window) {
+    Unbuilt("KavMaster::UpdateStructureControls");
+}
+
+void KavMaster::UpdateStructureControlsIfOpen(HWND window) {
+    Unbuilt("KavMaster::UpdateStructureControlsIfOpen");
+}
+
+int KavMaster::OnStructureCommand(HWND window, WPARAM wParam, LPARAM lParam) {
+    Unbuilt("KavMaster::OnStructureCommand");
+    return 0;
+}
+
+int KavMaster::OnStructureSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    Unbuilt("KavMaster::OnStructureSpinner");
+    return 0;
+}
+
+void KavMaster::OnTwistSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    Unbuilt("KavMaster::OnTwistSpinner");
+}
+
+void KavMaster::GetExistingParts(int (&present)[400]) {
+    Unbuilt("KavMaster::GetExistingParts");
+}
+
+void KavMaster::RefreshHeightSpinner() {
+    Unbuilt("KavMaster::RefreshHeightSpinner");
+}
+
+// Xtra chains, by index.
+
+INode* KavMaster::AddXtraChain(int links, int parentPart, int parentLink) {
+    Unbuilt("KavMaster::AddXtraChain");
+    return nullptr;
+}
+
+bool KavMaster::AddOppositeXtra(int xtra) {
+    Unbuilt("KavMaster::AddOppositeXtra");
+    return false;
+}
+
+bool KavMaster::RemoveXtra(int xtra, bool saveUndo) {
+    Unbuilt("KavMaster::RemoveXtra");
+    return false;
+}
+
+void KavMaster::AttachXtraToNode(int xtra, INode* parent, bool resetOrientation, bool refresh) {
+    Unbuilt("KavMaster::AttachXtraToNode");
+}
+
+bool KavMaster::CanAttachXtraToNode(int xtraId, INode* node) {
+    Unbuilt("KavMaster::CanAttachXtraToNode");
+    return false;
+}
+
+void KavMaster::SeparateOverlappingXtra(int xtra) {
+    Unbuilt("KavMaster::SeparateOverlappingXtra");
+}
+
+void KavMaster::SortXtras() {
+    Unbuilt("KavMaster::SortXtras");
+}
+
+void KavMaster::CollectXtraTree(int part, int link, int level, std::vector<int>& order) {
+    Unbuilt("KavMaster::CollectXtraTree");
+}
+
+// The Xtras panel.
+
+void KavMaster::InitXtrasPanel(HWND window) {
+    Unbuilt("KavMaster::InitXtrasPanel");
+}
+
+void KavMaster::EnableXtrasPanel(HWND window) {
+    Unbuilt("KavMaster::EnableXtrasPanel");
+}
+
+void KavMaster::XtrasPanelCommand(HWND window, WPARAM wParam, LPARAM lParam) {
+    Unbuilt("KavMaster::XtrasPanelCommand");
+}
+
+void KavMaster::FillXtraListBox() {
+    Unbuilt("KavMaster::FillXtraListBox");
+}
+
+void KavMaster::UpdateXtraControls() {
+    Unbuilt("KavMaster::UpdateXtraControls");
+}
+
+void KavMaster::UpdateXtraCreateButtons() {
+    Unbuilt("KavMaster::UpdateXtraCreateButtons");
+}
+
+void KavMaster::SyncXtraListFromScene() {
+    Unbuilt("KavMaster::SyncXtraListFromScene");
+}
+
+void KavMaster::SelectXtraNodesInScene() {
+    Unbuilt("KavMaster::SelectXtraNodesInScene");
+}
+
+void KavMaster::CreateXtraFromPanel(HWND window, int links) {
+    Unbuilt("KavMaster::CreateXtraFromPanel");
+}
+
+void KavMaster::CreateOppositesFromPanel(HWND window) {
+    Unbuilt("KavMaster::CreateOppositesFromPanel");
+}
+
+void KavMaster::DeleteSelectedXtras(HWND window) {
+    Unbuilt("KavMaster::DeleteSelectedXtras");
+}
+
+void KavMaster::RenameCurrentXtra(HWND window) {
+    Unbuilt("KavMaster::RenameCurrentXtra");
+}
+
+void KavMaster::AttachSelectedXtras(INode* node) {
+    Unbuilt("KavMaster::AttachSelectedXtras");
+}
+
+// The motion panel.
+
+void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
+    Unbuilt("KavMaster::BeginEditParams");
+}
+
+void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
+    Unbuilt("KavMaster::EndEditParams");
+}
+
+void KavMaster::AddMotionPanelRollouts(IObjParam* ip, int selectionKind, bool rebind, bool refreshKeyInfo) {
+    Unbuilt("KavMaster::AddMotionPanelRollouts");
+}
+
+void KavMaster::AddKeyframingRollouts(IObjParam* ip) {
+    Unbuilt("KavMaster::AddKeyframingRollouts");
+}
+
+void KavMaster::RebuildMotionPanel() {
+    Unbuilt("KavMaster::RebuildMotionPanel");
+}
+
+void KavMaster::RefreshRollouts(bool full, bool refreshKeyInfo) {
+    Unbuilt("KavMaster::RefreshRollouts");
+}
+
+int KavMaster::UpdateSelectedPart() {
+    Unbuilt("KavMaster::UpdateSelectedPart");
+    return 0;
+}
+
+void KavMaster::UpdateFootstepCreationButtons() {
+    Unbuilt("KavMaster::UpdateFootstepCreationButtons");
+}
+
+void KavMaster::UpdateFootstepSelectionButtons() {
+    Unbuilt("KavMaster::UpdateFootstepSelectionButtons");
+}
+
+void KavMaster::UpdateKeyInfoFootstepButton() {
+    Unbuilt("KavMaster::UpdateKeyInfoFootstepButton");
+}
+
+// What of the rig is shown.
+
+void KavMaster::ApplyBoneObjectDisplay() {
+    Unbuilt("KavMaster::ApplyBoneObjectDisplay");
+}
+
+void KavMaster::ApplyFingerDisplay() {
+    Unbuilt("KavMaster::ApplyFingerDisplay");
+}
+
+void KavMaster::ApplyToeDisplay() {
+    Unbuilt("KavMaster::ApplyToeDisplay");
+}
+
+void KavMaster::ApplyTwistLinkDisplay() {
+    Unbuilt("KavMaster::ApplyTwistLinkDisplay");
+}
+
+void KavMaster::SetDisplayFootsteps(int on) {
+    Unbuilt("KavMaster::SetDisplayFootsteps");
+}
+
+void KavMaster::SetDisplayFootstepNumbers(int on) {
+    Unbuilt("KavMaster::SetDisplayFootstepNumbers");
+}
+
+void KavMaster::RefreshDisplayButtons() {
+    Unbuilt("KavMaster::RefreshDisplayButtons");
+}
+
+void KavMaster::UpdateBoneObjectButton() {
+    Unbuilt("KavMaster::UpdateBoneObjectButton");
+}
+
+void KavMaster::UpdateFootstepDisplayButton() {
+    Unbuilt("KavMaster::UpdateFootstepDisplayButton");
+}
+
+// Drawing in the viewports.
+
+int KavMaster::DrawRigExtras(int t, ViewExp* view, unsigned flags) {
+    Unbuilt("KavMaster::DrawRigExtras");
+    return 0;
+}
+
+int KavMaster::DrawNodeExtras(int part, int link, int t, INode* node, ViewExp* view, unsigned flags,
+                              bool hitTest, bool* hit) {
+    Unbuilt("KavMaster::DrawNodeExtras");
+    return 0;
+}
+
+int KavMaster::DrawNodeMarkers(int part, int link, int t, ViewExp* view, unsigned flags) {
+    Unbuilt("KavMaster::DrawNodeMarkers");
+    return 0;
+}
+
+int KavMaster::DrawLimbPivotMarker(int part, int t, INode* node, ViewExp* view, unsigned flags) {
+    Unbuilt("KavMaster::DrawLimbPivotMarker");
+    return 0;
+}
+
+int KavMaster::DrawLegStateLabel(int part, int link, ViewExp* view, Box3* box) {
+    Unbuilt("KavMaster::DrawLegStateLabel");
+    return 0;
+}
+
+int KavMaster::GetNodeWorldBox(int part, int link, int t, INode* node, ViewExp* view, Box3& box) {
+    Unbuilt("KavMaster::GetNodeWorldBox");
+    return 0;
+}
+
+int KavMaster::DrawLayerGhosts(int t, ViewExp* view, unsigned flags) {
+    Unbuilt("KavMaster::DrawLayerGhosts");
+    return 0;
+}
+
+void KavMaster::DrawLayerGhost(SkeletonRecord& layer, ViewExp* view, GraphicsWindow* window,
+                               const Matrix3& world, int t, const Point3& colour) {
+    Unbuilt("KavMaster::DrawLayerGhost");
+}
+
+void KavMaster::GetLayerGhostsBox(int t, INode* node, ViewExp* view, Box3& box) {
+    Unbuilt("KavMaster::GetLayerGhostsBox");
+}
+
+}  // namespace kavel

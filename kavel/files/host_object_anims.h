@@ -1,0 +1,28 @@
+// The host's own objects that travel with a rig's motion files: what the rig holds, follows or rides on, with
+// their animation.
+#pragma once
+
+#include <vector>
+
+class INode;
+
+namespace kavel {
+
+class KavMaster;
+
+class HostObjectAnims {
+  public:
+    explicit HostObjectAnims(KavMaster* master = nullptr) : master(master) {}
+
+    KavMaster* master;
+    std::vector<INode*> nodes;
+
+    // What a load takes.
+    int loadHostObjects = 1;
+    int loadControllers = 1;
+    int useSelectedObjects = 0;
+    int useSelectedControllers = 0;
+    int blockFound = 0;  // the file held such objects
+};
+
+}  // namespace kavel

@@ -1,0 +1,16 @@
+// Which tracks of the centre of mass are edited.
+#pragma once
+
+namespace kavel {
+
+enum COMTrackBit : int { COMHorizontal = 1, COMVertical = 2, COMTurn = 4 };
+
+struct COMTrackSelection {
+    int trackMask = 0;
+    int lock = 0;  // tracks are combined freely
+    int beingSet = 0;
+};
+
+inline COMTrackSelection comTrackSelection;
+
+}  // namespace kavel

@@ -1,0 +1,17 @@
+// Twist poses for the next rig.
+#pragma once
+
+#include "kavel/keytools/twist_pose.h"
+
+namespace kavel {
+
+struct TwistPoseDefaults {
+    TwistPoseTable builtIn[2];  // arms, legs
+    TwistPoseTable lastUsed[2];
+    float biases[3] = {0.5f, 0.5f, 0.5f};  // forearm, calf, horse link, for both sides
+};
+
+TwistPoseDefaults& GetTwistPoseDefaults();  // made on first use
+void BuildDefaultTwistPoses();              // once
+
+}  // namespace kavel

@@ -1,0 +1,38 @@
+// Operations of this folder that are not built yet. Each disappears from here when it is.
+#include "platform/windows/unbuilt.h"
+
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+
+// Random motion and crowds.
+
+void KavMaster::RunRandomMotionDialog(HWND parent) {
+    Unbuilt("KavMaster::RunRandomMotionDialog");
+}
+
+void KavMaster::CreateRandomMotion(IParamBlock2* block, bool multiple, bool* askBeforeReplacing,
+                                   const Matrix3& start, int startTime) {
+    Unbuilt("KavMaster::CreateRandomMotion");
+}
+
+int KavMaster::GetRandomStartTime() {
+    Unbuilt("KavMaster::GetRandomStartTime");
+    return 0;
+}
+
+void KavMaster::GetRandomStartTransform(Matrix3& transform, IParamBlock2* block) {
+    Unbuilt("KavMaster::GetRandomStartTransform");
+}
+
+int KavMaster::IsReadyForCrowdComputation(int mode) {
+    Unbuilt("KavMaster::IsReadyForCrowdComputation");
+    return 0;
+}
+
+bool KavMaster::IsTimeInLastScriptItem(int t) {
+    Unbuilt("KavMaster::IsTimeInLastScriptItem");
+    return false;
+}
+
+}  // namespace kavel

@@ -1,0 +1,36 @@
+// Paths of the rig's nodes through the animation, one point for each frame. One store serves all rigs: it
+// holds the paths of the rig last computed.
+#pragma once
+
+#include <vector>
+
+#include "kavel/core/part_ids.h"
+#include "platform/host/base/points.h"
+
+namespace kavel {
+
+class KavMaster;
+
+struct Trajectory {
+    Box3 box;
+    std::vector<Point3> points;   // by frame
+    std::vector<Point3> colours;  // red, green, blue; only at the ends of limbs
+    std::vector<int> flags;
+};
+
+struct TrajectoryStore {
+    Trajectory parts[part::StandardCount][kMaxLinks];
+    Trajectory ends[8][10];  // tips of digits and chains, as the dummy nodes
+    struct XtraPaths {
+        Trajectory links[kMaxLinks];
+        Trajectory end;
+    };
+    std::vector<XtraPaths> xtras;
+    const KavMaster* filledFor = nullptr;  // whose paths these are
+
+    void Clear() { *this = TrajectoryStore(); }
+};
+
+TrajectoryStore& GetTrajectoryStore();  // made on first use
+
+}  // namespace kavel

@@ -1,0 +1,137 @@
+// Operations of this folder that are not built yet. Each disappears from here when it is.
+#include "platform/windows/unbuilt.h"
+
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+
+// Switching modes, and conversions between footsteps and free form.
+
+void KavMaster::EnterFigureMode() {
+    Unbuilt("KavMaster::EnterFigureMode");
+}
+
+void KavMaster::EnterFigureModeEx(bool withUndo) {
+    Unbuilt("KavMaster::EnterFigureModeEx");
+}
+
+void KavMaster::ExitFigureMode(bool refresh) {
+    Unbuilt("KavMaster::ExitFigureMode");
+}
+
+void KavMaster::ExitFigureModeEx(bool refresh, bool withUndo) {
+    Unbuilt("KavMaster::ExitFigureModeEx");
+}
+
+void KavMaster::EnterMotionFlowMode() {
+    Unbuilt("KavMaster::EnterMotionFlowMode");
+}
+
+void KavMaster::ExitMotionFlowMode() {
+    Unbuilt("KavMaster::ExitMotionFlowMode");
+}
+
+void KavMaster::EnterMixerMode(bool withUndo) {
+    Unbuilt("KavMaster::EnterMixerMode");
+}
+
+void KavMaster::ExitMixerMode(bool redraw) {
+    Unbuilt("KavMaster::ExitMixerMode");
+}
+
+void KavMaster::EnterBufferMode() {
+    Unbuilt("KavMaster::EnterBufferMode");
+}
+
+void KavMaster::ExitBufferMode() {
+    Unbuilt("KavMaster::ExitBufferMode");
+}
+
+void KavMaster::EnterScaleStrideMode() {
+    Unbuilt("KavMaster::EnterScaleStrideMode");
+}
+
+void KavMaster::ExitScaleStrideMode() {
+    Unbuilt("KavMaster::ExitScaleStrideMode");
+}
+
+void KavMaster::EnterMoveAllMode() {
+    Unbuilt("KavMaster::EnterMoveAllMode");
+}
+
+void KavMaster::ExitMoveAllMode() {
+    Unbuilt("KavMaster::ExitMoveAllMode");
+}
+
+void KavMaster::ResyncMixerRecord() {
+    Unbuilt("KavMaster::ResyncMixerRecord");
+}
+
+void KavMaster::RestoreSubAnimFlags() {
+    Unbuilt("KavMaster::RestoreSubAnimFlags");
+}
+
+void KavMaster::PropagateFigureToLayers() {
+    Unbuilt("KavMaster::PropagateFigureToLayers");
+}
+
+void KavMaster::ConvertToFreeForm() {
+    Unbuilt("KavMaster::ConvertToFreeForm");
+}
+
+int KavMaster::ConvertToFootSteps() {
+    Unbuilt("KavMaster::ConvertToFootSteps");
+    return 0;
+}
+
+// Kinds of rotation keys, the move-all offset, the rig's name.
+
+bool KavMaster::GetEulerActive(int part) {
+    Unbuilt("IKavMaster8::GetEulerActive");
+    return false;
+}
+
+int KavMaster::GetEulerOrder(int part) {
+    Unbuilt("IKavMaster8::GetEulerOrder");
+    return 0;
+}
+
+bool KavMaster::SetEulerActive(int part, int order) {
+    Unbuilt("IKavMaster8::SetEulerActive");
+    return false;
+}
+
+bool KavMaster::SetQuaternionActive(int part) {
+    Unbuilt("IKavMaster8::SetQuaternionActive");
+    return false;
+}
+
+bool KavMaster::SetEulerOrder(int part, int order) {
+    Unbuilt("IKavMaster8::SetEulerOrder");
+    return false;
+}
+
+int KavMaster::CollapseMoveAllMode(int showMessage) {
+    Unbuilt("IKavMaster::CollapseMoveAllMode");
+    return 0;
+}
+
+const char* KavMaster::GetRootName() {
+    Unbuilt("IKavMaster::GetRootName");
+    return "";
+}
+
+void KavMaster::SetRootName(const char* name, bool renameNodes) {
+    Unbuilt("IKavMaster::SetRootName");
+}
+
+void KavMaster::ResetAllLimbKeys() {
+    Unbuilt("IKavMaster::ResetAllLimbKeys");
+}
+
+bool KavMaster::CanCollapseMoveAll() {
+    Unbuilt("KavMaster::CanCollapseMoveAll");
+    return false;
+}
+
+}  // namespace kavel
