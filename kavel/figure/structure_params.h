@@ -34,15 +34,11 @@ struct StructureParams {
     // How the next rig is drawn up in the viewport.
     int creationStructureSource = 1;
     int creationDragHeight = 1;
-
-    int horseLinkAdded = 0;  // the angles of the knees must be found anew
 };
 
-<<<<<<< HEAD
+inline StructureParams structureParams;
+
 // The legs have just got their horse link: leg keys still need its angles.
 inline bool horseLinkAdded = false;
-=======
-inline StructureParams structureParams;
->>>>>>> de00714 (The master's headers: its state by subject, all its operations, the interfaces of other plug-ins and the settings of all rigs)
 
 }  // namespace kavel

@@ -1,15 +1,8 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-<<<<<<< HEAD
-#include "kavel/keytools/twist_links.h"
-
-namespace kavel {
-
-void ComputeTwistLinkTransform(const SkeletonRecord&, int, Matrix3&, int, float, int, int) {
-    Unbuilt("ComputeTwistLinkTransform");
-=======
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/keytools/twist_links.h"
 #include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/master.h"
 
@@ -518,7 +511,10 @@ bool KavMaster::PreviousTwistPose() {
 
 void KavMaster::UpdateTwistPoseRollout() {
     Unbuilt("KavMaster::UpdateTwistPoseRollout");
->>>>>>> de00714 (The master's headers: its state by subject, all its operations, the interfaces of other plug-ins and the settings of all rigs)
+}
+
+void ComputeTwistLinkTransform(const SkeletonRecord&, int, Matrix3&, int, float, int, int) {
+    Unbuilt("ComputeTwistLinkTransform");
 }
 
 }  // namespace kavel

@@ -4,16 +4,14 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
-<<<<<<< HEAD
 #include "kavel/plugin/link_sizes.h"
-=======
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/post_mat_manager.h"
 #include "kavel/plugin/scratch_masters.h"
 #include "kavel/plugin/trajectory.h"
+
 #include "platform/host/core/class_desc.h"
 #include "platform/host/files/scene_stream.h"
->>>>>>> de00714 (The master's headers: its state by subject, all its operations, the interfaces of other plug-ins and the settings of all rigs)
 
 namespace kavel {
 
@@ -28,13 +26,6 @@ void RegisterExitCallback(int) {
     Unbuilt("RegisterExitCallback");
 }
 
-<<<<<<< HEAD
-bool GetLinkSize(const SkeletonRecord&, int, int, float* x, float* y, float* z) {
-    Unbuilt("GetLinkSize");
-    *x = *y = *z = 1;
-    return false;
-}
-=======
 IKavMaster11* IKavMaster11::GetKavMaster11Interface(Animatable&) {
     Unbuilt("IKavMaster11::GetKavMaster11Interface");
     return nullptr;
@@ -1629,6 +1620,11 @@ void KavMaster::CollapseRotSubAnims(bool perFrame, bool keep, INode* node) {
 void KavMaster::CollapsePosSubAnims(bool perFrame, bool keep, INode* node) {
     Unbuilt("IKavMaster::CollapsePosSubAnims");
 }
->>>>>>> de00714 (The master's headers: its state by subject, all its operations, the interfaces of other plug-ins and the settings of all rigs)
+
+bool GetLinkSize(const SkeletonRecord&, int, int, float* x, float* y, float* z) {
+    Unbuilt("GetLinkSize");
+    *x = *y = *z = 1;
+    return false;
+}
 
 }  // namespace kavel
