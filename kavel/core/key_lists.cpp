@@ -245,6 +245,15 @@ void HeadKeyList::SetKey(const HeadKeyRecord& record, int i, std::uint32_t linkT
     SetLinks(*this, record, i, linkTracks, links, kMaxLinkTracks, AssignHeadKeyRecordLink);
 }
 
+void HeadKeyList::EnforceQuatContinuity() {
+    for (std::size_t i = 1; i < records.size(); ++i) {
+        const HeadKeyRecord& former = records[i - 1];
+        HeadKeyRecord& key = records[i];
+        QuatAlign(former.rotation, key.rotation);
+        for (int l = 0; l < kMaxChainLinks; ++l) QuatAlign(former.neck.rotations[l], key.neck.rotations[l]);
+    }
+}
+
 void TurnKeyList::EnforceQuatContinuity() {
     for (std::size_t i = 1; i < records.size(); ++i) QuatAlign(records[i - 1].rotation, records[i].rotation);
 }

@@ -10,6 +10,12 @@ struct LimbKeyRecord;
 struct LimbRecord;
 struct SkeletonRecord;
 
+// In Euler mode an angle that stands alone has its tangents in a component of its own, which curves show, and
+// not in the place that an Euler order would give it. Bend and horse angle take the first, the clavicle's two
+// the others.
+constexpr int kBendComponent = 2;
+constexpr int kClavicleComponents[2] = {2, 1};
+
 // The angles, the upper rotation, the IK blend and the swivel, into the limb's current posture. Run its
 // forward kinematics afterwards. Without keys nothing changes.
 void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time);
@@ -22,7 +28,7 @@ bool EvaluateLimbTargetAtTime(const SkeletonRecord& record, const LimbRecord& li
 // The end position in limb space; false, and nothing written, where there are no keys. A key index may lie
 // between two keys, as GetEasedKeyParameter gives it.
 bool EvaluateLimbEndAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float end[4]);
-bool InterpolateLimbEndAtKeyIndex(const LimbKeyList& list, double keyIndex, float end[4]);
+bool InterpolateLimbEndAtKeyIndex(const LimbRecord& limb, double keyIndex, float end[4]);
 
 // The keys around a time that move the limb, without those that only its digits have.
 bool GetLimbKeySegment(const SkeletonRecord& record, int part, int time, KeySegment* segment);

@@ -59,6 +59,10 @@ void LimbPointToLocal(const LimbRecord& limb, const float frame[16], const float
     MatrixTransformVec4(InverseObjectFrame(limb, frame), point, out);
 }
 
+void LimbPointFromLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]) {
+    MatrixTransformVec4(ObjectFrame(limb, frame), point, out);
+}
+
 void ConvertLimbKeyToObjectSpace(LimbRecord& limb, float target[4], float pivot[4], float orientation[4],
                                  const float frame[16]) {
     LimbKeyRecord& pose = limb.current;

@@ -10,8 +10,9 @@ struct LimbRecord;
 
 bool HasLimbIKObjectMatrix(const LimbRecord& limb);
 
-// A world point in IK-object space.
+// A world point in IK-object space, and back.
 void LimbPointToLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]);
+void LimbPointFromLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]);
 
 // Refreshes the IK target from the end position, then gives target, first pivot and orientation of the
 // current posture in IK-object space.

@@ -176,7 +176,7 @@ void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], cons
     for (int d = 0; d < hand.digitCount; ++d) {
         DigitChain& digit = hand.digits[d];
         Place(hand.worldMatrix, digit.base, digit.worldBase);
-        digit.UpdateTransforms(limb.current.pose.digits[d], digit.linkCount, hand.kind);
+        digit.UpdateTransformsFindLowest(limb.current.pose.digits[d], hand.kind);
         for (int k = 0; k < digit.linkCount; ++k) FinishNode(digit.links[k].box, digit.links[k].node);
     }
     hand.node = hand.worldMatrix;

@@ -88,7 +88,7 @@ void EvaluateLayerOffset(LimbRecord& limb, int time) {
     const KeyTrack& track = *limb.keys.track;
     const auto& keys = limb.keys.records;
     limb.keyParameter = float(track.GetEasedKeyParameter(time, true));
-    InterpolateLimbEndAtKeyIndex(limb.keys, limb.keyParameter, limb.current.endPosition);
+    InterpolateLimbEndAtKeyIndex(limb, limb.keyParameter, limb.current.endPosition);
     const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, track.GetNumKeys() - 1);
     limb.current.swivel = CosineEaseLerp(limb.keyParameter - float(key), keys[key].swivel, keys[next].swivel);
 }

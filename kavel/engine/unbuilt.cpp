@@ -15,7 +15,6 @@
 #include "kavel/engine/layer_collapse.h"
 #include "kavel/engine/leg_generation.h"
 #include "kavel/engine/limb_evaluation.h"
-#include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/link_transforms.h"
 #include "kavel/engine/motion_ranges.h"
 #include "kavel/engine/node_posture.h"
@@ -304,55 +303,6 @@ void RemoveRedundantVerticalKeys(SkeletonRecord&) {
 
 void GetWidenedKeyRange(const SkeletonRecord&, int, int, int*, int*) {
     Unbuilt("GetWidenedKeyRange");
-}
-
-void GetFootPivotPosition(LimbRecord&, int, int, int, bool, float[4]) {
-    Unbuilt("GetFootPivotPosition");
-}
-
-void GetLimbPivotWorldPosition(SkeletonRecord&, LimbRecord&, float[4], float[3]) {
-    Unbuilt("GetLimbPivotWorldPosition");
-}
-
-void PlaceLimbPivotAt(SkeletonRecord&, LimbRecord&, const float[4]) {
-    Unbuilt("PlaceLimbPivotAt");
-}
-
-void SetLimbPivotFromKey(SkeletonRecord&, LimbRecord&, int) {
-    Unbuilt("SetLimbPivotFromKey");
-}
-
-void ComputeLimbPivotAtTime(SkeletonRecord&, LimbRecord&, int) {
-    Unbuilt("ComputeLimbPivotAtTime");
-}
-
-void KeepLegPivotContinuous(SkeletonRecord&, int, int) {
-    Unbuilt("KeepLegPivotContinuous");
-}
-
-void DigitLink::SetLinkBendAngle(float, bool) {
-    Unbuilt("DigitLink::SetLinkBendAngle");
-}
-
-void DigitLink::UpdateLinkBendMatrix(float) {
-    Unbuilt("DigitLink::UpdateLinkBendMatrix");
-}
-
-void DigitChain::ResetPose(bool) {
-    Unbuilt("DigitChain::ResetPose");
-}
-
-void DigitChain::RotateBase(int, float) {
-    Unbuilt("DigitChain::RotateBase");
-}
-
-void DigitChain::UpdateTransforms(const DigitRecord&, int, bool) {
-    Unbuilt("DigitChain::UpdateTransforms");
-}
-
-DigitChain::Lowest DigitChain::UpdateTransformsFindLowest(const DigitRecord&, bool) {
-    Unbuilt("DigitChain::UpdateTransformsFindLowest");
-    return {};
 }
 
 bool SetPartKeyAtTime(SkeletonRecord&, int, int, int, std::uint32_t) {

@@ -3,14 +3,10 @@
 
 #include "kavel/footsteps/airborne_dynamics.h"
 #include "kavel/footsteps/creation_settings.h"
-#include "kavel/footsteps/foot_contact_search.h"
 #include "kavel/footsteps/footprint_track.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "kavel/footsteps/footsteps_from_keys.h"
 #include "kavel/footsteps/ground_geometry.h"
-#include "kavel/footsteps/hand_foot_evaluation.h"
-#include "kavel/footsteps/hand_foot_pose.h"
-#include "kavel/footsteps/head_keys.h"
 #include "kavel/footsteps/limb_key_solving.h"
 #include "kavel/plugin/master.h"
 
@@ -138,88 +134,6 @@ void ResolveLegKeys(SkeletonRecord&) {
 
 void ResolveArmKeys(SkeletonRecord&) {
     Unbuilt("ResolveArmKeys");
-}
-
-void SetHandFootAngles(LimbRecord&, float, float, float) {
-    Unbuilt("SetHandFootAngles");
-}
-
-void SetHandFootPoseFromMatrix(LimbRecord&, const float[16]) {
-    Unbuilt("SetHandFootPoseFromMatrix");
-}
-
-void SetHandFootKind(LimbRecord&, HandFootKind) {
-    Unbuilt("SetHandFootKind");
-}
-
-void ResetFootRelativeRotation(LimbRecord&) {
-    Unbuilt("ResetFootRelativeRotation");
-}
-
-void ResetLimbDigits(LimbRecord&) {
-    Unbuilt("ResetLimbDigits");
-}
-
-void CurlDigits(LimbRecord&, float, float) {
-    Unbuilt("CurlDigits");
-}
-
-void SpreadDigits(LimbRecord&, float) {
-    Unbuilt("SpreadDigits");
-}
-
-void CopyPoseDigits(HandFootPose&, const HandFootPose&) {
-    Unbuilt("CopyPoseDigits");
-}
-
-void CopyDigitsToAllKeys(LimbKeyList&, const LimbKeyRecord&) {
-    Unbuilt("CopyDigitsToAllKeys");
-}
-
-void InterpolatePoseKeys(const LimbKeyList&, float, int, int, HandFootPose&) {
-    Unbuilt("InterpolatePoseKeys");
-}
-
-void SlerpRelativeRotation(const HandFootPose&, const HandFootPose&, float, HandFootPose&) {
-    Unbuilt("SlerpRelativeRotation");
-}
-
-void FindFootContactPoint(LimbRecord&, float[4], float[4], FootContact&, int) {
-    Unbuilt("FindFootContactPoint");
-}
-
-bool TrackFootContactPoint(LimbRecord&, FootContact&, int) {
-    Unbuilt("TrackFootContactPoint");
-    return {};
-}
-
-void EvaluateHandOrFootAtTime(const SkeletonRecord&, const LimbKeyList&, int, LimbKeyRecord&, bool, bool) {
-    Unbuilt("EvaluateHandOrFootAtTime");
-}
-
-void EvaluateHandFootPoseAtTime(const SkeletonRecord&, const LimbKeyList&, LimbKeyRecord&, int, bool, bool) {
-    Unbuilt("EvaluateHandFootPoseAtTime");
-}
-
-void InterpolateLimbKeyQuat(const KeyTrack&, const float* const[4], int, const KeySegment&, const int[4],
-                            float[4]) {
-    Unbuilt("InterpolateLimbKeyQuat");
-}
-
-void EvaluateHeadKeysAtTime(const HeadKeyList&, int, HeadKeyRecord&, int) {
-    Unbuilt("EvaluateHeadKeysAtTime");
-}
-
-void MirrorHeadKey(HeadKeyRecord&) {
-    Unbuilt("MirrorHeadKey");
-}
-
-void ApplyNeckReferenceRotations(const ChainRecord&, HeadKeyList&) {
-    Unbuilt("ApplyNeckReferenceRotations");
-}
-
-void QuatFromYZXAngles(float[4], float, float, float) {
-    Unbuilt("QuatFromYZXAngles");
 }
 
 float FootprintTrack::GetGroundHeightAt(int) const {

@@ -1,0 +1,48 @@
+// Keys of head and neck in motion files and scenes.
+#include <algorithm>
+
+#include "kavel/core/chain_keys.h"
+#include "kavel/core/key_lists.h"
+#include "kavel/files/record_io.h"
+
+namespace kavel {
+namespace {
+
+// From which version on a file holds what.
+constexpr int kNeckVersion = 7;
+constexpr int kTargetVersion = 30;
+constexpr int kEulerVersion = 35;
+
+}  // namespace
+
+void HeadKeyRecord::Write(int valueCount) const {
+    for (float value : rotation.value) RecordWriteFloat(value);
+    for (float value : euler.value) RecordWriteFloat(value);
+    WriteChainKeyRecord(neck, valueCount);
+    RecordWriteFloat(headBlend);
+}
+
+void HeadKeyRecord::Read(int valueCount, bool useOrder, int order) {
+    const int version = CurrentFileVersion();
+    for (float& value : rotation.value) RecordReadFloat(&value);
+    if (version >= kEulerVersion)
+        for (float& value : euler.value) RecordReadFloat(&value);
+    if (version >= kNeckVersion) {
+        ReadChainKeyRecord(neck, valueCount, useOrder, order);
+    } else {
+        const ChainKeyRecord straight;
+        neck.valueCount = std::clamp(valueCount, 0, 3 * kMaxChainLinks);
+        std::copy_n(straight.eulers, neck.valueCount, neck.eulers);
+        std::copy_n(straight.rotations, neck.valueCount / 3, neck.rotations);
+    }
+    if (version >= kTargetVersion) RecordReadFloat(&headBlend);
+}
+
+void HeadKeyList::Write(int valueCount) const {
+    RecordWriteInt(int(records.size()));
+    RecordWriteBool(eulerMode);
+    RecordWriteInt(eulerOrder);
+    for (const HeadKeyRecord& key : records) key.Write(valueCount);
+}
+
+}  // namespace kavel
