@@ -68,7 +68,31 @@ void ResetHorseDirection(LimbRecord& limb) {
     DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
 }
 
-// The horse link keeps its direction, as far as the bend plane allows; the other two reach for its start.
+// Turns the horse link in the bend plane, as little as will do, until the other two links can reach its start.
+// A foot within the leg's reach thus gets to its place.
+void BringHorseLinkWithinReach(const LimbRecord& limb, float direction[3]) {
+    const double upper = limb.linkLength[0], lower = limb.linkLength[1], horse = limb.linkLength[2];
+    const float* end = limb.current.endPosition;
+    const double distance = VecLength(end), product = 2 * distance * horse;
+    if (!(product > 0)) return;
+    // The cosine between horse link and end at which its start lies at a distance from the hip.
+    const auto cosineFor = [&](double reach) {
+        return std::clamp((distance * distance + horse * horse - reach * reach) / product, -1.0, 1.0);
+    };
+    const double former = VecDot(direction, end) / distance;
+    const double cosine = std::clamp(former, cosineFor(upper + lower), cosineFor(upper - lower));
+    if (cosine == former) return;
+
+    float along[3], across[3];
+    VecCopy(end, along);
+    VecNormalize(along);
+    VecCross(along, limb.current.pole, across);
+    const double side = VecDot(direction, across) < 0 ? -1 : 1;
+    const double sine = side * std::sqrt(1 - cosine * cosine);
+    for (int i = 0; i < 3; ++i) direction[i] = float(cosine * along[i] + sine * across[i]);
+}
+
+// The horse link keeps its direction, as far as bend plane and reach allow; the other two reach for its start.
 void SolveHorseLinkLegIK(LimbRecord& limb) {
     LimbKeyRecord& pose = limb.current;
     if (generatingFootstepMotion) ResetHorseDirection(limb);
@@ -76,6 +100,7 @@ void SolveHorseLinkLegIK(LimbRecord& limb) {
     AnglesToDirection(pose.joint[2], pose.joint[3], direction);
     MakePerpendicular(pose.endPosition, pose.pole);
     MakePerpendicular(pose.pole, direction);
+    BringHorseLinkWithinReach(limb, direction);
     DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
 
     float ankle[3], lowerLink[3];

@@ -76,6 +76,28 @@ TEST(LimbKinematics, AngleAndEndDetermineEachOther) {
     }
 }
 
+TEST(LimbKinematics, HorseLinkGivesWayWhereTheFootIsWithinReach) {
+    // Wherever the horse link pointed before, the foot gets to every place that the three links can reach.
+    const float length = 50 + 45 + 20;
+    for (float former : {-2.5f, -0.6f, 0.3f, 1.5f, 3.0f})
+        for (float distance : {4.0f, 40.0f, 80.0f, 100.0f, length - 0.01f}) {
+            LimbRecord leg = StandingLeg(true);
+            leg.current.joint[1] = former;
+            LimbForwardKinematics(leg);
+            const Point end = {{0.6f * distance, -0.8f * distance, 0, 1}};
+            leg.current.endPosition = end;
+            SolveLimbIK(leg);
+            EXPECT_LT(VecDistance(leg.current.endPosition, end), 0.01) << former << ", " << distance;
+        }
+
+    // Beyond that it stretches towards the place.
+    LimbRecord leg = StandingLeg(true);
+    leg.current.endPosition = {{0, -200, 0, 1}};
+    SolveLimbIK(leg);
+    const float stretched[3] = {0, -length, 0};
+    EXPECT_LT(VecDistance(leg.current.endPosition, stretched), 0.1);
+}
+
 TEST(LimbKinematics, BendAngleSetsTheReach) {
     LimbRecord leg = StandingLeg();
     SetLimbBendAngle(leg, kHalfPi);
