@@ -10,22 +10,22 @@ struct SkeletonRecord;
 enum class TangentSides;  // core/limb_key_upkeep.h
 
 // Handles of one link, for the keys from first to last. New keys take the host's default types; with
-// neighbours the keys beside the first one follow. False when nothing was done.
+// neighbours the keys beside the range follow. False when nothing was done.
 bool ComputeKeyTangents(SkeletonRecord& record, int first, int last, int part, int link, TangentSides sides,
                         bool newKeys, bool neighbours);
-// The same with the path of a held hand or foot.
+// The same, neighbours included, with the path of a held hand or foot.
 bool RecomputeKeyTangentsInRange(SkeletonRecord& record, int part, int link, int first, int last,
-                                 TangentSides sides, bool neighbours);
+                                 TangentSides sides, bool newKeys);
 
-// All keys of a part.
-void RecomputePartTangents(SkeletonRecord& record, int part, bool neighbours);
+// All keys of a part, and of the part that shares its track.
+void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 
 // Of one key, after it was set. Nothing happens while the record's tangents are suspended.
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, std::uint32_t linkTracks, int key,
                                     bool newKey, bool neighbours);
 
 // Makes the angles of all keys of a part follow their rotations. Their track then keeps tangents, which are
-// computed anew on demand: with hostDefaults with smooth types for all keys.
+// computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand.
 void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents);
 void RefreshEulerParts(SkeletonRecord& record);  // all parts in Euler mode, without new tangents
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/core/euler_angles.h"
+#include "kavel/core/limb_key_splicing.h"
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/part_ids.h"
 #include "kavel/engine/centre_of_mass_keys.h"
@@ -70,6 +71,25 @@ bool GetHeadAngles(const SkeletonRecord& record, int key, int link, float out[3]
     return true;
 }
 
+void ClearAllAnimation(SkeletonRecord& record) {
+    record.footsteps.Clear();
+    record.airbornePeriods.clear();
+    record.horizontalKeys.Clear();
+    record.turnKeys.Clear();
+    record.verticalKeys.Clear();
+    record.pelvisKeys.Clear();
+    record.headKeys.Clear();
+    for (ChainRecord* chain : {&record.spine, &record.tail, &record.ponytails[0], &record.ponytails[1]})
+        chain->keys.Clear();
+    for (LimbRecord& leg : record.legs) {
+        leg.keys.Clear();
+        leg.hand.contactSamples.clear();
+    }
+    for (LimbRecord& arm : record.arms) arm.keys.Clear();
+    for (PropRecord& prop : record.props) prop.keys.Clear();
+    for (auto& xtra : record.xtras) xtra->keys.Clear();
+}
+
 }  // namespace
 
 bool GetKeyEulerValue(const SkeletonRecord& record, int key, int id, int link, float out[3]) {
@@ -127,6 +147,29 @@ void RefreshPartEulerValues(SkeletonRecord& record, int id, int time) {
     }
 }
 
+void RefreshKeyEulerValues(SkeletonRecord& record, int id) {
+    const auto refresh = [](auto& list, auto refreshKey) {
+        for (std::size_t i = 0; i < list.records.size(); ++i)
+            refreshKey(list, list.records[i], list.track->keys[i].time);
+    };
+    if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
+        refresh(limb->keys, RefreshLimbEulerValues);
+        if (IsArmGroupPartId(id)) refresh(limb->keys, RefreshDigitEulerValues);
+    } else if (id == part::Head || id == part::Neck) {
+        refresh(record.headKeys, RefreshHeadNeckEulerValues);
+    } else if (id == part::Pelvis) {
+        refresh(record.pelvisKeys, RefreshPelvisEulerValues);
+    } else if (id == part::Turn) {
+        refresh(record.turnKeys, RefreshTurnEulerValues);
+    } else if (IsChainPartId(id)) {
+        ChainRecord* chain = GetChainRecord(record, id);
+        if (!chain) return;
+        refresh(chain->keys, [chain](const ChainKeyList& list, ChainKeyRecord& pose, int time) {
+            RefreshChainEulerValues(list, pose, time, chain->entryCount);
+        });
+    }
+}
+
 void SortPartKeys(SkeletonRecord& record, int id) {
     const KeyTrack* track = GetPartKeyTrack(record, id);
     if (!track || track->GetNumKeys() < 2) return;
@@ -148,6 +191,42 @@ void SortPartKeys(SkeletonRecord& record, int id) {
         default:
             if (IsChainPartId(id)) GetChainRecord(record, id)->keys.SortKeys();
     }
+}
+
+void ClearPartAnimation(SkeletonRecord& record, int id, int link) {
+    if (id == part::Footprints) return ClearAllAnimation(record);
+    std::uint32_t linkTracks = LinkTrackBit(GetLinkTrackIndex(record, id, link, false));
+    WidenToSharedLinkTracks(record, id, &linkTracks);
+    const auto clear = [linkTracks](auto& list) {
+        if (list.track) list.ClearLinkTracks(linkTracks);
+    };
+    if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
+        ClearLimbLinkKeys(record, id, linkTracks);
+        if (IsLegGroupPartId(id) && limb->keys.track && !limb->keys.track->separateTracks)
+            limb->hand.contactSamples.clear();
+        return;
+    }
+    switch (id) {
+        case part::Head:
+        case part::Neck:
+            return clear(record.headKeys);
+        case part::Pelvis:
+            return clear(record.pelvisKeys);
+        case part::Vertical:
+            return clear(record.verticalKeys);
+        case part::Horizontal:
+            return clear(record.horizontalKeys);
+        case part::Turn:
+            return clear(record.turnKeys);
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            return clear(record.props[id - part::Prop1].keys);
+        default:
+            break;
+    }
+    ChainRecord* chain = IsChainPartId(id) ? GetChainRecord(record, id) : nullptr;
+    if (chain) clear(chain->keys);
 }
 
 void DeleteLimbKeysOutsideLinkTracks(SkeletonRecord& record, int id) {

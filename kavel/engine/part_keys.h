@@ -11,6 +11,7 @@ bool GetKeyEulerValue(const SkeletonRecord& record, int key, int part, int link,
 
 // Makes the angles of the part's current pose follow its rotations, running on from the key before the time.
 void RefreshPartEulerValues(SkeletonRecord& record, int part, int time);
+void RefreshKeyEulerValues(SkeletonRecord& record, int part);  // the same for all its keys
 
 // By time; of several keys at one time one stays, a selected one if there is any. Props are left alone.
 void SortPartKeys(SkeletonRecord& record, int part);

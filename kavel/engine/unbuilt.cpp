@@ -11,7 +11,6 @@
 #include "kavel/engine/footstep_update.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
-#include "kavel/engine/key_tangents.h"
 #include "kavel/engine/layer_collapse.h"
 #include "kavel/engine/leg_generation.h"
 #include "kavel/engine/limb_evaluation.h"
@@ -20,7 +19,6 @@
 #include "kavel/engine/node_posture.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/part_copies.h"
-#include "kavel/engine/part_keys.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
@@ -318,32 +316,6 @@ void SetHeadKeyWithLinkTracks(HeadKeyList&, const HeadKeyRecord&, int, std::uint
     Unbuilt("SetHeadKeyWithLinkTracks");
 }
 
-bool ComputeKeyTangents(SkeletonRecord&, int, int, int, int, TangentSides, bool, bool) {
-    Unbuilt("ComputeKeyTangents");
-    return {};
-}
-
-bool RecomputeKeyTangentsInRange(SkeletonRecord&, int, int, int, int, TangentSides, bool) {
-    Unbuilt("RecomputeKeyTangentsInRange");
-    return {};
-}
-
-void RecomputePartTangents(SkeletonRecord&, int, bool) {
-    Unbuilt("RecomputePartTangents");
-}
-
-void RecomputeLinkKeyTangentsAtTime(SkeletonRecord&, int, std::uint32_t, int, bool, bool) {
-    Unbuilt("RecomputeLinkKeyTangentsAtTime");
-}
-
-void RefreshPartKeys(SkeletonRecord&, int, bool, bool) {
-    Unbuilt("RefreshPartKeys");
-}
-
-void RefreshEulerParts(SkeletonRecord&) {
-    Unbuilt("RefreshEulerParts");
-}
-
 void CopyPartPosture(SkeletonRecord&, const SkeletonRecord&, int, int, bool) {
     Unbuilt("CopyPartPosture");
 }
@@ -415,10 +387,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord&, const SkeletonRecord&, const Skele
 
 void MergeUpperBodyInRange(SkeletonRecord&, const SkeletonRecord&, const SkeletonRecord&) {
     Unbuilt("MergeUpperBodyInRange");
-}
-
-void ClearPartAnimation(SkeletonRecord&, int, int) {
-    Unbuilt("ClearPartAnimation");
 }
 
 void CopyStructureAndPosture(SkeletonRecord&, const SkeletonRecord&, bool) {

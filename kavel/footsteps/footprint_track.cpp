@@ -1,8 +1,21 @@
 #include "kavel/footsteps/footprint_track.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace kavel {
+
+void FootprintTrack::Clear() {
+    FootprintTrack empty;
+    empty.timeBase = timeBase;
+    empty.allFreeForm = allFreeForm;
+    empty.refReach = refReach;
+    empty.refHeight = refHeight;
+    empty.refLegLength = refLegLength;
+    empty.refPelvisWidth = refPelvisWidth;
+    empty.refGravity = refGravity;
+    *this = std::move(empty);
+}
 
 int FootprintTrack::GetStartTime() const {
     const auto startOf = [](const StepList& steps) { return steps.front().start; };

@@ -50,6 +50,8 @@ struct FootprintTrack {
         return false;
     }
 
+    void Clear();  // removes all footsteps
+
     int GetStartTime() const;                       // of the first step; 0 without any
     int GetEndTime() const;                         // of the last one
     bool GetTimeRange(int* start, int* end) const;  // false, and 0 to 0, without footsteps
