@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/core/curve_point.h"
 #include "kavel/core/footstep_timing.h"
 #include "kavel/core/key_lists.h"
 #include "kavel/core/limb_key_evaluation.h"
@@ -49,26 +50,6 @@ void AlignPoses(const HandFootPose& reference, HandFootPose& pose) {
 
 // Pivot tangents
 
-// A point of the curve of one component, or a handle that leads away from it: time and value.
-struct CurvePoint {
-    double time;
-    double value;
-};
-
-CurvePoint Scaled(CurvePoint v, double factor) {
-    return {v.time * factor, v.value * factor};
-}
-CurvePoint Difference(CurvePoint a, CurvePoint b) {
-    return {a.time - b.time, a.value - b.value};
-}
-double Length(CurvePoint v) {
-    return std::hypot(v.time, v.value);
-}
-CurvePoint Unit(CurvePoint v) {
-    const double length = Length(v);
-    return length > 0 ? Scaled(v, 1 / length) : v;
-}
-
 // The curve of one component around a key. Neighbours that are no part of it are null.
 struct PivotCurve {
     // Parallel to the line between the neighbours; at a peak nearly level, leaning to the nearer neighbour.
@@ -76,7 +57,7 @@ struct PivotCurve {
         if (!previous || !next) return {1, 0};
         const double before = key.time - previous->time, after = next->time - key.time;
         const double rise = key.value - previous->value, further = next->value - key.value;
-        if (rise * further > 0) return Unit(Difference(*next, *previous));
+        if (rise * further > 0) return Unit(*next - *previous);
         if (!leansAtPeaks || before <= 0 || after <= 0) return {1, 0};
         const double w = before / (before + after);
         return {1, (1 - w) / before * rise + w / after * further};
@@ -93,11 +74,11 @@ struct PivotCurve {
         constexpr double kThird = 0.33;
         const CurvePoint* neighbour = sign < 0 ? previous : next;
         if (!neighbour) return {sign * 2.0 * KavGetTicksPerFrame(), 0};
-        const CurvePoint way = Difference(*neighbour, key);
+        const CurvePoint way = *neighbour - key;
         const bool isSmooth = type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;
-        const CurvePoint direction = isSmooth ? Scaled(GetSmoothDirection(type == TANGENT_AUTOMATIC), sign)
-                                              : GetLinearDirection(type, way);
-        return Scaled(direction, kThird * Length(way));
+        const CurvePoint direction =
+            isSmooth ? GetSmoothDirection(type == TANGENT_AUTOMATIC) * sign : GetLinearDirection(type, way);
+        return direction * (kThird * Length(way));
     }
 
     CurvePoint key;
