@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "kavel/engine/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {
@@ -17,6 +18,10 @@ int FootstepStateAtTime(int keyPhase, int keyTime, int time) {
         default:
             return InAir;
     }
+}
+
+bool IsFreeFormAtTime(const SkeletonRecord& record, int time) {
+    return record.freeForm || record.footsteps.IsInFreeFormPeriod(time);
 }
 
 }  // namespace kavel

@@ -33,11 +33,6 @@ SkeletonRecord::SkeletonRecord() {
 
 SkeletonRecord::~SkeletonRecord() = default;
 
-bool IsFreeFormAtTime(const SkeletonRecord& record, int) {
-    Unbuilt("IsFreeFormAtTime");
-    return record.freeForm != 0;
-}
-
 void RefreshLimbEulerValues(const LimbKeyList&, LimbKeyRecord&, int) {
     Unbuilt("RefreshLimbEulerValues");
 }
