@@ -86,20 +86,27 @@ void KeyList<Record>::Clear() {
 }
 
 template <typename Record>
-void KeyList<Record>::SortKeys() {
+void KeyList<Record>::PutKeysInOrder() {
     const std::vector<Key>& keys = track->keys;
+    const auto isBefore = [&keys](int a, int b) { return keys[a].time < keys[b].time; };
     std::vector<int> order(keys.size());
     std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(),
-                     [&keys](int a, int b) { return keys[a].time < keys[b].time; });
+    if (std::is_sorted(order.begin(), order.end(), isBefore)) return;
+    std::stable_sort(order.begin(), order.end(), isBefore);
+    ArrangeKeys(*this, order);
+}
 
+template <typename Record>
+void KeyList<Record>::SortKeys() {
+    PutKeysInOrder();
+    const std::vector<Key>& keys = track->keys;
     std::vector<int> kept;
-    for (int i : order)
+    for (int i = 0; i < int(keys.size()); ++i)
         if (kept.empty() || keys[kept.back()].time != keys[i].time)
             kept.push_back(i);
         else if (keys[i].selected && !keys[kept.back()].selected)
             kept.back() = i;
-    ArrangeKeys(*this, kept);
+    if (kept.size() < keys.size()) ArrangeKeys(*this, kept);
 }
 
 template <typename Record>

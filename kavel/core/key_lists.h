@@ -25,7 +25,8 @@ struct KeyList {
 
     // All keys.
     void Clear();
-    void SortKeys();  // by time. Of several at one time the first selected stays, else the first
+    void PutKeysInOrder();  // by time; all of them stay
+    void SortKeys();        // by time. Of several at one time the first selected stays, else the first
     void ClearLinkTracks(std::uint32_t linkTracks);
     void DeleteKeysOutsideLinkTracks();
     // Deletes what the track's check rejects: keys at one time, and with rejectOutside those outside the

@@ -3,7 +3,6 @@
 
 #include "kavel/footsteps/airborne_dynamics.h"
 #include "kavel/footsteps/creation_settings.h"
-#include "kavel/footsteps/footprint_track.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "kavel/footsteps/footsteps_from_keys.h"
 #include "kavel/footsteps/ground_geometry.h"
@@ -134,16 +133,6 @@ void ResolveLegKeys(SkeletonRecord&) {
 
 void ResolveArmKeys(SkeletonRecord&) {
     Unbuilt("ResolveArmKeys");
-}
-
-float FootprintTrack::GetGroundHeightAt(int) const {
-    Unbuilt("FootprintTrack::GetGroundHeightAt");
-    return 0;
-}
-
-bool FootprintTrack::IsInFreeFormPeriod(int) const {
-    Unbuilt("FootprintTrack::IsInFreeFormPeriod");
-    return allFreeForm != 0;
 }
 
 }  // namespace kavel

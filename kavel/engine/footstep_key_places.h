@@ -1,0 +1,15 @@
+// Every key keeps its place in the gait when footsteps change their times: a third of the way between two
+// transitions, it stays there.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Run it whenever keys were set or footsteps rebuilt. Does nothing in free form.
+void RecordKeyFootstepPhases(SkeletonRecord& record);
+
+// Moves the keys to the same places between the new times of the transitions that were saved.
+void ApplyKeyFootstepPhases(SkeletonRecord& record);
+
+}  // namespace kavel

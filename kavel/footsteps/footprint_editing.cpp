@@ -1,0 +1,240 @@
+// Footsteps come, go and change places.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "kavel/core/footstep_timing.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/footprint_track.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+void AssignBit(BitArray& bits, int i, bool on) {
+    on ? bits.Set(i) : bits.Clear(i);
+}
+
+void SwapBits(BitArray& bits, int a, int b) {
+    const bool wasSet = bits.Test(a);
+    AssignBit(bits, a, bits.Test(b));
+    AssignBit(bits, b, wasSet);
+}
+
+// Gives a footstep another index; those between move up.
+void MoveFootstep(FootprintTrack& track, int from, int to) {
+    const int step = from < to ? 1 : -1;
+    const auto move = [&](auto& array) {
+        for (int i = from; i != to; i += step) std::swap(array[i], array[i + step]);
+    };
+    move(track.positions);
+    move(track.headings);
+    move(track.supportHeadings);
+    move(track.freeFormStart);
+    move(track.freeFormEnd);
+    move(track.matrices);
+    for (BitArray* bits : {&track.startSelected, &track.endSelected, &track.activeSteps, &track.keyedSteps,
+                           &track.freeFormSteps})
+        for (int i = from; i != to; i += step) SwapBits(*bits, i, i + step);
+    for (StepList& steps : track.sideLists)
+        for (StepEntry& entry : steps)
+            if (entry.step == from)
+                entry.step = to;
+            else if (entry.step >= std::min(from, to) && entry.step <= std::max(from, to))
+                entry.step -= step;
+    track.RebuildSideIndex();
+}
+
+// The last footstep of a side before an index; -1: none.
+int LastStepBefore(const FootprintTrack& track, int index, int side) {
+    int i = std::min(index, track.count) - 1;
+    while (i >= 0 && track.sides[i] != side) --i;
+    return i;
+}
+
+void CopyFootstep(const FootprintTrack& from, int i, FootprintTrack& to, int k, int timeOffset) {
+    to.positions[k] = from.positions[i];
+    to.headings[k] = from.headings[i];
+    to.supportHeadings[k] = from.supportHeadings[i];
+    to.matrices[k] = from.matrices[i];
+    AssignBit(to.freeFormSteps, k, from.freeFormSteps.Test(i));
+    const StepEntry& entry = from.EntryOf(i);
+    to.sideLists[int(from.sides[i])].push_back({entry.start + timeOffset, entry.duration, k});
+}
+
+}  // namespace
+
+bool FootprintTrack::InsertStep(int index, int side, int start, int duration, const float position[4],
+                                float heading) {
+    if (index < 0 || index > count || side < 0 || side > 1) return false;
+    const int before = LastStepBefore(*this, index, side);
+    const int slot = before < 0 ? 0 : sideSlots[before] + 1;
+    const int last = count;
+    SetCount(count + 1);
+    std::copy_n(position, 4, positions[last].value);
+    headings[last] = heading;
+    sideLists[side].insert(sideLists[side].begin() + slot, {start, duration, last});
+    MoveFootstep(*this, last, index);
+    ClearFreeFormBefore(index);
+    StoreFreeFormPeriods();
+    return true;
+}
+
+bool FootprintTrack::DeleteStep(int index) {
+    if (index < 0 || index >= count) return false;
+    const int last = count - 1;
+    MoveFootstep(*this, index, last);
+    StepList& steps = sideLists[int(sides[last])];
+    steps.erase(steps.begin() + sideSlots[last]);
+    SetCount(last);
+    RebuildSideIndex();
+    StoreFreeFormPeriods();
+    return true;
+}
+
+int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDuration, int groundDuration,
+                                        int doubleSupport, bool adjust, bool noPairing) {
+    const int steps[2] = {LastStepBefore(*this, index, 0), LastStepBefore(*this, index, 1)};
+    if (steps[0] < 0 && steps[1] < 0) return -1;
+    StepEntry* const own = steps[side] < 0 ? nullptr : &EntryOf(steps[side]);
+    StepEntry* const other = steps[1 - side] < 0 ? nullptr : &EntryOf(steps[1 - side]);
+    // Of two that end together the left one counts.
+    const bool ownIsLatest =
+        !other || (own && (side == 1 ? own->End() >= other->End() : own->End() > other->End()));
+
+    switch (gait) {
+        case Walking: {
+            if (!ownIsLatest) {
+                const int start = other->End() - doubleSupport;
+                if (!own || start > own->End()) return start;
+            }
+            const bool mayAdjust =
+                other && !activeSteps.Test(steps[1 - side]) && (!ownIsLatest || own->start <= other->start);
+            if (adjust && mayAdjust)
+                other->duration =
+                    own->End() + groundDuration + GetTicksPerFrame() - other->start - doubleSupport;
+            return own->End() + groundDuration - 2 * doubleSupport;
+        }
+        case Running:
+            return (ownIsLatest ? own : other)->End() + airDuration;
+        case Jumping: {
+            if (ownIsLatest) return own->End() + airDuration;
+            const bool isFree =
+                !own || (other->start > own->End() - GetTicksPerFrame() && other->duration == groundDuration);
+            return isFree && !noPairing ? other->start : other->End() + airDuration;
+        }
+        default:
+            return 0;
+    }
+}
+
+void FootprintTrack::ClearFreeFormBefore(int index) {
+    const int a = LastStepBefore(*this, index, 0);
+    const int b = LastStepBefore(*this, index, 1);
+    if (a < 0 || b < 0)
+        freeFormSteps.Clear(std::max(a, b));
+    else if (EntryOf(a).End() != EntryOf(b).End())
+        freeFormSteps.Clear(EntryOf(a).End() > EntryOf(b).End() ? a : b);
+    else
+        freeFormSteps.Clear(std::max(a, b));
+}
+
+void FootprintTrack::SwapFootsteps(int a, int b) {
+    std::swap(EntryOf(a).step, EntryOf(b).step);
+    std::swap(positions[a], positions[b]);
+    std::swap(headings[a], headings[b]);
+    std::swap(supportHeadings[a], supportHeadings[b]);
+    std::swap(sides[a], sides[b]);
+    std::swap(sideSlots[a], sideSlots[b]);
+    std::swap(matrices[a], matrices[b]);
+    for (BitArray* bits : {&startSelected, &endSelected, &activeSteps, &keyedSteps}) SwapBits(*bits, a, b);
+}
+
+void FootprintTrack::ExtractRange(FootprintTrack& destination, int first, int last, int starts[2],
+                                  int ends[2]) const {
+    destination.Clear();
+    first = std::max(first, 0);
+    last = std::min(last, count - 1);
+    if (first > last) {
+        for (int side = 0; side < 2; ++side) starts[side] = ends[side] = 0;
+        return;
+    }
+
+    const int startTime = EntryOf(first).start;
+    const auto endBehind = [this](int i) {
+        const StepList& steps = sideLists[int(sides[i])];
+        const size_t next = size_t(sideSlots[i]) + 1;
+        return next < steps.size() ? steps[next].start - 1 : GetEndTime();
+    };
+    for (int side = 0; side < 2; ++side) {
+        int begin = first;
+        while (begin < count && sides[begin] != side) ++begin;
+        starts[side] = begin < count ? EntryOf(begin).start : startTime;
+        const int end = LastStepBefore(*this, last + 1, side);
+        ends[side] = endBehind(end < 0 ? last : end);
+    }
+
+    destination.SetCount(last - first + 1);
+    for (int i = first; i <= last; ++i) {
+        CopyFootstep(*this, i, destination, i - first, -startTime);
+        AssignBit(destination.activeSteps, i - first, activeSteps.Test(i));
+    }
+    destination.RebuildSideIndex();
+    destination.StoreFreeFormPeriods();
+}
+
+bool FootprintTrack::SpliceRange(const FootprintTrack& base, int index, FootprintTrack& result,
+                                 int starts[2]) const {
+    if (index < 0 || index >= base.count) return false;
+    result.CopyFrom(base);
+    const int startTime = base.EntryOf(index).start;
+    size_t kept[2];
+    for (int side = 0; side < 2; ++side) {
+        const int before = LastStepBefore(base, index, side);
+        kept[side] = before < 0 ? 0 : base.sideSlots[before] + 1;
+        result.sideLists[side].resize(kept[side]);
+    }
+    result.SetCount(index);
+    result.SetCount(index + count);
+    for (int i = 0; i < count; ++i) {
+        CopyFootstep(*this, i, result, index + i, startTime);
+        result.activeSteps.Set(index + i);
+    }
+    result.RebuildSideIndex();
+
+    // Both feet came down together: the new footsteps replace both.
+    const int other = 1 - base.sides[index];
+    const StepList& steps = result.sideLists[other];
+    if (kept[other] > 0 && steps[kept[other] - 1].start == startTime)
+        result.DeleteStep(steps[--kept[other]].step);
+    result.StoreFreeFormPeriods();
+    if (result.HasTouchingSteps()) return false;
+    for (int side = 0; side < 2; ++side)
+        starts[side] =
+            kept[side] < result.sideLists[side].size() ? result.sideLists[side][kept[side]].start : startTime;
+    return true;
+}
+
+void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float z, float heading,
+                            float halfWidth, bool firstIsSide0) {
+    constexpr int kFrames = 5;
+    FootprintTrack& track = record.footsteps;
+    track.Clear();
+    track.SetCount(2);
+    for (int side = 0; side < 2; ++side) {
+        const int i = (side == 0) == firstIsSide0 ? 0 : 1;
+        const float offset = side == 0 ? halfWidth : -halfWidth;
+        track.positions[i] = {{x + offset * std::sin(heading), height, z + offset * std::cos(heading), 1}};
+        track.headings[i] = heading;
+        track.sideLists[side] = {{0, kFrames * GetTicksPerFrame(), i}};
+    }
+    track.RebuildSideIndex();
+    track.refLegLength = ComputeLegLengths(record);
+    track.refPelvisWidth = record.pelvisDims[6];
+    track.refGravity = record.gravity;
+    RebuildFootstepMatrices(track);
+}
+
+}  // namespace kavel

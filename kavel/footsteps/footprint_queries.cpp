@@ -1,0 +1,186 @@
+// What the feet do at a time, and the periods in free form between footsteps.
+#include <algorithm>
+
+#include "kavel/engine/footstep_phases.h"
+#include "kavel/footsteps/footprint_track.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+int CountStartedSteps(const StepList& steps, int time) {
+    const auto next = std::find_if(steps.begin(), steps.end(),
+                                   [time](const StepEntry& entry) { return entry.start > time; });
+    return int(next - steps.begin());
+}
+
+// The last step that began by then, or the first of all.
+const StepEntry& StepAt(const StepList& steps, int time) {
+    return steps[std::max(CountStartedSteps(steps, time) - 1, 0)];
+}
+
+}  // namespace
+
+int FootprintTrack::GetPhaseAt(int side, int time) const {
+    const StepList& steps = sideLists[side];
+    if (steps.empty() || time < steps.front().start) return InAir;
+    const StepEntry& entry = StepAt(steps, time);
+    if (time == entry.start) return TouchDown;
+    if (time == entry.End()) return LiftOff;
+    return time < entry.End() ? OnGround : InAir;
+}
+
+int FootprintTrack::GetFootstepIndexAt(int side, int time) const {
+    return sideLists[side].empty() ? -1 : StepAt(sideLists[side], time).step;
+}
+
+void FootprintTrack::GetSurroundingSteps(int side, int time, int* previousEnd, int* nextStart,
+                                         int* previousStep, int* nextStep) const {
+    const StepList& steps = sideLists[side];
+    if (steps.empty()) return;
+    const int next = CountStartedSteps(steps, time);
+    if (next == int(steps.size())) {
+        *previousEnd = *nextStart = steps.back().start;
+        *previousStep = *nextStep = steps.back().step;
+        return;
+    }
+    const StepEntry& previous = steps[std::max(next - 1, 0)];
+    *previousEnd = previous.End();
+    *nextStart = steps[next].start;
+    *previousStep = previous.step;
+    *nextStep = steps[next].step;
+}
+
+void FootprintTrack::GetStepQuad(int side, int time, int* s0, int* s1, int* s2, int* s3) const {
+    const StepList& steps = sideLists[side];
+    if (steps.empty()) return;
+    const int last = int(steps.size()) - 1;
+    const int next = std::min(CountStartedSteps(steps, time), last);
+    *s0 = steps[std::max(next - 2, 0)].step;
+    *s1 = steps[std::max(next - 1, 0)].step;
+    *s2 = steps[next].step;
+    *s3 = steps[std::min(next + 1, last)].step;
+}
+
+void FootprintTrack::GetStepPositionAt(float out[4], int side, int time) const {
+    if (sideLists[side].empty()) return;
+    std::copy_n(positions[StepAt(sideLists[side], time).step].value, 4, out);
+    if (generatingFootstepMotion) out[1] = 0;
+}
+
+float FootprintTrack::GetHeadingAt(int side, int time) const {
+    const StepList& steps = sideLists[sideLists[side].empty() ? 1 - side : side];
+    return steps.empty() ? 0 : -headings[StepAt(steps, time).step];
+}
+
+float FootprintTrack::GetGroundHeightAt(int time) const {
+    if (count == 0) return 0;
+    if (time < 0) return positions[0][1];
+    for (int i = 0; i < count; ++i) {
+        if (time >= EntryOf(i).End()) continue;
+        const bool isOnNext = i + 1 < count && time >= EntryOf(i + 1).start && time < EntryOf(i + 1).End();
+        return positions[isOnNext ? i + 1 : i][1];
+    }
+    return positions[count - 1][1];
+}
+
+int FootprintTrack::FindOppositeStep(int footstep) const {
+    const int side = sides[footstep];
+    for (int i = footstep; i < count; ++i)
+        if (sides[i] != side) return i;
+    for (int i = footstep - 1; i >= 0; --i)
+        if (sides[i] != side) return i;
+    return -1;
+}
+
+bool FootprintTrack::GetFreeFormPeriod(int footstep, int* start, int* end, int* next) const {
+    if (footstep < 0 || footstep >= count - 1) return false;
+    const StepEntry& entry = EntryOf(footstep);
+    *start = entry.End();
+    if (entry.duration < 1) return false;
+
+    const int opposite = FindOppositeStep(footstep);
+    int support;
+    if (opposite >= 0 &&
+        FindSupportAt(sideLists[int(sides[opposite])], sideSlots[opposite], *start, &support))
+        return false;
+    const StepList& steps = sideLists[int(sides[footstep])];
+    const size_t following = size_t(sideSlots[footstep]) + 1;
+    if (following < steps.size() && steps[following].start <= *start) return false;
+
+    for (int i = footstep; i < count; ++i)
+        if (EntryOf(i).start > *start) {
+            *end = EntryOf(i).start - GetTicksPerFrame();
+            *next = i;
+            return true;
+        }
+    return false;
+}
+
+bool FootprintTrack::IsInFreeFormPeriod(int time) const {
+    if (allFreeForm) return true;
+    for (int i = 0; i < count; ++i) {
+        int start, end, next;
+        if (freeFormSteps.Test(i) && GetFreeFormPeriod(i, &start, &end, &next) && time > start &&
+            time < end + GetTicksPerFrame())
+            return true;
+    }
+    return false;
+}
+
+bool FootprintTrack::FindFreeFormPeriodAt(int time, int* start, int* end, int* footstep, int* next) const {
+    for (int i = 0; i < count; ++i) {
+        int from, to, following;
+        if (!freeFormSteps.Test(i) || !GetFreeFormPeriod(i, &from, &to, &following)) continue;
+        if (time <= from || time > to) continue;
+        *start = from;
+        *end = to;
+        *footstep = i;
+        *next = following;
+        return true;
+    }
+    return false;
+}
+
+bool FootprintTrack::IsInFreeFormStep(int time) const {
+    for (int i = 0; i < count; ++i)
+        if (freeFormSteps.Test(i) && time >= EntryOf(i).start && time <= EntryOf(i).End()) return true;
+    return false;
+}
+
+void FootprintTrack::StoreFreeFormPeriods() {
+    for (int i = 0; i < count; ++i) {
+        int start, end, next;
+        const bool exists = freeFormSteps.Test(i) && GetFreeFormPeriod(i, &start, &end, &next);
+        freeFormStart[i] = exists ? start : 0;
+        freeFormEnd[i] = exists ? end : 0;
+    }
+}
+
+void FootprintTrack::MoveFreeFormFlags() {
+    const auto lastFrame = [this](int i) { return EntryOf(i).End() - GetTicksPerFrame(); };
+    for (int i = 0; i < count; ++i) {
+        if (!freeFormSteps.Test(i)) continue;
+        const int opposite = FindOppositeStep(i);
+        if (opposite < 0) continue;
+        const StepList& steps = sideLists[int(sides[opposite])];
+        int slot;
+        if (!FindSupportAt(steps, sideSlots[opposite], lastFrame(i), &slot)) continue;
+        const int supporting = steps[slot].step;
+        if (lastFrame(supporting) == lastFrame(i)) continue;  // both feet leave the ground together
+
+        // The other foot now leaves the ground last: the period is behind that one.
+        freeFormSteps.Clear(i);
+        const auto wasInPeriod = [this, i](int t) { return t >= freeFormStart[i] && t <= freeFormEnd[i]; };
+        int start, end, next;
+        if (!freeFormSteps.Test(supporting) && GetFreeFormPeriod(supporting, &start, &end, &next) &&
+            (wasInPeriod(start) || wasInPeriod(end))) {
+            freeFormSteps.Set(supporting);
+            freeFormStart[supporting] = start;
+            freeFormEnd[supporting] = end;
+        }
+        freeFormStart[i] = freeFormEnd[i] = 0;
+    }
+}
+
+}  // namespace kavel
