@@ -11,6 +11,7 @@
 #include "kavel/core/vectors.h"
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/link_transforms.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
@@ -85,6 +86,98 @@ TEST(PostureEvaluation, RigsDoNotDisturbEachOther) {
         RunForwardKinematics(*first.figure, true);
         ExpectSame(Snapshot(*first.figure), SnapshotAt(*alone.figure, time));
     }
+}
+
+// Where hands and feet are.
+std::vector<Matrix3> Ends(const SkeletonRecord& figure) {
+    std::vector<Matrix3> ends;
+    for (const int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        GetLinkTransform(figure, part, GetLinkCount(figure, part) - 1, ends.emplace_back());
+    return ends;
+}
+
+// The limb keeps its hand or foot where it is now.
+void HoldEnd(SkeletonRecord& figure, int part) {
+    Matrix3 end;
+    const int link = GetLinkCount(figure, part) - 1;
+    GetLinkTransform(figure, part, link, end);
+    SetLinkTransform(figure, part, link, end);  // takes its orientation in the world
+    LimbRecord& limb = *GetLimbRecordOfPart(figure, part);
+    float offset[3];
+    GetLimbPivotWorldPosition(figure, limb, limb.current.firstPivot, offset);
+    limb.current.ikSpace = 2;
+    limb.current.ikBlend = 1;
+}
+
+class HeldLimbs : public testing::Test {
+  protected:
+    HeldLimbs() {
+        std::mt19937 random(5);
+        figure->freeForm = 1;
+        figure->horizontalCurrent.balanceFactor = 0;
+        PoseAtRandom(*figure, random);
+        for (const int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+            HoldEnd(*figure, part);
+        ends = Ends(*figure);
+        KeyPosture(*figure, 0);
+    }
+
+    std::unique_ptr<SkeletonRecord> figure = StandingFigure();
+    std::vector<Matrix3> ends;
+};
+
+TEST_F(HeldLimbs, StayWhereTheyAreWhileTheBodyMoves) {
+    Matrix& com = figure->comMatrix;
+    com[12] += 12;
+    com[13] -= 7;
+    com[14] += 9;
+    const float turn[3] = {0.05f, -0.08f, 0.05f};
+    QuatRotateByEuler(figure->turnCurrent.rotation, turn);
+    KeyPosture(*figure, kSecondKey);
+    for (const int time : {0, 3 * kFrame, 7 * kFrame + 40, kSecondKey}) {
+        SnapshotAt(*figure, time);
+        SCOPED_TRACE(time);
+        ExpectSame(Ends(*figure), ends);
+    }
+    EvaluatePosture(*figure, 0, 1);
+    OffsetComPosition(*figure, 5, -10, 5, 0);
+    RunForwardKinematics(*figure, true);
+    ExpectSame(Ends(*figure), ends);
+}
+
+TEST(PostureEvaluation, TheHeadFacesItsTarget) {
+    Dancer dancer(6);
+    SkeletonRecord& figure = *dancer.figure;
+    for (HeadKeyRecord& key : figure.headKeys.records) key.headBlend = 1;
+    const auto head = [&figure](float x, float y, float z) {
+        const float target[3] = {x, y, z};
+        VecCopy(target, figure.headTargetPoint);
+        SnapshotAt(figure, 0);
+        Matrix3 node;
+        GetLinkTransform(figure, part::Head, 0, node);
+        return node;
+    };
+    const Matrix3 keyed = head(0, 0, 0);
+    const Matrix3 aimed = head(300, 40, 500);
+    const Point3 direction = Normalize(Point3(300, 40, 500) - aimed.Translation());
+    EXPECT_LT(Length(aimed.Row(1) - direction), 1e-3);
+    EXPECT_GT(aimed.Row(0).z, 0) << "upright";
+    const Point3 neck = keyed.Translation();
+    EXPECT_TRUE(head(neck.x, neck.y, neck.z + 100).Equals(keyed, 0.01f)) << "no heading straight above";
+}
+
+TEST(PostureEvaluation, TheBodyLeansAgainstItsSpineUnderItsNode) {
+    const auto figure = StandingFigure();
+    figure->freeForm = 1;
+    for (Rotation& link : figure->spine.current.rotations) {  // bent forward
+        const float turn[3] = {0, 0, -0.2f};
+        QuatRotateByEuler(link, turn);
+    }
+    KeyPosture(*figure, 0);
+    SnapshotAt(*figure, 0);
+    EXPECT_LT(figure->comMatrix[12], -5);
+    EXPECT_NEAR(figure->comMatrix[14], 0, 1e-3);
+    EXPECT_NEAR(figure->comHostMatrix[12], 0, 1e-3);
 }
 
 int allocations = 0;
