@@ -230,7 +230,6 @@ void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int tim
     const Matrix& carrier = isLeg ? record.comMatrix : limb.linkWorld[5];
     UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, true);
     if (isLeg) UpdateFootOrientation(record, limb);
-    RunForwardKinematics(record, true);
 
     const bool isBlended = pose.ikBlend < 1;
     if (isBlended) LimbForwardKinematics(limb);
