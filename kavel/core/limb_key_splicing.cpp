@@ -28,7 +28,9 @@ int FindLimbKeySpliceIndex(const LimbKeyList& list, int time) {
     const int inAir = FindPhase(list, key, InAir);
     if (list.records[inAir].footstepPhase != InAir) return key + 1;
     const int touchDown = FindPhase(list, inAir, TouchDown);
-    return list.track->keys[touchDown].footstepPeriodKind == 0 ? touchDown : touchDown + 1;
+    const bool isOnFootstep = list.records[touchDown].footstepPhase == TouchDown &&
+                              list.track->keys[touchDown].footstepPeriodKind == 0;
+    return isOnFootstep ? touchDown : touchDown + 1;
 }
 
 void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int offset) {
