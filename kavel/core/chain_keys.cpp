@@ -1,6 +1,9 @@
 #include "kavel/core/chain_keys.h"
 
+#include <algorithm>
+
 #include "kavel/core/euler_angles.h"
+#include "kavel/core/key_records.h"
 #include "kavel/core/matrices.h"
 #include "platform/host/base/quat.h"
 
@@ -17,6 +20,17 @@ void QuatToEulerAngles(float* x, float* y, float* z, const float q[4], bool useO
         float m[16];
         QuatToMatrix(q, m);
         MatrixToEulerReversed(x, y, z, m);
+    }
+}
+
+void MirrorChainKey(ChainKeyRecord& key, int valueCount, bool useOrder, int order) {
+    key.base[2] = -key.base[2];
+    for (int link = 0; link < std::min(valueCount / 3, kMaxChainLinks); ++link) {
+        float* rotation = key.rotations[link];
+        rotation[0] = -rotation[0];
+        rotation[1] = -rotation[1];
+        float* angles = key.eulers + 3 * link;
+        QuatToEulerAngles(angles + 2, angles, angles + 1, rotation, useOrder, order);
     }
 }
 

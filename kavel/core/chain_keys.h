@@ -9,6 +9,9 @@ struct ChainKeyRecord;
 // passed in.
 void QuatToEulerAngles(float* x, float* y, float* z, const float rotation[4], bool useOrder, int order);
 
+// Onto the other side of the body.
+void MirrorChainKey(ChainKeyRecord& key, int valueCount, bool useOrder, int order);
+
 // valueCount: three for each link. A key of a chain with another number of links is fitted.
 void WriteChainKeyRecord(const ChainKeyRecord& record, int valueCount);
 void ReadChainKeyRecord(ChainKeyRecord& record, int valueCount, bool useOrder, int order);

@@ -261,6 +261,17 @@ void HeadKeyList::EnforceQuatContinuity() {
     }
 }
 
+void ChainKeyList::EnforceLinkQuatContinuity() {
+    for (std::size_t i = 1; i < records.size(); ++i)
+        for (int link = 0; link < kMaxChainLinks; ++link)
+            QuatAlign(records[i - 1].rotations[link], records[i].rotations[link]);
+}
+
+void PropKeyList::EnforceQuatContinuity() {
+    for (std::size_t i = 1; i < records.size(); ++i)
+        for (int r = 0; r < 4; ++r) QuatAlign(records[i - 1].rotations[r], records[i].rotations[r]);
+}
+
 void TurnKeyList::EnforceQuatContinuity() {
     for (std::size_t i = 1; i < records.size(); ++i) QuatAlign(records[i - 1].rotation, records[i].rotation);
 }

@@ -95,6 +95,7 @@ struct ChainKeyList : RotationKeyList<ChainKeyRecord> {
     void SetKey(const ChainKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links);
     using KeyList::InsertKey;
     void InsertKey(const ChainKeyRecord& record, int i, int time, int link);
+    void EnforceLinkQuatContinuity();  // as for limbs
 };
 
 // The head's link comes after those of the neck.
@@ -112,7 +113,10 @@ struct TurnKeyList : RotationKeyList<TurnKeyRecord> {
 struct PelvisKeyList : RotationKeyList<PelvisKeyRecord> {};
 struct VerticalKeyList : KeyList<VerticalKeyRecord> {};
 struct HorizontalKeyList : KeyList<HorizontalKeyRecord> {};
-struct PropKeyList : KeyList<PropKeyRecord> {};
+
+struct PropKeyList : KeyList<PropKeyRecord> {
+    void EnforceQuatContinuity();  // of its own rotation and of all offsets
+};
 
 extern template struct KeyList<LimbKeyRecord>;
 extern template struct KeyList<ChainKeyRecord>;

@@ -17,4 +17,7 @@ void GetPropPlacementForParent(const SkeletonRecord& record, const PropKeyRecord
 // The offsets to the parents that the prop does not hang from, or to all of them.
 void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pose, bool all);
 
+// Keys from first on, before end: their offsets from the posture at their times.
+void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end);
+
 }  // namespace kavel

@@ -26,4 +26,8 @@ void ComputePropParentOffsetsEx(const SkeletonRecord&, PropKeyRecord&, bool) {
     Unbuilt("ComputePropParentOffsetsEx");
 }
 
+void RecomputePropKeyOffsets(SkeletonRecord&, PropKeyList&, int, int) {
+    Unbuilt("RecomputePropKeyOffsets");
+}
+
 }  // namespace kavel

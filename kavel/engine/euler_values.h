@@ -17,6 +17,7 @@ struct TurnKeyRecord;
 
 void RefreshLimbEulerValues(const LimbKeyList& list, LimbKeyRecord& current, int time);
 void RefreshDigitEulerValues(const LimbKeyList& list, LimbKeyRecord& current, int time);
+void WrapDigitBendAngles(LimbKeyRecord& current);  // in every mode; into the half turns either way
 void RefreshChainEulerValues(const ChainKeyList& list, ChainKeyRecord& current, int time, int valueCount);
 void RefreshHeadNeckEulerValues(const HeadKeyList& list, HeadKeyRecord& current, int time);
 void RefreshPelvisEulerValues(const PelvisKeyList& list, PelvisKeyRecord& current, int time);

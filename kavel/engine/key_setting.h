@@ -7,10 +7,6 @@
 
 namespace kavel {
 
-struct ChainKeyList;
-struct ChainKeyRecord;
-struct HeadKeyList;
-struct HeadKeyRecord;
 struct SkeletonRecord;
 
 enum KeySetting : int {
@@ -22,11 +18,6 @@ enum KeySetting : int {
 // The mask names link tracks of the part's track. True when a key was inserted or removed; false when one was
 // replaced or nothing was done. In free form and with SetKeyOnly a replaced key counts as well.
 bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, std::uint32_t linkTracks);
-
-// Replaces some links of key i. The link tracks that the key did not belong to start with default values.
-void SetChainKeyWithLinkTracks(ChainKeyList& list, const ChainKeyRecord& pose, int i,
-                               std::uint32_t linkTracks);
-void SetHeadKeyWithLinkTracks(HeadKeyList& list, const HeadKeyRecord& pose, int i, std::uint32_t linkTracks);
 
 // Set while a segment of the motion is saved: keys that footsteps lock can then be removed.
 inline bool savingMotionSegment = false;

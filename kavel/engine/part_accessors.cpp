@@ -185,6 +185,17 @@ ChainRecord* GetChainRecord(SkeletonRecord& record, int id) {
     return const_cast<ChainRecord*>(GetChainRecord(static_cast<const SkeletonRecord&>(record), id));
 }
 
+int GetMirrorPart(const SkeletonRecord& record, int id, int link) {
+    if (IsArmGroupPartId(id) || IsLegGroupPartId(id)) return GetOppositePartId(id);
+    int partner = id;
+    if (id == part::Pony1) partner = part::Pony2;
+    if (id == part::Pony2) partner = part::Pony1;
+    if (const XtraRecord* xtra = IsXtraId(id) ? GetXtra(record, XtraIdToIndex(id)) : nullptr)
+        if (xtra->side) partner = XtraIndexToId(xtra->oppositeIndex);
+    const bool hasLink = link < 0 || GetLinkCount(record, partner) > link;
+    return partner != id && PartExists(record, partner) && hasLink ? partner : id;
+}
+
 const KeyTrack* GetPartKeyTrack(const SkeletonRecord& record, int id) {
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, id)) return limb->keys.track.get();
     switch (id) {

@@ -29,6 +29,10 @@ const ChainRecord* GetChainRecord(const SkeletonRecord& record, int part);
 KeyTrack* GetPartKeyTrack(SkeletonRecord& record, int part);
 const KeyTrack* GetPartKeyTrack(const SkeletonRecord& record, int part);
 
+// The part on the other side of the body; the part itself where there is none, or none with such a link. Link
+// -1 stands for any.
+int GetMirrorPart(const SkeletonRecord& record, int part, int link);
+
 // Times of the first and last key of the rig; -1, -1 without keys. True when they differ.
 bool GetKeyRange(const SkeletonRecord& record, int* first, int* last);
 // Of the keys in free form, else of the footsteps.

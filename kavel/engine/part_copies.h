@@ -5,6 +5,8 @@
 namespace kavel {
 
 class KavMaster;
+struct ChainRecord;
+struct LimbRecord;
 struct SkeletonRecord;
 
 // The current posture of one link; digits count links across digits.
@@ -22,5 +24,9 @@ void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, i
 
 // The current and the figure pose of every part.
 void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source);
+
+// The size of one link, with its box. A limb's total length stays.
+void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int link);
+void CopyChainLinkSize(ChainRecord& destination, const ChainRecord& source, int link, bool scaledDisplay);
 
 }  // namespace kavel

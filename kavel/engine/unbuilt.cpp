@@ -2,7 +2,6 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/engine/com_generation.h"
-#include "kavel/engine/euler_values.h"
 #include "kavel/engine/feet_on_footsteps.h"
 #include "kavel/engine/footstep_com_keys.h"
 #include "kavel/engine/footstep_frames.h"
@@ -10,7 +9,6 @@
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/footstep_update.h"
 #include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/key_setting.h"
 #include "kavel/engine/layer_collapse.h"
 #include "kavel/engine/leg_generation.h"
 #include "kavel/engine/limb_evaluation.h"
@@ -18,7 +16,6 @@
 #include "kavel/engine/motion_ranges.h"
 #include "kavel/engine/node_posture.h"
 #include "kavel/engine/part_accessors.h"
-#include "kavel/engine/part_copies.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
@@ -32,30 +29,6 @@ SkeletonRecord::SkeletonRecord() {
 }
 
 SkeletonRecord::~SkeletonRecord() = default;
-
-void RefreshLimbEulerValues(const LimbKeyList&, LimbKeyRecord&, int) {
-    Unbuilt("RefreshLimbEulerValues");
-}
-
-void RefreshDigitEulerValues(const LimbKeyList&, LimbKeyRecord&, int) {
-    Unbuilt("RefreshDigitEulerValues");
-}
-
-void RefreshChainEulerValues(const ChainKeyList&, ChainKeyRecord&, int, int) {
-    Unbuilt("RefreshChainEulerValues");
-}
-
-void RefreshHeadNeckEulerValues(const HeadKeyList&, HeadKeyRecord&, int) {
-    Unbuilt("RefreshHeadNeckEulerValues");
-}
-
-void RefreshPelvisEulerValues(const PelvisKeyList&, PelvisKeyRecord&, int) {
-    Unbuilt("RefreshPelvisEulerValues");
-}
-
-void RefreshTurnEulerValues(const TurnKeyList&, TurnKeyRecord&, int) {
-    Unbuilt("RefreshTurnEulerValues");
-}
 
 ComSupport ComputeSupportComHeight(SkeletonRecord&, int, int, int) {
     Unbuilt("ComputeSupportComHeight");
@@ -296,39 +269,6 @@ void RemoveRedundantVerticalKeys(SkeletonRecord&) {
 
 void GetWidenedKeyRange(const SkeletonRecord&, int, int, int*, int*) {
     Unbuilt("GetWidenedKeyRange");
-}
-
-bool SetPartKeyAtTime(SkeletonRecord&, int, int, int, std::uint32_t) {
-    Unbuilt("SetPartKeyAtTime");
-    return {};
-}
-
-void SetChainKeyWithLinkTracks(ChainKeyList&, const ChainKeyRecord&, int, std::uint32_t) {
-    Unbuilt("SetChainKeyWithLinkTracks");
-}
-
-void SetHeadKeyWithLinkTracks(HeadKeyList&, const HeadKeyRecord&, int, std::uint32_t) {
-    Unbuilt("SetHeadKeyWithLinkTracks");
-}
-
-void CopyPartPosture(SkeletonRecord&, const SkeletonRecord&, int, int, bool) {
-    Unbuilt("CopyPartPosture");
-}
-
-void CopyChainPosture(SkeletonRecord&, const SkeletonRecord&, int, int) {
-    Unbuilt("CopyChainPosture");
-}
-
-void CopyPartTrack(SkeletonRecord&, const SkeletonRecord&, int, bool, KavMaster*) {
-    Unbuilt("CopyPartTrack");
-}
-
-void CopyChainTrack(SkeletonRecord&, const SkeletonRecord&, int, int) {
-    Unbuilt("CopyChainTrack");
-}
-
-void CopyPostureKeys(SkeletonRecord&, const SkeletonRecord&) {
-    Unbuilt("CopyPostureKeys");
 }
 
 void KeyLayeredPostureOntoScratch(SkeletonRecord&, KavMaster*) {

@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/plugin/master.h"
+#include "kavel/ui/limb_key_reset.h"
 
 namespace kavel {
 
@@ -132,6 +133,14 @@ void KavMaster::ResetAllLimbKeys() {
 bool KavMaster::CanCollapseMoveAll() {
     Unbuilt("KavMaster::CanCollapseMoveAll");
     return false;
+}
+
+void ResetLimbKeys(KavMaster*, SkeletonRecord&, LimbRecord&, bool) {
+    Unbuilt("ResetLimbKeys");
+}
+
+void ResetAllLimbKeys(SkeletonRecord&, KavMaster*, bool) {
+    Unbuilt("ResetAllLimbKeys");
 }
 
 }  // namespace kavel

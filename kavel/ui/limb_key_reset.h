@@ -1,0 +1,16 @@
+// Limb keys set again from the posture at their times, after the figure, its placement or an IK object changed
+// what they depend on.
+#pragma once
+
+namespace kavel {
+
+class KavMaster;
+struct LimbRecord;
+struct SkeletonRecord;
+
+// With a master its IK objects and the extra tracks of its nodes count. Limbs that no key holds in object
+// space stay as they are; with convert these keys take their targets and pivots anew from the rotations.
+void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert);
+void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert);
+
+}  // namespace kavel
