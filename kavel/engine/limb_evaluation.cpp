@@ -90,7 +90,7 @@ void EvaluateLayerOffset(LimbRecord& limb, int time) {
     limb.keyParameter = float(track.GetEasedKeyParameter(time, true));
     InterpolateLimbEndAtKeyIndex(limb, limb.keyParameter, limb.current.endPosition);
     const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, track.GetNumKeys() - 1);
-    limb.current.swivel = CosineEaseLerp(limb.keyParameter - float(key), keys[key].swivel, keys[next].swivel);
+    limb.current.swivel = CosineEaseLerp(float(parameter - key), keys[key].swivel, keys[next].swivel);
 }
 
 // The target and the pivot of the keys, which lie in the space of the IK object, as the rig sees them.
@@ -151,8 +151,6 @@ void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) 
 }
 
 void EvaluateLeg(const SkeletonRecord& record, LimbRecord& leg, int time) {
-    const KeySegment segment = leg.keys.track->GetLinkTrackSegment(time, 0);
-    leg.keyParameter = float(segment.first) + segment.fraction;
     UpdateLimbKeyStateAtTime(record, leg, time);
     EvaluateLimbPosture(record, leg, time);
     EvaluateHandOrFoot(record, leg, time);

@@ -109,8 +109,7 @@ struct LimbRecord {
     Matrix limbMatrix;        // IK object; identity without one
     Matrix baseMatrices[3];   // arms: clavicle relative to the spine, in the world, its node
     LimbKeyRecord current;
-    LimbKeyRecord second;    // figure pose
-    float keyParameter = 0;  // last eased key parameter
+    LimbKeyRecord second;  // figure pose
 
     // Keys.
     LimbKeyList keys;
