@@ -87,8 +87,8 @@ void UpdateFootOrientation(const SkeletonRecord& record, LimbRecord& leg) {
 void EvaluateLayerOffset(LimbRecord& limb, int time) {
     const KeyTrack& track = *limb.keys.track;
     const auto& keys = limb.keys.records;
-    limb.keyParameter = float(track.GetEasedKeyParameter(time, true));
-    InterpolateLimbEndAtKeyIndex(limb, limb.keyParameter, limb.current.endPosition);
+    const double parameter = track.GetEasedKeyParameter(time, true);
+    InterpolateLimbEndAtKeyIndex(limb, parameter, limb.current.endPosition);
     const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, track.GetNumKeys() - 1);
     limb.current.swivel = CosineEaseLerp(float(parameter - key), keys[key].swivel, keys[next].swivel);
 }

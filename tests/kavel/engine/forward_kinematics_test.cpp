@@ -55,5 +55,26 @@ TEST(ForwardKinematics, PlacesTheNodesOfAStandingFigure) {
     }
 }
 
+TEST(ForwardKinematics, ALinkWithoutLengthPassesItsPlaceOn) {
+    const auto figure = StandingFigure();
+    figure->spine.entries[5].length = 0;
+    figure->spine.current.rotations[1] = {{0, 0, 1, 0}};  // would turn the rest upside down
+    RunForwardKinematics(*figure, false);
+    ExpectNear(NodePosition(*figure, part::Spine, 2), {0, 271, 0}, 0.1f);
+    ExpectNear(NodePosition(*figure, part::Neck, 0), {0, 323, 0}, 0.1f);
+}
+
+TEST(ForwardKinematics, TheNeckTurnsWithTheSpineOrWithTheBody) {
+    const auto figure = StandingFigure();
+    figure->spine.current.rotations[0] = {{0, 0, 0.70710678f, 0.70710678f}};  // bent forward at the base
+    for (const bool withBody : {false, true}) {
+        figure->bodySpaceNeckRotation = withBody;
+        RunForwardKinematics(*figure, false);
+        ExpectNear(NodePosition(*figure, part::Neck, 0), {104, 245, 0}, 0.1f);
+        const Point3 end = withBody ? Point3(104, 260, 0) : Point3(119, 245, 0);
+        ExpectNear(NodePosition(*figure, part::Head, 0), end, 0.1f);
+    }
+}
+
 }  // namespace
 }  // namespace kavel

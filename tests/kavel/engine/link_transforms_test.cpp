@@ -98,6 +98,19 @@ TEST_F(LinkTransforms, TakeANewRotation) {
     }
 }
 
+TEST_F(LinkTransforms, AnEndTargetMovesOneLimbOnly) {
+    for (const int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        const int end = GetLinkCount(*figure, part) - 1;
+        const Matrix3 other = Get({GetOppositePartId(part), end});
+        const Point3 target = Get({part, end}).Translation() + Point3(5, -8, 3);
+        const float point[3] = {target.x, target.y, target.z};
+        SetLimbEndTarget(*figure, part, point);
+        RunForwardKinematics(*figure, false);
+        EXPECT_LT(Length(Get({part, end}).Translation() - target), 0.01f) << "part " << part;
+        EXPECT_TRUE(Get({GetOppositePartId(part), end}).Equals(other, 1e-4f));
+    }
+}
+
 // The axes of each node carry the size of its link, wherever that has one; nothing else changes.
 TEST_F(LinkTransforms, CarrySizesInScaledDisplay) {
     std::vector<Matrix3> before;

@@ -180,6 +180,35 @@ TEST(PostureEvaluation, TheBodyLeansAgainstItsSpineUnderItsNode) {
     EXPECT_NEAR(figure->comHostMatrix[12], 0, 1e-3);
 }
 
+// A footstep of each side, from frame 2 to frame 8.
+TEST(PostureEvaluation, FootstepMotionLastsAsLongAsItsFootsteps) {
+    Dancer dancer(8);
+    SkeletonRecord& figure = *dancer.figure;
+    FootprintTrack& footsteps = figure.footsteps;
+    figure.freeForm = footsteps.allFreeForm = 0;
+    const auto placeAt = [&figure](int time) {
+        EvaluatePosture(figure, time, 1);
+        return figure.comMatrix[12];
+    };
+    EXPECT_EQ(placeAt(kSecondKey), placeAt(0)) << "no footsteps, no motion";
+
+    footsteps.SetCount(2);
+    footsteps.sideLists[0] = {{2 * kFrame, 4 * kFrame, 0}};
+    footsteps.sideLists[1] = {{4 * kFrame, 4 * kFrame, 1}};
+    ASSERT_TRUE(footsteps.RebuildSideIndex());
+    footsteps.activeSteps.SetAll();
+    figure.motionEndFrame = 8 * kFrame;
+    EXPECT_EQ(placeAt(0), placeAt(2 * kFrame));
+    EXPECT_EQ(placeAt(9 * kFrame), placeAt(8 * kFrame));
+    EXPECT_NE(placeAt(7 * kFrame), placeAt(8 * kFrame));
+
+    // New footsteps without motion: the posture stays until it is generated.
+    footsteps.activeSteps.Clear(1);
+    figure.verticalKeys.Clear();
+    const float place = placeAt(8 * kFrame);
+    EXPECT_EQ(placeAt(4 * kFrame), place);
+}
+
 int allocations = 0;
 
 TEST(PostureEvaluation, AllocatesNothingOnceWarm) {
