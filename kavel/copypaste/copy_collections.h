@@ -20,4 +20,7 @@ struct CopyCollections {
 
 CopyCollections& GetCopyCollections();  // made on first use
 
+void ClearCopyCollections();
+void ClearThumbnailImages();
+
 }  // namespace kavel

@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/copypaste/copy_collections.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/master.h"
 
@@ -270,6 +271,14 @@ void KavMaster::ApplyRetargetFlagsToLayers(bool on) {
 
 void KavMaster::MarkIKObjectLimbsRetargeted() {
     Unbuilt("KavMaster::MarkIKObjectLimbsRetargeted");
+}
+
+void ClearCopyCollections() {
+    Unbuilt("ClearCopyCollections");
+}
+
+void ClearThumbnailImages() {
+    Unbuilt("ClearThumbnailImages");
 }
 
 }  // namespace kavel

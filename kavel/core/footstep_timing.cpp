@@ -14,10 +14,14 @@ FootstepTiming& FootstepTimingOf(int gait) {
 }
 
 void InitFootstepTimingDefaults() {
-    constexpr FootstepTiming kFrames[3] = {{18, 3}, {6, 9}, {5, 15}};
     static bool done = false;
     if (done) return;
     done = true;
+    ResetFootstepTimings();
+}
+
+void ResetFootstepTimings() {
+    constexpr FootstepTiming kFrames[3] = {{18, 3}, {6, 9}, {5, 15}};
     for (int i = 0; i < 3; ++i)
         timings[i] = {kFrames[i].ground * GetTicksPerFrame(), kFrames[i].air * GetTicksPerFrame()};
 }

@@ -17,6 +17,8 @@ FootstepTiming& FootstepTimingOf(int gait);
 // user has set.
 void InitFootstepTimingDefaults();
 
+void ResetFootstepTimings();  // to the same defaults, at any time
+
 // For other plug-ins.
 extern "C" int KavGetTicksPerFrame();
 

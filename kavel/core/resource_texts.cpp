@@ -1,5 +1,6 @@
 #include "kavel/core/resource_texts.h"
 
+#include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/resources.h"
@@ -15,6 +16,12 @@ char* GetStringBuf(int id, char* buffer, int length) {
     if (length <= 0) return nullptr;
     buffer[0] = 0;
     return LoadString(resourceLibrary, id, buffer, length) > 0 ? buffer : nullptr;
+}
+
+CStr LoadResourceCStr(int id) {
+    char text[256];
+    GetStringBuf(id, text, sizeof text);
+    return text;
 }
 
 int ShowResourceMessage(int textId, int information) {

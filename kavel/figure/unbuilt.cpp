@@ -3,6 +3,7 @@
 
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/master.h"
+#include "kavel/plugin/master_descriptor.h"
 
 namespace kavel {
 
@@ -462,6 +463,16 @@ void KavMaster::DrawLayerGhost(SkeletonRecord& layer, ViewExp* view, GraphicsWin
 
 void KavMaster::GetLayerGhostsBox(int t, INode* node, ViewExp* view, Box3& box) {
     Unbuilt("KavMaster::GetLayerGhostsBox");
+}
+
+int KavMasterClassDesc::BeginCreate(Interface*) {
+    Unbuilt("KavMasterClassDesc::BeginCreate");
+    return 0;
+}
+
+int KavMasterClassDesc::EndCreate(Interface*) {
+    Unbuilt("KavMasterClassDesc::EndCreate");
+    return 0;
 }
 
 }  // namespace kavel

@@ -4,5 +4,6 @@
 namespace kavel {
 
 void SaveSettingsFile();
+void LoadSettingsFile();
 
 }  // namespace kavel

@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/files/file_dialogs.h"
 #include "kavel/files/record_io.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/files/track_choices.h"
@@ -206,6 +207,22 @@ void RecordWriteString(const char*) {
 
 void SaveSettingsFile() {
     Unbuilt("SaveSettingsFile");
+}
+
+void BuildFileDialogFilters() {
+    Unbuilt("BuildFileDialogFilters");
+}
+
+void ResetCurrentFileName() {
+    Unbuilt("ResetCurrentFileName");
+}
+
+void SetCurrentFileFolder(const std::string&) {
+    Unbuilt("SetCurrentFileFolder");
+}
+
+void LoadSettingsFile() {
+    Unbuilt("LoadSettingsFile");
 }
 
 }  // namespace kavel

@@ -26,12 +26,8 @@ void MultFprintParams::init(int gait) {
 }
 
 void FootstepCreationSettings::Reset() {
-    static constexpr Durations FRAMES[] = {{18, 3}, {6, 9}, {5, 15}};
     gait = 1;
-    for (int i = 0; i < 3; ++i) {
-        durations[i] = {FRAMES[i].ground * GetTicksPerFrame(), FRAMES[i].air * GetTicksPerFrame()};
-        rows[i].init(i + 1);
-    }
+    for (int i = 0; i < 3; ++i) rows[i].init(i + 1);
 }
 
 FootstepCreationSettings& GetFootstepCreationSettings() {

@@ -1,6 +1,8 @@
 // How the next footsteps are made. Gaits: 1 walk, 2 run, 3 jump.
 #pragma once
 
+#include "kavel/core/footstep_timing.h"
+
 namespace kavel {
 
 // A row of footsteps. Lengths and widths are also given as multiples of the figure's, from which the actual
@@ -27,17 +29,11 @@ struct MultFprintParams {
 
 struct FootstepCreationSettings {
     FootstepCreationSettings() { Reset(); }
-    void Reset();  // gait, durations and the three rows; the rest stays
-
-    struct Durations {  // ticks
-        int ground = 0;
-        int air = 0;  // of a walk: both feet down
-    };
+    void Reset();  // gait and the three rows; the rest stays
 
     int gait = 1;
-    int nextSide = 1;        // 0 right, 1 left
-    Durations durations[3];  // by gait, from 0
-    Durations endDurations;  // of the last footstep of a row
+    int nextSide = 1;          // 0 right, 1 left
+    FootstepTiming endTiming;  // of the last footstep of a row; that of all others: FootstepTimingOf
     int insertIndex = 0;
     int createAtCurrentTime = 0;
     MultFprintParams rows[3];

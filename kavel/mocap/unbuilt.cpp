@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/plugin/master.h"
 
@@ -20,6 +21,14 @@ int KavMaster::SaveTalentPoseFile(const char* fileName) {
 
 void AddSkeletonPostures(const SkeletonRecord&, const SkeletonRecord&, SkeletonRecord&) {
     Unbuilt("AddSkeletonPostures");
+}
+
+void MocapImport::SetDefaults() {
+    Unbuilt("MocapImport::SetDefaults");
+}
+
+void MocapImport::BuildCaptureFileFilters() {
+    Unbuilt("MocapImport::BuildCaptureFileFilters");
 }
 
 }  // namespace kavel

@@ -1,6 +1,8 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/motionflow/random_motion.h"
+#include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/master.h"
 
 namespace kavel {
@@ -33,6 +35,18 @@ int KavMaster::IsReadyForCrowdComputation(int mode) {
 bool KavMaster::IsTimeInLastScriptItem(int t) {
     Unbuilt("KavMaster::IsTimeInLastScriptItem");
     return false;
+}
+
+void EDAccessor::Set(Value&, ReferenceMaker*, int, int) {
+    Unbuilt("EDAccessor::Set");
+}
+
+void RemoveAllSharedMoFlows() {
+    Unbuilt("RemoveAllSharedMoFlows");
+}
+
+void FinishMergedSharedFlows() {
+    Unbuilt("FinishMergedSharedFlows");
 }
 
 }  // namespace kavel

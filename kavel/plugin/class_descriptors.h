@@ -1,12 +1,36 @@
 // The classes through which the host makes every scene object of the plug-in.
 #pragma once
 
-class ClassDesc;
+class ClassDesc2;
 
 namespace kavel {
 
-constexpr int CLASS_COUNT = 21;
+// In an order that never changes.
+enum class PluginClass : int {
+    Master,
+    SlaveControl,
+    SkelObject,
+    FootprintControl,
+    BodyControl,
+    GlobMain,
+    GlobalMoFlow,
+    SubAnims,
+    MasterTavoClip,
+    TavoClip,
+    SlaveFloat,
+    SlavePosition,
+    SlaveRotation,
+    SlaveScale,
+    SlavePoint3,
+    TavoMotionClipMaster,
+    ClipAssociation,
+    SlavePoint4,
+    SlaveMatrix3,
+    TvReservoir,
+    GlobMain2,
+    Count
+};
 
-ClassDesc* ClassDescriptor(int i);  // 0 to CLASS_COUNT - 1, in an order that never changes
+ClassDesc2* ClassDescriptor(PluginClass which);  // null beyond the last
 
 }  // namespace kavel

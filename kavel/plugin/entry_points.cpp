@@ -5,23 +5,38 @@
 #include "kavel/core/resource_texts.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
+#include "kavel/plugin/scratch_masters.h"
 #include "kavel/script/script_interface.h"
+#include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/module.h"
 
 namespace kavel {
 
-static HMODULE library = nullptr;
-
-// Runs once, at the first redraw, and deletes itself.
+// Runs once, at the first redraw, and deletes itself; or goes with the library when there was none.
 class InitParamsCB : public RedrawViewsCallback {
   public:
     void proc(Interface* host) override {
         RegisterExitCallback(0);
         InitScriptInterface();
         host->RemoveRedrawCallback(this);
+        waiting = nullptr;
         delete this;
     }
+
+    static void Await() {
+        waiting = new InitParamsCB;
+        GetCOREInterface()->AddRedrawCallback(waiting);
+    }
+    static void Forget() {
+        if (!waiting) return;
+        GetCOREInterface()->RemoveRedrawCallback(waiting);
+        delete waiting;
+        waiting = nullptr;
+    }
+
+  private:
+    static inline InitParamsCB* waiting = nullptr;
 };
 
 static void InitializeOnce() {
@@ -29,11 +44,13 @@ static void InitializeOnce() {
     if (isDone) return;
     isDone = true;
     char path[260];
-    if (GetModuleFileNameA(library, path, sizeof path) > 0) {
+    const unsigned length = GetModuleFileNameA(pluginLibrary, path, sizeof path);
+    if (length > 0 && length < sizeof path) {  // else it was cut, and names another file
         const std::string own = path;
         resourceLibrary = LoadLibraryA((own.substr(0, own.find_last_of('/') + 1) + "kavrc.str").c_str());
     }
-    GetCOREInterface()->AddRedrawCallback(new InitParamsCB);
+    InitParamsCB::Await();
+    ScratchMaster(0);  // hears that the host is ready, before any rig does
 }
 
 }  // namespace kavel
@@ -43,7 +60,7 @@ extern "C" {
 int DllMain(HMODULE module, unsigned reason, void*) {
     constexpr unsigned LOADED = 1;
     if (reason == LOADED) {
-        kavel::library = module;
+        kavel::pluginLibrary = module;
         DisableThreadLibraryCalls(module);
     }
     return 1;
@@ -57,21 +74,27 @@ const char* LibDescription() {
     return text.c_str();
 }
 
-unsigned LibVersion() { return 0x2EE02100; }
+unsigned LibVersion() {
+    return 0x2EE02100;
+}
 
 int LibInitialize() {
     kavel::InitializeOnce();
     return 1;
 }
 
-int LibNumberClasses() { return kavel::CLASS_COUNT; }
+int LibNumberClasses() {
+    return static_cast<int>(kavel::PluginClass::Count);
+}
 
 ClassDesc* LibClassDesc(int i) {
     kavel::InitializeOnce();
-    return i >= 0 && i < kavel::CLASS_COUNT ? kavel::ClassDescriptor(i) : nullptr;
+    return kavel::ClassDescriptor(static_cast<kavel::PluginClass>(i));
 }
 
 int LibShutdown() {
+    kavel::InitParamsCB::Forget();
+    kavel::DeleteScratchMasters();
     if (kavel::resourceLibrary) FreeLibrary(kavel::resourceLibrary);
     kavel::resourceLibrary = nullptr;
     return 1;

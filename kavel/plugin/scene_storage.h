@@ -1,14 +1,12 @@
 // What the masters of one scene file share while it is saved or loaded.
 #pragma once
 
-class INode;
-
 namespace kavel {
 
 struct SceneStorage {
     int sceneVersion = 10;              // 10 when saving, else that of the file
     bool copyCollectionsSaved = false;  // by the first master of the file
-    INode* misplacedIKObjects[4] = {};  // of files that hold them with the first master
+    int misplacedIKObjects[4] = {};     // the limb's IK object arrived at a link other than its first
     int firstNewCollection = 0;         // copy collections from here on came with the merged scene
     int sharedFlowsFound = 0;           // by a master of this load
 };

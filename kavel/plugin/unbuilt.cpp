@@ -2,39 +2,23 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/body_control.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
 #include "kavel/plugin/link_sizes.h"
 #include "kavel/plugin/master.h"
+#include "kavel/plugin/multiple_keys_dialog.h"
 #include "kavel/plugin/post_mat_manager.h"
 #include "kavel/plugin/scratch_masters.h"
+#include "kavel/plugin/slave_control.h"
+#include "kavel/plugin/sub_anims.h"
 #include "kavel/plugin/trajectory.h"
-
 #include "platform/host/core/class_desc.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
 
 // Start, descriptors, records
-
-ClassDesc* ClassDescriptor(int) {
-    Unbuilt("ClassDescriptor");
-    return nullptr;
-}
-
-void RegisterExitCallback(int) {
-    Unbuilt("RegisterExitCallback");
-}
-
-IKavMaster11* IKavMaster11::GetKavMaster11Interface(Animatable&) {
-    Unbuilt("IKavMaster11::GetKavMaster11Interface");
-    return nullptr;
-}
-
-IKavMaster12* IKavMaster12::GetKavMaster12Interface(Animatable&) {
-    Unbuilt("IKavMaster12::GetKavMaster12Interface");
-    return nullptr;
-}
 
 IKavMaster* CreateNewKavel(float, float, const Point3&, int, int, int, int, int, int, int, int, int, int, int,
                            int, float, int, int, int, int, int, int, int, int) {
@@ -49,10 +33,6 @@ int GetFSAddSide() {
 
 void SetFSAddSide(int) {
     Unbuilt("SetFSAddSide");
-}
-
-void DeleteScratchMasters() {
-    Unbuilt("DeleteScratchMasters");
 }
 
 // Sizes and offsets of links
@@ -77,27 +57,6 @@ void SetValuesQueue::AddRotation(int, const Quat&, int, int) {
 
 void SetValuesQueue::Replay(KavMaster&) {
     Unbuilt("SetValuesQueue::Replay");
-}
-
-// The class.
-
-void KavMaster::GetClassName(CStr& name) {
-    Unbuilt("KavMaster::GetClassName");
-}
-
-unsigned KavMaster::SuperClassID() {
-    Unbuilt("KavMaster::SuperClassID");
-    return SUPER_CLASS_SYSTEM;
-}
-
-Class_ID KavMaster::ClassID() {
-    Unbuilt("KavMaster::ClassID");
-    return Class_ID(0x9155, 0);
-}
-
-ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
-    Unbuilt("KavMaster::Clone");
-    return nullptr;
 }
 
 // A node's place at a time. The whole rig is posed for the first node that is asked.
@@ -160,185 +119,6 @@ void KavMaster::UpdatePlacementFromParent(int t) {
 
 void KavMaster::UpdatePostMatrices(SkeletonRecord& from) {
     Unbuilt("KavMaster::UpdatePostMatrices");
-}
-
-// References, sub-animations and parameter blocks.
-
-int KavMaster::NumRefs() {
-    Unbuilt("KavMaster::NumRefs");
-    return 0;
-}
-
-ReferenceTarget* KavMaster::GetReference(int i) {
-    Unbuilt("KavMaster::GetReference");
-    return nullptr;
-}
-
-void KavMaster::SetReference(int i, ReferenceTarget* target) {
-    Unbuilt("KavMaster::SetReference");
-}
-
-int KavMaster::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
-    Unbuilt("KavMaster::NotifyRefChanged");
-    return REFERENCE_SUCCEEDED;
-}
-
-int KavMaster::NumSubs() {
-    Unbuilt("KavMaster::NumSubs");
-    return 0;
-}
-
-Animatable* KavMaster::SubAnim(int i) {
-    Unbuilt("KavMaster::SubAnim");
-    return nullptr;
-}
-
-CStr KavMaster::SubAnimName(int i) {
-    Unbuilt("KavMaster::SubAnimName");
-    return "";
-}
-
-int KavMaster::ParamBlockCount() {
-    Unbuilt("KavMaster::ParamBlockCount");
-    return 0;
-}
-
-IParamBlock2* KavMaster::ParamBlockAt(int i) {
-    Unbuilt("KavMaster::ParamBlockAt");
-    return nullptr;
-}
-
-IParamBlock2* KavMaster::ParamBlockById(int id) {
-    Unbuilt("KavMaster::ParamBlockById");
-    return nullptr;
-}
-
-void KavMaster::RemoveEmptyRandMotionNodes(ReferenceTarget* block) {
-    Unbuilt("KavMaster::RemoveEmptyRandMotionNodes");
-}
-
-void KavMaster::InvalidateParamUI() {
-    Unbuilt("KavMaster::InvalidateParamUI");
-}
-
-// The node tables, filled as the monitors of the nodes report.
-
-void KavMaster::ClearNodeTables() {
-    Unbuilt("KavMaster::ClearNodeTables");
-}
-
-void KavMaster::RebuildNodeRefs() {
-    Unbuilt("KavMaster::RebuildNodeRefs");
-}
-
-void KavMaster::RegisterNodeInTables(INode* node) {
-    Unbuilt("KavMaster::RegisterNodeInTables");
-}
-
-void KavMaster::RegisterMonitoredNode(ReferenceTarget* monitor) {
-    Unbuilt("KavMaster::RegisterMonitoredNode");
-}
-
-void KavMaster::FinishNodeSetup() {
-    Unbuilt("KavMaster::FinishNodeSetup");
-}
-
-void KavMaster::CollectSystemNodes(INodeTab& nodes, int context) {
-    Unbuilt("KavMaster::CollectSystemNodes");
-}
-
-void KavMaster::RescaleWorldUnits(float factor) {
-    Unbuilt("KavMaster::RescaleWorldUnits");
-}
-
-bool KavMaster::PartHasSharedTrack(int part) {
-    Unbuilt("KavMaster::PartHasSharedTrack");
-    return false;
-}
-
-int KavMaster::SharedTrackKeyIKKind(int part, int key) {
-    Unbuilt("KavMaster::SharedTrackKeyIKKind");
-    return 0;
-}
-
-// Nodes and their marks by part and link. What lies outside the tables reads as null or 0 and is not written.
-
-INode* KavMaster::GetNode(int part, int link) {
-    Unbuilt("IKavMaster::GetNode");
-    return nullptr;
-}
-
-void KavMaster::SetNode(int part, int link, INode* node) {
-    Unbuilt("KavMaster::SetNode");
-}
-
-INode* KavMaster::LookupNode(int part, int link, bool dummyRow) {
-    Unbuilt("KavMaster::LookupNode");
-    return nullptr;
-}
-
-INode* KavMaster::GetDummyNode(int id, int link) {
-    Unbuilt("KavMaster::GetDummyNode");
-    return nullptr;
-}
-
-void KavMaster::SetDummyNode(int id, int link, INode* node) {
-    Unbuilt("KavMaster::SetDummyNode");
-}
-
-int KavMaster::GetLinkState(int part, int link) {
-    Unbuilt("KavMaster::GetLinkState");
-    return 0;
-}
-
-void KavMaster::SetLinkState(int part, int link, int value) {
-    Unbuilt("KavMaster::SetLinkState");
-}
-
-int KavMaster::IsLinkDirty(int part, int link) {
-    Unbuilt("KavMaster::IsLinkDirty");
-    return 0;
-}
-
-void KavMaster::SetLinkDirty(int part, int link, int value) {
-    Unbuilt("KavMaster::SetLinkDirty");
-}
-
-int KavMaster::GetXtraNodeCount() {
-    Unbuilt("KavMaster::GetXtraNodeCount");
-    return 0;
-}
-
-void KavMaster::SetXtraNodeCount(int count) {
-    Unbuilt("KavMaster::SetXtraNodeCount");
-}
-
-void KavMaster::AddNodeMonitor(INode* node) {
-    Unbuilt("KavMaster::AddNodeMonitor");
-}
-
-bool KavMaster::IsComNodeBelow(INode* node) {
-    Unbuilt("KavMaster::IsComNodeBelow");
-    return false;
-}
-
-bool KavMaster::IsScratchMaster() const {
-    Unbuilt("KavMaster::IsScratchMaster");
-    return false;
-}
-
-int KavMaster::GetPartLinkCount(int part) {
-    Unbuilt("KavMaster::GetPartLinkCount");
-    return 0;
-}
-
-int KavMaster::GetPartDigitCount(int part) {
-    Unbuilt("KavMaster::GetPartDigitCount");
-    return 0;
-}
-
-void KavMaster::SetPartSeparateTracks(int part, int on) {
-    Unbuilt("KavMaster::SetPartSeparateTracks");
 }
 
 // Upkeep of keys and footsteps.
@@ -619,12 +399,6 @@ bool KavMaster::IsUpperLayerActive() {
 bool KavMaster::IsBaseWithLayersAndSwitches() {
     Unbuilt("KavMaster::IsBaseWithLayersAndSwitches");
     return false;
-}
-
-// The host's frame rate.
-
-void KavMaster::CheckTicksPerFrame() {
-    Unbuilt("KavMaster::CheckTicksPerFrame");
 }
 
 // The end of a drag sets the keys.
@@ -1625,6 +1399,506 @@ bool GetLinkSize(const SkeletonRecord&, int, int, float* x, float* y, float* z) 
     Unbuilt("GetLinkSize");
     *x = *y = *z = 1;
     return false;
+}
+
+// KavSlaveControl
+
+int KavSlaveControl::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
+    Unbuilt("KavSlaveControl::NotifyRefChanged");
+    return REFERENCE_SUCCEEDED;
+}
+
+IOResult KavSlaveControl::Save(ISave* save) {
+    Unbuilt("KavSlaveControl::Save");
+    return IO_OK;
+}
+
+IOResult KavSlaveControl::Load(ILoad* load) {
+    Unbuilt("KavSlaveControl::Load");
+    return IO_OK;
+}
+
+void KavSlaveControl::SetValue(int t, void* value, int commit, int method) { Unbuilt("KavSlaveControl::SetValue"); }
+
+void KavSlaveControl::MouseCycleStarted(int t) { Unbuilt("KavSlaveControl::MouseCycleStarted"); }
+
+void KavSlaveControl::MouseCycleCompleted(int t) { Unbuilt("KavSlaveControl::MouseCycleCompleted"); }
+
+void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) { Unbuilt("KavSlaveControl::BeginEditParams"); }
+
+void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) { Unbuilt("KavSlaveControl::EndEditParams"); }
+
+void KavSlaveControl::SetupCallback() { Unbuilt("KavSlaveControl::SetupCallback"); }
+
+int KavSlaveControl::NumKeys() {
+    Unbuilt("KavSlaveControl::NumKeys");
+    return -1;
+}
+
+int KavSlaveControl::GetKeyTime(int i) {
+    Unbuilt("KavSlaveControl::GetKeyTime");
+    return 0;
+}
+
+int KavSlaveControl::KeyIndex(int t) {
+    Unbuilt("KavSlaveControl::KeyIndex");
+    return -1;
+}
+
+bool KavSlaveControl::HasKeyAt(int t, unsigned flags) {
+    Unbuilt("KavSlaveControl::HasKeyAt");
+    return false;
+}
+
+int KavSlaveControl::NextKeyTime(int t, unsigned flags, int& out) {
+    Unbuilt("KavSlaveControl::NextKeyTime");
+    return 0;
+}
+
+int KavSlaveControl::KeyTimes(Tab<int>& times, Interval range, unsigned flags) {
+    Unbuilt("KavSlaveControl::KeyTimes");
+    return 0;
+}
+
+int KavSlaveControl::KeySelection(BitArray& selected, Interval range, unsigned flags) {
+    Unbuilt("KavSlaveControl::KeySelection");
+    return 0;
+}
+
+void KavSlaveControl::SelectKeys(const TrackHitTab& hits, unsigned flags) { Unbuilt("KavSlaveControl::SelectKeys"); }
+
+void KavSlaveControl::SelectKey(int i, bool on) { Unbuilt("KavSlaveControl::SelectKey"); }
+
+bool KavSlaveControl::KeySelected(int i) {
+    Unbuilt("KavSlaveControl::KeySelected");
+    return false;
+}
+
+int KavSlaveControl::NumSelectedKeys() {
+    Unbuilt("KavSlaveControl::NumSelectedKeys");
+    return 0;
+}
+
+void KavSlaveControl::FlagKey(TrackHit hit) { Unbuilt("KavSlaveControl::FlagKey"); }
+
+int KavSlaveControl::FlaggedKey() {
+    Unbuilt("KavSlaveControl::FlaggedKey");
+    return -1;
+}
+
+void KavSlaveControl::AddNewKey(int t, unsigned flags) { Unbuilt("KavSlaveControl::AddNewKey"); }
+
+void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned flags) { Unbuilt("KavSlaveControl::CopyKeysFromTime"); }
+
+void KavSlaveControl::DeleteKeys(unsigned flags) { Unbuilt("KavSlaveControl::DeleteKeys"); }
+
+void KavSlaveControl::RemoveKeyAt(int i) { Unbuilt("KavSlaveControl::RemoveKeyAt"); }
+
+void KavSlaveControl::DeleteKeyAtTime(int t) { Unbuilt("KavSlaveControl::DeleteKeyAtTime"); }
+
+void KavSlaveControl::MapKeys(TimeMap* map, unsigned flags) { Unbuilt("KavSlaveControl::MapKeys"); }
+
+void KavSlaveControl::CloneSelectedKeys(bool offset) { Unbuilt("KavSlaveControl::CloneSelectedKeys"); }
+
+bool KavSlaveControl::TimeOpsSupported() {
+    Unbuilt("KavSlaveControl::TimeOpsSupported");
+    return false;
+}
+
+void KavSlaveControl::DeleteTime(Interval range, unsigned flags) { Unbuilt("KavSlaveControl::DeleteTime"); }
+
+void KavSlaveControl::ScaleTime(Interval range, float factor) { Unbuilt("KavSlaveControl::ScaleTime"); }
+
+void KavSlaveControl::InsertTime(int at, int amount) { Unbuilt("KavSlaveControl::InsertTime"); }
+
+int KavSlaveControl::RescaleTime(Interval from, Interval to) {
+    Unbuilt("KavSlaveControl::RescaleTime");
+    return 1;
+}
+
+int KavSlaveControl::CountKeys() {
+    Unbuilt("KavSlaveControl::CountKeys");
+    return 0;
+}
+
+void KavSlaveControl::SetKeyCount(int count) { Unbuilt("KavSlaveControl::SetKeyCount"); }
+
+void KavSlaveControl::ReadKey(int i, KeyRecord* record) { Unbuilt("KavSlaveControl::ReadKey"); }
+
+void KavSlaveControl::WriteKey(int i, KeyRecord* record) { Unbuilt("KavSlaveControl::WriteKey"); }
+
+int KavSlaveControl::AppendKey(KeyRecord* record) {
+    Unbuilt("KavSlaveControl::AppendKey");
+    return 0;
+}
+
+void KavSlaveControl::SortKeys() { Unbuilt("KavSlaveControl::SortKeys"); }
+
+int KavSlaveControl::KeySize() {
+    Unbuilt("KavSlaveControl::KeySize");
+    return 0;
+}
+
+void KavSlaveControl::ComputeWeights(int range, float pinch) { Unbuilt("KavSlaveControl::ComputeWeights"); }
+
+float KavSlaveControl::Weight(int i) {
+    Unbuilt("KavSlaveControl::Weight");
+    return 0;
+}
+
+void KavSlaveControl::ReleaseWeights() { Unbuilt("KavSlaveControl::ReleaseWeights"); }
+
+bool KavSlaveControl::TrackCopyable(Interval range, unsigned flags) {
+    Unbuilt("KavSlaveControl::TrackCopyable");
+    return false;
+}
+
+TrackClipObject* KavSlaveControl::CopyTrackRange(Interval range, unsigned flags) {
+    Unbuilt("KavSlaveControl::CopyTrackRange");
+    return nullptr;
+}
+
+bool KavSlaveControl::TrackPasteable(TrackClipObject* clip, Interval range, unsigned flags) {
+    Unbuilt("KavSlaveControl::TrackPasteable");
+    return false;
+}
+
+void KavSlaveControl::PasteTrackRange(TrackClipObject* clip, Interval range, unsigned flags) { Unbuilt("KavSlaveControl::PasteTrackRange"); }
+
+int KavSlaveControl::HideFromTrackView() {
+    Unbuilt("KavSlaveControl::HideFromTrackView");
+    return 0;
+}
+
+int KavSlaveControl::HideFromTrackBar() {
+    Unbuilt("KavSlaveControl::HideFromTrackBar");
+    return 0;
+}
+
+int KavSlaveControl::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint, float zoom, int scroll, unsigned flags) {
+    Unbuilt("KavSlaveControl::PaintTrack");
+    return 0;
+}
+
+int KavSlaveControl::HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll, unsigned flags) {
+    Unbuilt("KavSlaveControl::HitTrack");
+    return 0;
+}
+
+int KavSlaveControl::TrackParamsKind() {
+    Unbuilt("KavSlaveControl::TrackParamsKind");
+    return 0;
+}
+
+void KavSlaveControl::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent, IObjParam* ip, unsigned flags) { Unbuilt("KavSlaveControl::EditTrackParams"); }
+
+int KavSlaveControl::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint, float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+    Unbuilt("KavSlaveControl::PaintFCurves");
+    return 0;
+}
+
+int KavSlaveControl::GetFCurveExtents(ParamDimension* dimension, float& low, float& high, unsigned flags) {
+    Unbuilt("KavSlaveControl::GetFCurveExtents");
+    return 0;
+}
+
+int KavSlaveControl::HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph, float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+    Unbuilt("KavSlaveControl::HitCurves");
+    return 0;
+}
+
+void KavSlaveControl::MoveValues(ParamDimension* dimension, float delta, unsigned flags) { Unbuilt("KavSlaveControl::MoveValues"); }
+
+void KavSlaveControl::ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) { Unbuilt("KavSlaveControl::ScaleValues"); }
+
+void KavSlaveControl::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom, int timeScroll, float valueZoom, int valueScroll, int dx, int dy, unsigned flags) { Unbuilt("KavSlaveControl::AdjustTangents"); }
+
+void KavSlaveControl::SelectCurve(bool on) { Unbuilt("KavSlaveControl::SelectCurve"); }
+
+int KavSlaveControl::IsCurveSelected() {
+    Unbuilt("KavSlaveControl::IsCurveSelected");
+    return 0;
+}
+
+int KavSlaveControl::GetSelKeyValue(ParamDimension* dimension, int& t, float& value, unsigned flags) {
+    Unbuilt("KavSlaveControl::GetSelKeyValue");
+    return SELECTED_NONE;
+}
+
+void KavSlaveControl::SetSelKeyValue(int t, float value, unsigned flags) { Unbuilt("KavSlaveControl::SetSelKeyValue"); }
+
+int KavSlaveControl::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value, unsigned flags) {
+    Unbuilt("KavSlaveControl::SetSelKeyValueExpr");
+    return 0;
+}
+
+int KavSlaveControl::Display(int t, INode* node, ViewExp* view, unsigned flags) {
+    Unbuilt("KavSlaveControl::Display");
+    return 0;
+}
+
+void KavSlaveControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) { Unbuilt("KavSlaveControl::GetWorldBoundBox"); }
+
+// KavBodyControl
+
+void KavBodyControl::SetValue(int t, void* value, int commit, int method) { Unbuilt("KavBodyControl::SetValue"); }
+
+int KavBodyControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent, const Matrix3& node) {
+    Unbuilt("KavBodyControl::ParentChanged");
+    return 1;
+}
+
+void KavBodyControl::MouseCycleStarted(int t) { Unbuilt("KavBodyControl::MouseCycleStarted"); }
+
+void KavBodyControl::MouseCycleCompleted(int t) { Unbuilt("KavBodyControl::MouseCycleCompleted"); }
+
+void KavBodyControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) { Unbuilt("KavBodyControl::BeginEditParams"); }
+
+void KavBodyControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) { Unbuilt("KavBodyControl::EndEditParams"); }
+
+Control* KavBodyControl::PositionPart() {
+    Unbuilt("KavBodyControl::PositionPart");
+    return nullptr;
+}
+
+Control* KavBodyControl::RotationPart() {
+    Unbuilt("KavBodyControl::RotationPart");
+    return nullptr;
+}
+
+Control* KavBodyControl::ScalePart() {
+    Unbuilt("KavBodyControl::ScalePart");
+    return nullptr;
+}
+
+int KavBodyControl::NextKeyTime(int t, unsigned flags, int& out) {
+    Unbuilt("KavBodyControl::NextKeyTime");
+    return 0;
+}
+
+void KavBodyControl::CopyKeysFromTime(int from, int to, unsigned flags) { Unbuilt("KavBodyControl::CopyKeysFromTime"); }
+
+int KavBodyControl::KeyTimes(Tab<int>& times, Interval range, unsigned flags) {
+    Unbuilt("KavBodyControl::KeyTimes");
+    return 0;
+}
+
+int KavBodyControl::KeySelection(BitArray& selected, Interval range, unsigned flags) {
+    Unbuilt("KavBodyControl::KeySelection");
+    return 0;
+}
+
+void KavBodyControl::FlagKey(TrackHit hit) { Unbuilt("KavBodyControl::FlagKey"); }
+
+int KavBodyControl::FlaggedKey() {
+    Unbuilt("KavBodyControl::FlaggedKey");
+    return -1;
+}
+
+int KavBodyControl::Display(int t, INode* node, ViewExp* view, unsigned flags) {
+    Unbuilt("KavBodyControl::Display");
+    return 0;
+}
+
+int KavBodyControl::HitTest(int t, INode* node, int type, int crossing, unsigned flags, IPoint2* point, ViewExp* view) {
+    Unbuilt("KavBodyControl::HitTest");
+    return 0;
+}
+
+void KavBodyControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) { Unbuilt("KavBodyControl::GetWorldBoundBox"); }
+
+void KavBodyControl::ActivateLevel(int level, SubObjectModes& modes) { Unbuilt("KavBodyControl::ActivateLevel"); }
+
+void KavBodyControl::SelectHits(HitRecord* hits, bool select, bool all, bool invert) { Unbuilt("KavBodyControl::SelectHits"); }
+
+void KavBodyControl::ClearHits(int level) { Unbuilt("KavBodyControl::ClearHits"); }
+
+void KavBodyControl::SelectAllHits(int level) { Unbuilt("KavBodyControl::SelectAllHits"); }
+
+void KavBodyControl::InvertHits(int level) { Unbuilt("KavBodyControl::InvertHits"); }
+
+int KavBodyControl::HitIndex(HitRecord* hit) {
+    Unbuilt("KavBodyControl::HitIndex");
+    return 0;
+}
+
+void KavBodyControl::HitCentres(HitCentreCallback* callback, int t, INode* node) { Unbuilt("KavBodyControl::HitCentres"); }
+
+void KavBodyControl::HitTransforms(HitTransformCallback* callback, int t, INode* node) { Unbuilt("KavBodyControl::HitTransforms"); }
+
+void KavBodyControl::MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) { Unbuilt("KavBodyControl::MoveHits"); }
+
+// KavelSubAnims
+
+int KavelSubAnims::NumSubs() {
+    Unbuilt("KavelSubAnims::NumSubs");
+    return 0;
+}
+
+Animatable* KavelSubAnims::SubAnim(int i) {
+    Unbuilt("KavelSubAnims::SubAnim");
+    return nullptr;
+}
+
+CStr KavelSubAnims::SubAnimName(int i) {
+    Unbuilt("KavelSubAnims::SubAnimName");
+    return "";
+}
+
+Interval KavelSubAnims::GetTimeRange(unsigned flags) {
+    Unbuilt("KavelSubAnims::GetTimeRange");
+    return Interval();
+}
+
+void KavelSubAnims::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent, IObjParam* ip, unsigned flags) { Unbuilt("KavelSubAnims::EditTrackParams"); }
+
+int KavelSubAnims::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
+    Unbuilt("KavelSubAnims::NotifyRefChanged");
+    return REFERENCE_SUCCEEDED;
+}
+
+INode* KavSlaveControl::GetNode() {
+    Unbuilt("KavSlaveControl::GetNode");
+    return nullptr;
+}
+
+unsigned KavSlaveControl::GetLinkTrackMask() {
+    Unbuilt("KavSlaveControl::GetLinkTrackMask");
+    return 0;
+}
+
+bool KavSlaveControl::UsesEulerCurves() {
+    Unbuilt("KavSlaveControl::UsesEulerCurves");
+    return false;
+}
+
+bool KavSlaveControl::HasPositionCurves() {
+    Unbuilt("KavSlaveControl::HasPositionCurves");
+    return false;
+}
+
+bool KavSlaveControl::IsEulerHandFootLink() {
+    Unbuilt("KavSlaveControl::IsEulerHandFootLink");
+    return false;
+}
+
+int KavSlaveControl::GetActiveAxes(bool) {
+    Unbuilt("KavSlaveControl::GetActiveAxes");
+    return 7;
+}
+
+void KavSlaveControl::SaveUndo(unsigned) {
+    Unbuilt("KavSlaveControl::SaveUndo");
+}
+
+void KavSlaveControl::PutRest() {
+    Unbuilt("KavSlaveControl::PutRest");
+}
+
+void KavSlaveControl::PutKeySelSave() {
+    Unbuilt("KavSlaveControl::PutKeySelSave");
+}
+
+void KavSlaveControl::RekeyAtTimes(const std::vector<int>&, std::vector<int>&) {
+    Unbuilt("KavSlaveControl::RekeyAtTimes");
+}
+
+void KavSlaveControl::PlaceClonedKeys() {
+    Unbuilt("KavSlaveControl::PlaceClonedKeys");
+}
+
+void KavSlaveControl::GetKeyRange(Interval&, unsigned) {
+    Unbuilt("KavSlaveControl::GetKeyRange");
+}
+
+void KavSlaveControl::ReleaseInterface(unsigned long, void*) {
+    Unbuilt("KavSlaveControl::ReleaseInterface");
+}
+
+void KavBodyControl::ReleaseInterface(unsigned long, void*) {
+    Unbuilt("KavBodyControl::ReleaseInterface");
+}
+
+bool KavelSubAnims::GetPosSubAnimParam() {
+    Unbuilt("KavelSubAnims::GetPosSubAnimParam");
+    return true;
+}
+
+void KavelSubAnims::SetPosSubAnimParam(bool) {
+    Unbuilt("KavelSubAnims::SetPosSubAnimParam");
+}
+
+bool KavelSubAnims::GetRotSubAnimParam() {
+    Unbuilt("KavelSubAnims::GetRotSubAnimParam");
+    return true;
+}
+
+void KavelSubAnims::SetRotSubAnimParam(bool) {
+    Unbuilt("KavelSubAnims::SetRotSubAnimParam");
+}
+
+bool KavelSubAnims::GetScaleSubAnimParam() {
+    Unbuilt("KavelSubAnims::GetScaleSubAnimParam");
+    return true;
+}
+
+void KavelSubAnims::SetScaleSubAnimParam(bool) {
+    Unbuilt("KavelSubAnims::SetScaleSubAnimParam");
+}
+
+bool KavelSubAnims::GetKeepParam() {
+    Unbuilt("KavelSubAnims::GetKeepParam");
+    return true;
+}
+
+void KavelSubAnims::SetKeepParam(bool) {
+    Unbuilt("KavelSubAnims::SetKeepParam");
+}
+
+bool KavelSubAnims::GetPerFrameParam() {
+    Unbuilt("KavelSubAnims::GetPerFrameParam");
+    return true;
+}
+
+void KavelSubAnims::SetPerFrameParam(bool) {
+    Unbuilt("KavelSubAnims::SetPerFrameParam");
+}
+
+KavSlaveControl* KavelSubAnims::Owner() {
+    Unbuilt("KavelSubAnims::Owner");
+    return nullptr;
+}
+
+void KavelSubAnims::BuildTracks(KavSlaveControl&) {
+    Unbuilt("KavelSubAnims::BuildTracks");
+}
+
+void KavelSubAnims::ClearTrackKeys() {
+    Unbuilt("KavelSubAnims::ClearTrackKeys");
+}
+
+void KavelSubAnims::CollapsePosition(const Interval&) {
+    Unbuilt("KavelSubAnims::CollapsePosition");
+}
+
+void KavelSubAnims::CollapseRotation(const Interval&) {
+    Unbuilt("KavelSubAnims::CollapseRotation");
+}
+
+void KavelSubAnims::BeginEditTracks(KavMaster*, IObjParam*, unsigned, Animatable*) {
+    Unbuilt("KavelSubAnims::BeginEditTracks");
+}
+
+void KavelSubAnims::EndEditTracks(KavMaster*, IObjParam*, unsigned, Animatable*) {
+    Unbuilt("KavelSubAnims::EndEditTracks");
+}
+
+void KavelSubAnims::ReopenTrackEditing() {
+    Unbuilt("KavelSubAnims::ReopenTrackEditing");
+}
+
+void CloseMultipleKeysDialog() {
+    Unbuilt("CloseMultipleKeysDialog");
 }
 
 }  // namespace kavel

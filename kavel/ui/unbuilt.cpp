@@ -2,7 +2,12 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/plugin/master.h"
+#include "kavel/ui/general_actions.h"
 #include "kavel/ui/limb_key_reset.h"
+#include "kavel/ui/move_all_dialog.h"
+#include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/playback.h"
+#include "kavel/ui/toolbar_icons.h"
 
 namespace kavel {
 
@@ -141,6 +146,40 @@ void ResetLimbKeys(KavMaster*, SkeletonRecord&, LimbRecord&, bool) {
 
 void ResetAllLimbKeys(SkeletonRecord&, KavMaster*, bool) {
     Unbuilt("ResetAllLimbKeys");
+}
+
+ActionTable* GeneralActionTable() {
+    Unbuilt("GeneralActionTable");
+    return nullptr;
+}
+
+int KavActionCB::ExecuteAction(int) {
+    Unbuilt("KavActionCB::ExecuteAction");
+    return 0;
+}
+
+void PivotFloater::Close(bool) {
+    Unbuilt("PivotFloater::Close");
+}
+
+void PivotFloater::ForgetPlace() {
+    Unbuilt("PivotFloater::ForgetPlace");
+}
+
+void LoadToolbarIcons() {
+    Unbuilt("LoadToolbarIcons");
+}
+
+void ReloadToolbarIcons(void*, NotifyRecord*) {
+    Unbuilt("ReloadToolbarIcons");
+}
+
+void StopRealTimePlayback() {
+    Unbuilt("StopRealTimePlayback");
+}
+
+void CloseMoveAllDialog(bool) {
+    Unbuilt("CloseMoveAllDialog");
 }
 
 }  // namespace kavel

@@ -1,0 +1,72 @@
+// Operations of this folder that are not built yet. Each disappears from here when it is.
+#include "platform/windows/unbuilt.h"
+
+#include "kavel/mixer/mixer_main.h"
+#include "platform/host/files/scene_stream.h"
+
+namespace kavel {
+
+void MixerMain::ResetOptions() {
+    Unbuilt("MixerMain::ResetOptions");
+}
+
+void MixerMain::UpdateLayout(bool) {
+    Unbuilt("MixerMain::UpdateLayout");
+}
+
+void MixerMain::InvalidateTrackPane() {
+    Unbuilt("MixerMain::InvalidateTrackPane");
+}
+
+void MixerMain::FitViewToRange() {
+    Unbuilt("MixerMain::FitViewToRange");
+}
+
+void MixerMain::CloseMixerWindow(bool) {
+    Unbuilt("MixerMain::CloseMixerWindow");
+}
+
+void MixerMain::CloseDialogs(bool) {
+    Unbuilt("MixerMain::CloseDialogs");
+}
+
+void MixerMain::RemoveKavelFromDisplay(KavMaster&) {
+    Unbuilt("MixerMain::RemoveKavelFromDisplay");
+}
+
+void MixerMain::ClearDisplayedKavs() {
+    Unbuilt("MixerMain::ClearDisplayedKavs");
+}
+
+void MixerMain::MarkDisplayedKavels() {
+    Unbuilt("MixerMain::MarkDisplayedKavels");
+}
+
+int MixerMain::RenumberDisplayedKavels() {
+    Unbuilt("MixerMain::RenumberDisplayedKavels");
+    return 0;
+}
+
+void MixerMain::ResetSceneMixers(int) {
+    Unbuilt("MixerMain::ResetSceneMixers");
+}
+
+void RegisterKavelWithMixer(KavMaster&) {
+    Unbuilt("RegisterKavelWithMixer");
+}
+
+IOResult SaveNamedSelections(ISave*) {
+    Unbuilt("SaveNamedSelections");
+    return IO_OK;
+}
+
+IOResult LoadNamedSelections(ILoad*) {
+    Unbuilt("LoadNamedSelections");
+    return IO_OK;
+}
+
+void EnumerateReservoirFiles(AssetEnumCallback&, unsigned) {
+    Unbuilt("EnumerateReservoirFiles");
+}
+
+}  // namespace kavel

@@ -1,0 +1,10 @@
+#include "kavel/mocap/mocap_import.h"
+
+namespace kavel {
+
+MocapImport& GetMocapImport() {
+    static MocapImport import;
+    return import;
+}
+
+}  // namespace kavel

@@ -1,0 +1,132 @@
+#include "kavel/plugin/class_descriptors.h"
+
+#include <deque>
+#include <string>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/footsteps/footprint_control.h"
+#include "kavel/plugin/body_control.h"
+#include "kavel/plugin/global_holders.h"
+#include "kavel/plugin/master_descriptor.h"
+#include "kavel/plugin/slave_control.h"
+#include "kavel/plugin/sub_anims.h"
+#include "platform/host/controllers/control.h"
+#include "platform/windows/unbuilt.h"
+
+namespace kavel {
+namespace {
+
+enum class Module { None, Plugin, Resources };  // where a class's dialog templates lie
+
+struct ClassRow {
+    const char* className;  // of the class in the code
+    int nameText;           // 0: the fixed name
+    const char* name;
+    unsigned superClass;
+    Class_ID id;
+    const char* category;
+    const char* internalName;  // may be null
+    bool isPublic;
+    Module module;
+    ReferenceTarget* (*create)(int loading);  // null while the class is not built
+};
+
+template <class Object>
+ReferenceTarget* Create(int) {
+    return new Object;
+}
+
+ReferenceTarget* CreateBodyControl(int loading) {
+    if (loading) return new KavBodyControl;
+    return new KavBodyControl(nullptr, new KavSlaveControl, new KavSlaveControl, new KavSlaveControl);
+}
+
+constexpr unsigned TARGET = SUPER_CLASS_REFERENCE_TARGET;
+constexpr unsigned MATRIX3 = SUPER_CLASS_TRANSFORM;
+
+// After the master, in the order of PluginClass. Scene files store both ids.
+constexpr ClassRow ROWS[] = {
+    {"KavSlaveControl", 91, "", MATRIX3, SLAVE_CONTROL_CLASS_ID, "", nullptr, false, Module::None,
+     Create<KavSlaveControl>},
+    {"SkelObject", 89, "", SUPER_CLASS_GEOMETRY, Class_ID(0x9125, 0), "Primitive", nullptr, false,
+     Module::None, nullptr},
+    {"FootprintControl", 59, "", MATRIX3, FOOTPRINT_CONTROL_CLASS_ID, "", nullptr, false, Module::None,
+     Create<FootprintControl>},
+    {"KavBodyControl", 0, "Vertical/Horizontal/Turn", MATRIX3, BODY_CONTROL_CLASS_ID, "", nullptr, false,
+     Module::None, CreateBodyControl},
+    {"GlobMain", 455, "", TARGET, Class_ID(0x10D13CE1, 0x13D641F5), "Kavel", "SharedMoflowList", true,
+     Module::Resources, nullptr},
+    {"GlobalMoFlow", 457, "", TARGET, Class_ID(0x29FB5745, 0x00CA7D7D), "", "SharedMoflow", true,
+     Module::Resources, nullptr},
+    {"KavelSubAnims", 40169, "", SUPER_CLASS_FLOAT, SUB_ANIMS_CLASS_ID, "", "Kavel SubAnim", true,
+     Module::Resources, Create<KavelSubAnims>},
+    {"MasterTavoClip", 40473, "", TARGET, Class_ID(0x56E36460, 0x057C34DA), "", "MasterClip", false,
+     Module::Plugin, nullptr},
+    {"TavoClip", 40471, "", SUPER_CLASS_NO_VALUE, Class_ID(0x2CB9607E, 0x1AE44F82), "", nullptr, false,
+     Module::None, nullptr},
+    {"SlaveFloatControl", 40480, "", SUPER_CLASS_FLOAT, Class_ID(0x0ED63317, 0x1A55054B), "", "SlaveFloat",
+     false, Module::Plugin, nullptr},
+    {"SlavePosControl", 40482, "", SUPER_CLASS_POSITION, Class_ID(0x77D776AE, 0x26E16054), "", "SlavePos",
+     false, Module::Plugin, nullptr},
+    {"SlaveRotationControl", 40484, "", SUPER_CLASS_ROTATION, Class_ID(0x611B5AD7, 0x07485235), "",
+     "SlaveRotation", false, Module::Plugin, nullptr},
+    {"SlaveScaleControl", 40486, "", SUPER_CLASS_SCALE, Class_ID(0x5F712FD0, 0x376A57A8), "", "SlaveScale",
+     false, Module::Plugin, nullptr},
+    {"SlavePoint3Control", 40487, "", SUPER_CLASS_POINT3, Class_ID(0x68233163, 0x3E7802EE), "", "SlavePoint3",
+     false, Module::Plugin, nullptr},
+    {"TavoMotionClipMaster", 40524, "", SUPER_CLASS_NO_VALUE, Class_ID(0x57A52B8C, 0x30935AFC), "",
+     "TavoMotionClipMaster", false, Module::Plugin, nullptr},
+    {"ClipAssociation", 40525, "", TARGET, Class_ID(0x71313526, 0x28696F6A), "", "ClipAssociation", false,
+     Module::Plugin, nullptr},
+    {"SlavePoint4Control", 510, "", SUPER_CLASS_POINT4, Class_ID(0x531E2DDA, 0x67926815), "", "SlavePoint4",
+     false, Module::Plugin, nullptr},
+    {"SlaveMatrix3Control", 509, "", MATRIX3, Class_ID(0x20FA45E0, 0x58EF2CED), "", "SlaveMatrix3", false,
+     Module::Plugin, nullptr},
+    {"TvReservoir", 564, "", SUPER_CLASS_FLOAT, TV_RESERVOIR_CLASS_ID, "", "Reservoir", false,
+     Module::Resources, Create<TvReservoir>},
+    {"GlobMain2", 455, "", SUPER_CLASS_FLOAT, GLOB_MAIN2_CLASS_ID, "", "SharedMoflowList", false,
+     Module::Resources, nullptr},
+};
+static_assert(std::size(ROWS) + 1 == static_cast<size_t>(PluginClass::Count));
+
+class RowClassDesc : public ClassDesc2 {
+  public:
+    explicit RowClassDesc(const ClassRow& row) : row_(row) {}
+
+    int Public() override { return row_.isPublic; }
+    ReferenceTarget* Create(int loading) override {
+        if (row_.create) return row_.create(loading);
+        Unbuilt(row_.className);
+        return nullptr;
+    }
+    const char* ClassName() override {
+        if (!row_.nameText) return row_.name;
+        if (name_.empty()) name_ = LoadResourceCStr(row_.nameText).Data();
+        return name_.c_str();
+    }
+    unsigned SuperClassID() override { return row_.superClass; }
+    Class_ID ClassID() override { return row_.id; }
+    const char* Category() override { return row_.category; }
+    const char* InternalName() override { return row_.internalName; }
+    HMODULE HInstance() override {
+        return row_.module == Module::Plugin      ? pluginLibrary
+               : row_.module == Module::Resources ? resourceLibrary
+                                                  : nullptr;
+    }
+
+  private:
+    const ClassRow& row_;
+    std::string name_;
+};
+
+}  // namespace
+
+ClassDesc2* ClassDescriptor(PluginClass which) {
+    static std::deque<RowClassDesc> descriptors(std::begin(ROWS), std::end(ROWS));
+    static KavMasterClassDesc master;
+    if (which == PluginClass::Master) return &master;
+    const size_t i = static_cast<size_t>(which) - 1;
+    return i < descriptors.size() ? &descriptors[i] : nullptr;
+}
+
+}  // namespace kavel

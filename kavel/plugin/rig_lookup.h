@@ -1,0 +1,27 @@
+// From the host's nodes and controllers to the rig that they belong to.
+#pragma once
+
+#include <vector>
+
+struct Class_ID;
+class Control;
+class INode;
+
+namespace kavel {
+
+class KavMaster;
+
+// All answer null for what belongs to no rig, and take null.
+KavMaster* GetMasterPartLink(INode* node, int* part, int* link);  // then nothing is written
+KavMaster* GetNodeMaster(INode* node);
+KavMaster* GetComNodeMaster(INode* node);  // only for the centre-of-mass node
+KavMaster* GetControllerMaster(Control* control);
+KavMaster* GetControllerMasterByClass(Control* control, const Class_ID& id);  // when the class is known
+
+enum ControllerKind { OtherController = 0, BodyPartController = 1, FootstepController = 2 };
+int GetControllerKind(Control* control);
+bool IsRigNode(INode* node);
+
+std::vector<KavMaster*> CollectSceneRigs();  // in scene order
+
+}  // namespace kavel

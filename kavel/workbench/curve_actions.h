@@ -1,0 +1,10 @@
+// The commands of curve editing and of the workbench.
+#pragma once
+
+class ActionTable;
+
+namespace kavel {
+
+ActionTable* CurveActionTable();  // made on first use
+
+}  // namespace kavel

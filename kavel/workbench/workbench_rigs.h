@@ -1,0 +1,10 @@
+// The rigs whose curves the workbench shows.
+#pragma once
+
+namespace kavel {
+
+class KavMaster;
+
+void AddRigToWorkbench(KavMaster& master, bool quiet);
+
+}  // namespace kavel
