@@ -120,6 +120,9 @@ void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float 
 
 void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
                         const float q3[4], int link, const KeySegment& segment, float out[4]) {
+    // Most links, above all those of fingers, keep their pose over many keys.
+    const auto isFirst = [q1](const float* q) { return std::equal(q1, q1 + 4, q); };
+    if (isFirst(q2) && isFirst(q0) && isFirst(q3)) return QuatCopy(out, q1);
     float leaving[4], arriving[4], unused[4];
     ComputeTCBQuatControlPoints(FirstKeyFactors(track, link, segment), q0, q1, q2, unused, leaving);
     ComputeTCBQuatControlPoints(SecondKeyFactors(track, link, segment), q1, q2, q3, arriving, unused);

@@ -8,6 +8,7 @@
 #include "kavel/core/matrices.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 
@@ -38,6 +39,26 @@ void CopyPivot(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.digitPivot = key.digitPivot;
 }
 
+// Forward kinematics of one limb: evaluation places several of them in every frame.
+void RunLimb(SkeletonRecord& record, LimbRecord& limb) {
+    if (IsLegLimb(limb)) {
+        UpdateLegWorldBase(record, limb);
+    } else {
+        MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
+        RunChainForwardKinematics(record.spine);
+        UpdateArmWorldBase(record, limb);
+    }
+    RunLimbForwardKinematics(limb, record.comMatrix, record.scaledDisplay);
+}
+
+// The pivot of the current posture, whose matrices are up to date, and the way from there to the limb's end.
+void GetCurrentPivot(LimbRecord& limb, float pivot[4], float offset[3]) {
+    LimbKeyRecord& pose = limb.current;
+    MatrixTransformVec4(limb.linkWorld[4], pose.endPosition, pose.ikTarget);
+    GetPivotOf(limb, pose, pivot);
+    VecSubtract(pose.ikTarget, pivot, offset);
+}
+
 bool IsHeld(const LimbKeyRecord& key) {
     return key.ikSpace && key.ikBlend > 0;
 }
@@ -59,10 +80,7 @@ void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitL
 
 void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, float pivot[4], float offset[3]) {
     RunForwardKinematics(record, true);
-    LimbKeyRecord& pose = limb.current;
-    MatrixTransformVec4(limb.linkWorld[4], pose.endPosition, pose.ikTarget);
-    GetPivotOf(limb, pose, pivot);
-    VecSubtract(pose.ikTarget, pivot, offset);
+    GetCurrentPivot(limb, pivot, offset);
 }
 
 void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4]) {
@@ -70,7 +88,8 @@ void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float poin
     Point pivot, target;
     float toEnd[3];
     LimbPointFromLocal(limb, record.rootMatrix, point, target);
-    GetLimbPivotWorldPosition(record, limb, pivot, toEnd);
+    RunLimb(record, limb);
+    GetCurrentPivot(limb, pivot, toEnd);
     VecAdd(target, toEnd, pose.ikTarget);
     Matrix toLimb;
     MatrixInvertRigid(toLimb, limb.linkWorld[4]);
@@ -79,7 +98,7 @@ void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float poin
     if (IsLegLimb(limb)) return;
 
     // The forearm has moved: the hand keeps its orientation.
-    RunForwardKinematics(record, true);
+    UpdateLimbLinkMatrices(limb, record.scaledDisplay);
     UpdateLimbTargetRotation(limb, limb.linkWorld[5], record.rootMatrix, false);
 }
 
@@ -123,12 +142,12 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     LimbRecord& leg = record.legs[side];
     if (leg.hasExtraLink == 1 || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
-    RunForwardKinematics(record, true);
     const LimbKeyRecord& key = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
     if (!key.ikSpace || key.ikBlend == 0) return;
     Point pivot;
     float toEnd[3];
-    GetLimbPivotWorldPosition(record, leg, pivot, toEnd);
+    RunLimb(record, leg);
+    GetCurrentPivot(leg, pivot, toEnd);
     EvaluateLegBendWithGround(leg, time, record.comMatrix, pivot);
 }
 

@@ -18,7 +18,7 @@ void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitL
 // The pivot of the current posture, after forward kinematics; offset leads from it to the limb's end.
 void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, float pivot[4], float offset[3]);
 
-// Moves the limb's end until its pivot lies at a point of IK-object space.
+// Moves the limb's end until its pivot lies at a point of IK-object space. Run forward kinematics afterwards.
 void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4]);
 
 // Takes the pivot of the key at or before the time and holds the limb there.
