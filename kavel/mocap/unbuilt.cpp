@@ -2,7 +2,6 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/mocap/mocap_import.h"
-#include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/plugin/master.h"
 
 namespace kavel {
@@ -17,10 +16,6 @@ int KavMaster::SaveTalentFigFile(const char* fileName) {
 int KavMaster::SaveTalentPoseFile(const char* fileName) {
     Unbuilt("IKavMaster::SaveTalentPoseFile");
     return 0;
-}
-
-void AddSkeletonPostures(const SkeletonRecord&, const SkeletonRecord&, SkeletonRecord&) {
-    Unbuilt("AddSkeletonPostures");
 }
 
 void MocapImport::SetDefaults() {
