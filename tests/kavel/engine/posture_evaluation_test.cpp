@@ -15,6 +15,7 @@
 #include "kavel/engine/link_transforms.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/mocap/posture_arithmetic.h"
 #include "platform/host/base/matrix3.h"
 #include "tests/fixtures/figure.h"
 
@@ -207,6 +208,43 @@ TEST(PostureEvaluation, FootstepMotionLastsAsLongAsItsFootsteps) {
     figure.verticalKeys.Clear();
     const float place = placeAt(8 * kFrame);
     EXPECT_EQ(placeAt(4 * kFrame), place);
+}
+
+// A layer on top of a dancer. It is asked for through either record.
+class Layers : public testing::Test {
+  protected:
+    Layers() {
+        layer->freeForm = layer->footsteps.allFreeForm = 1;
+        layer->horizontalCurrent.balanceFactor = 0;
+        layer->layerBelow = base.figure.get();
+        base.figure->layerAbove = layer.get();
+    }
+
+    Dancer base{9};
+    std::unique_ptr<SkeletonRecord> layer = StandingFigure();
+};
+
+TEST_F(Layers, ShowTheLayerBelowWhereTheyHaveNoKeys) {
+    for (const int key : {1, 0}) {
+        EvaluatePosture(key ? *layer : *base.figure, key * kSecondKey, 1);
+        ExpectSame(Snapshot(*layer), base.poses[key]);
+        ExpectSame(Snapshot(*base.figure), base.poses[key]);
+    }
+}
+
+TEST_F(Layers, AddTheirKeysToTheLayerBelow) {
+    // The layer leads from the base's own pose to another one.
+    Dancer other(10);
+    for (const int key : {0, 1}) {
+        SnapshotAt(*base.figure, key * kSecondKey);
+        SnapshotAt(*other.figure, key * kSecondKey);
+        DiffSkeletonPostures(key ? *other.figure : *base.figure, *base.figure, *layer);
+        KeyPosture(*layer, key * kSecondKey);
+    }
+    EvaluatePosture(*layer, kSecondKey, 1);
+    ExpectSame(Snapshot(*layer), other.poses[1]);
+    EvaluatePosture(*layer, 0, 1);
+    ExpectSame(Snapshot(*layer), base.poses[0]);
 }
 
 int allocations = 0;
