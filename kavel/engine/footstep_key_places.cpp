@@ -11,6 +11,9 @@
 namespace kavel {
 namespace {
 
+// What a stored fraction may lack of a tick. A key in a transition that stayed must not creep back.
+constexpr double kRoundingError = 0.01;
+
 // The lists of all parts but the legs; those of parts that the rig lacks have no keys.
 template <typename Action>
 void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
@@ -58,7 +61,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps) 
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
                            length != footsteps.savedTransitions[index].length && index != count - 1;
         if (stays) continue;
-        const int offset = int(float(length) * key.footstepFraction);
+        const int offset = int(length * double(key.footstepFraction) + kRoundingError);
         list.track->SetKeyTime(i, end >= start ? start + offset : end - offset);
     }
     list.PutKeysInOrder();
