@@ -21,6 +21,7 @@ struct XtraList {
     std::vector<XtraListRecord> xtras;  // at most 200
     int current = -1;
     int attachState = 0;  // a parent is being picked
+    int selectNodes = 1;  // the list and the selected nodes follow each other
 };
 
 XtraList& GetXtraList();  // made on first use

@@ -153,8 +153,7 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
     if (own) UpdatePostMatrices(*own);
 
     auto* copy = new KavMaster(0);
-    copy->display = display;
-    copy->display.displayLegStates = DisplaySettings().displayLegStates;
+    copy->display.bodyType = display.bodyType;
     copy->ReplaceReference(1, remap.CloneRef(life.pathMotionParams));
     copy->ReplaceReference(0, remap.CloneRef(life.randMotionParams));
     copy->xref = xref;
@@ -190,6 +189,12 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
 
     copy->records.record = CopyOfLayers(own);
     copy->edits.justCloned = 1;
+    copy->display.showFootsteps = display.showFootsteps;
+    copy->display.showFootstepNumbers = display.showFootstepNumbers;
+    copy->display.displayBuffer = display.displayBuffer;
+    copy->display.displayBufferTrajectories = display.displayBufferTrajectories;
+    std::copy(std::begin(display.footstepColors), std::end(display.footstepColors),
+              copy->display.footstepColors);
 
     for (int limb = 0; limb < 4; ++limb) {
         copy->ik.ikObjects[limb] = ik.ikObjects[limb];

@@ -9,6 +9,7 @@
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/xtra_list.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/keytools/twist_pose_defaults.h"
@@ -151,7 +152,7 @@ void OnBeforeSave(void*, NotifyRecord*) {
 void OnFigureRefresh(void* parameter, NotifyRecord*) {
     auto& master = *static_cast<KavMaster*>(parameter);
     const SkeletonRecord* rig = master.records.record;
-    if (master.IsScratchMaster() || !rig || !rig->figureMode) return;
+    if (!GetXtraList().selectNodes || master.IsScratchMaster() || !rig || !rig->figureMode) return;
     if (master.IsComNodeBelow(GetCOREInterface()->Root())) master.SyncXtraListFromScene();
 }
 

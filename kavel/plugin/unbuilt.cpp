@@ -26,15 +26,6 @@ IKavMaster* CreateNewKavel(float, float, const Point3&, int, int, int, int, int,
     return nullptr;
 }
 
-int GetFSAddSide() {
-    Unbuilt("GetFSAddSide");
-    return 1;
-}
-
-void SetFSAddSide(int) {
-    Unbuilt("SetFSAddSide");
-}
-
 // Sizes and offsets of links
 
 void StoreLinkDimensions(PostMatManager&, const SkeletonRecord&) {
