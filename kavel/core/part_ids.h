@@ -123,6 +123,10 @@ constexpr int XtraIndexToBaseId(int index) {
 constexpr int XtraBaseIdToIndex(int id) {
     return id - part::FirstXtraBase;
 }
+// Where a twist part's settings lie in the rig's arrays: those of the horse links the right one first.
+constexpr int TwistIdToIndex(int id) {
+    return id < part::LeftHorseTwist ? id - part::FirstTwist : (id - part::FirstTwist) ^ 1;
+}
 
 // Folds all Xtras and all Xtra bases into their first id, for switches over parts.
 constexpr int GetPartIdCategory(int id) {

@@ -29,7 +29,7 @@ void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
     if (record.tailExists > 0) visit(record.tail.keys);
     if (record.pony1Exists) visit(record.ponytails[0].keys);
     if (record.pony2Exists) visit(record.ponytails[1].keys);
-    for (int i = 0; i < record.armCount; ++i) visit(record.arms[i].keys);
+    for (auto& arm : record.Arms()) visit(arm.keys);
     for (int i = 0; i < 3; ++i)
         if (record.propExists[i]) visit(record.props[i].keys);
     for (const auto& xtra : record.xtras)

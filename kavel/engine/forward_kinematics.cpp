@@ -40,9 +40,9 @@ void SetTranslation(Matrix& m, const float p[3]) {
 }
 
 void RunLegs(SkeletonRecord& record) {
-    for (int i = 0; i < record.legCount; ++i) {
-        UpdateLegWorldBase(record, record.legs[i]);
-        RunLimbForwardKinematics(record.legs[i], record.comMatrix, record.scaledDisplay);
+    for (LimbRecord& leg : record.Legs()) {
+        UpdateLegWorldBase(record, leg);
+        RunLimbForwardKinematics(leg, record.comMatrix, record.scaledDisplay);
     }
 }
 
@@ -70,8 +70,7 @@ void RunClavicle(SkeletonRecord& record, LimbRecord& arm) {
 }
 
 void RunArms(SkeletonRecord& record) {
-    for (int i = 0; i < record.armCount; ++i) {
-        LimbRecord& arm = record.arms[i];
+    for (LimbRecord& arm : record.Arms()) {
         UpdateArmWorldBase(record, arm);
         RunClavicle(record, arm);
         RunLimbForwardKinematics(arm, record.comMatrix, record.scaledDisplay);

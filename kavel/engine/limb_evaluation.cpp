@@ -23,7 +23,6 @@ namespace {
 
 constexpr int kObjectSpace = 2;
 constexpr int kKeepPivots = 1;  // the usual mode
-constexpr int kRight = 0;
 
 bool HasKeys(const LimbRecord& limb) {
     return !limb.keys.records.empty();
@@ -169,8 +168,7 @@ void EvaluateArm(const SkeletonRecord& record, LimbRecord& arm, int time) {
 }  // namespace
 
 void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
-    for (int i = 0; i < record.legCount; ++i) {
-        LimbRecord& leg = record.legs[i];
+    for (LimbRecord& leg : record.Legs()) {
         if (!IsInPass(record, leg, pass)) continue;
         UpdateLegWorldBase(record, leg);
         if (HasKeys(leg)) EvaluateLeg(record, leg, TimeOfLimb(leg, time));
@@ -179,15 +177,13 @@ void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
 }
 
 void EvaluateArms(SkeletonRecord& record, int time, LimbPass pass) {
-    for (int i = 0; i < record.armCount; ++i) {
-        LimbRecord& arm = record.arms[i];
+    for (LimbRecord& arm : record.Arms()) {
         if (IsInPass(record, arm, pass) && HasKeys(arm))
             InterpolateLimbKeyScalars(arm.keys, TimeOfLimb(arm, time), arm.current.clavicle);
     }
     UpdateClavicleMatrices(record);
     RunChainForwardKinematics(record.spine);  // the shoulders hang from its end
-    for (int i = 0; i < record.armCount; ++i) {
-        LimbRecord& arm = record.arms[i];
+    for (LimbRecord& arm : record.Arms()) {
         if (!IsInPass(record, arm, pass)) continue;
         UpdateArmWorldBase(record, arm);
         if (HasKeys(arm)) EvaluateArm(record, arm, TimeOfLimb(arm, time));
@@ -196,8 +192,7 @@ void EvaluateArms(SkeletonRecord& record, int time, LimbPass pass) {
 }
 
 void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass) {
-    for (int i = 0; i < record.legCount; ++i) {
-        LimbRecord& leg = record.legs[i];
+    for (LimbRecord& leg : record.Legs()) {
         if (!IsInPass(record, leg, pass)) continue;
         UpdateLegWorldBase(record, leg);
         if (HasKeys(leg) && IsHeldInObjectSpace(leg)) EvaluateLimbInObjectSpace(record, leg, time, mode);
@@ -206,8 +201,7 @@ void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbP
 
 void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) {
     RunForwardKinematics(record, true);
-    for (int i = 0; i < record.armCount; ++i) {
-        LimbRecord& arm = record.arms[i];
+    for (LimbRecord& arm : record.Arms()) {
         if (IsInPass(record, arm, pass) && IsHeldInObjectSpace(arm))
             EvaluateLimbInObjectSpace(record, arm, time, kKeepPivots);
     }
@@ -252,9 +246,9 @@ void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int tim
 }
 
 void UpdateClavicleMatrices(SkeletonRecord& record) {
-    for (int i = 0; i < record.armCount; ++i) {
-        LimbRecord& arm = record.arms[i];
-        const float side = i == kRight ? 1 : -1;
+    for (LimbRecord& arm : record.Arms()) {
+        const bool isRight = &arm == &record.arms[0];
+        const float side = isRight ? 1 : -1;
         float angles[2];
         for (int a = 0; a < 2; ++a) {
             float& angle = arm.current.clavicle[a];
@@ -263,7 +257,7 @@ void UpdateClavicleMatrices(SkeletonRecord& record) {
         }
         Matrix& clavicle = arm.baseMatrices[0];
         EulerToMatrixReversed(angles[0], 0, angles[1], clavicle);
-        if (i != kRight) VecScale(-1, clavicle + 8);
+        if (!isRight) VecScale(-1, clavicle + 8);
         VecScaleTo(arm.baseOffset, side, clavicle + 12);
         const float end[3] = {0, 0, arm.baseSize[0]};
         AffineTransformPoint(end, clavicle, arm.linkWorld[0] + 12);
@@ -273,7 +267,7 @@ void UpdateClavicleMatrices(SkeletonRecord& record) {
 void UpdateHipAttachPoints(SkeletonRecord& record) {
     MatrixSetRotationFromQuat(record.pelvisCurrent.rotation, record.pelvisLocal);
     for (int i = 0; i < 2; ++i) {
-        const float side = i == kRight ? 1 : -1;
+        const float side = i == 0 ? 1 : -1;
         VecScaleTo(record.pelvisLocal + 8, side * record.pelvisDims[6], record.legs[i].linkWorld[0] + 12);
     }
 }

@@ -84,7 +84,7 @@ const Matrix* FindNodeMatrix(const SkeletonRecord& record, int id, int link) {
     }
     if (IsChainPartId(id)) {
         const ChainRecord* chain = GetChainRecord(record, id);
-        return chain && link < kMaxChainLinks ? &chain->entries[3 * link + 2].node : nullptr;
+        return link < GetLinkCount(record, id) ? &chain->entries[3 * link + 2].node : nullptr;
     }
     switch (id) {
         case part::LeftArm:
@@ -174,8 +174,7 @@ bool GetNodeTransform(const SkeletonRecord& record, int id, int link, Matrix3& o
     }
     int limb = 0, limbLink = 0;
     if (GetTwistLinkLimb(id, &limb, &limbLink)) {
-        constexpr int kPlaces[10] = {0, 1, 2, 3, 4, 5, 6, 7, 9, 8};
-        const float bias = record.twistBias[kPlaces[id - part::FirstTwist]];
+        const float bias = record.twistBias[TwistIdToIndex(id)];
         ComputeTwistLinkTransform(record, link, out, GetLinkCount(record, id), bias, limb, limbLink);
         return true;
     }
@@ -343,12 +342,12 @@ void ComputeGroundLevel(SkeletonRecord& record, int time) {
         ground = record.footsteps.GetGroundHeightAt(time);
         return;
     }
-    for (int i = 0; i < record.legCount; ++i) {
+    const auto soleHeight = [](const LimbRecord& leg) {
         Point ankle;
-        GetLimbEndPosition(record.legs[i], ankle);
-        const float sole = ankle[1] - record.legs[i].hand.size[1];
-        ground = i == 0 ? sole : std::min(ground, sole);
-    }
+        GetLimbEndPosition(leg, ankle);
+        return ankle[1] - leg.hand.size[1];
+    };
+    ground = std::min(soleHeight(record.legs[0]), soleHeight(record.legs[1]));
 }
 
 void MatrixToHostMatrix3(const float m[16], Matrix3& host) {

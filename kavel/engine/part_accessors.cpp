@@ -116,10 +116,7 @@ int GetLinkCount(const SkeletonRecord& record, int id) {
     if (IsToesPartId(id)) return limb->hand.digits[0].linkCount;
     if (IsArmGroupPartId(id)) return 4;
     if (IsLegGroupPartId(id)) return limb->hasExtraLink == 1 ? 4 : 3;
-    if (IsTwistLinkId(id)) {
-        constexpr int kPlaces[10] = {0, 1, 2, 3, 4, 5, 6, 7, 9, 8};
-        return record.twistLinkCount[kPlaces[id - part::FirstTwist]];
-    }
+    if (IsTwistLinkId(id)) return record.twistLinkCount[TwistIdToIndex(id)];
     if (IsXtraId(id)) {
         const XtraRecord* xtra = GetXtra(record, XtraIdToIndex(id));
         return xtra ? xtra->entryCount / 3 : 0;

@@ -68,8 +68,8 @@ void EvaluateLegKeys(SkeletonRecord& record, LimbRecord& leg, int time) {
 }
 
 void EvaluateLegKeys(SkeletonRecord& record, int time) {
-    for (int i = 0; i < record.legCount; ++i)
-        if (HasKeys(record.legs[i].keys)) EvaluateLegKeys(record, record.legs[i], time);
+    for (LimbRecord& leg : record.Legs())
+        if (HasKeys(leg.keys)) EvaluateLegKeys(record, leg, time);
 }
 
 void EvaluateHorizontalPosition(SkeletonRecord& record, int time) {
@@ -138,14 +138,12 @@ void EvaluateChain(ChainRecord& chain, int time, bool withBase) {
 
 // Parts of a layer that have no keys add nothing to the layers below.
 void ResetUnkeyedPartPostures(SkeletonRecord& record) {
-    for (int i = 0; i < record.legCount; ++i) {
-        LimbRecord& leg = record.legs[i];
+    for (LimbRecord& leg : record.Legs()) {
         if (HasKeys(leg.keys)) continue;
         ResetLimbKeyRecord(leg.current, leg.hand.digitCount);
         leg.current.pose.rotation = Rotation();
     }
-    for (int i = 0; i < record.armCount; ++i) {
-        LimbRecord& arm = record.arms[i];
+    for (LimbRecord& arm : record.Arms()) {
         if (!HasKeys(arm.keys)) ResetLimbKeyRecord(arm.current, arm.hand.digitCount);
     }
     const auto resetChain = [](ChainRecord& chain) {
@@ -222,7 +220,7 @@ void EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     if (!record.layerBelow) return;
 
     AddToLayersBelow(record);
-    for (int i = 0; i < record.legCount; ++i) UpdateLegWorldBase(record, record.legs[i]);
+    for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     RunForwardKinematics(record, true);
     EvaluateLegs(record, time, mode, LimbPass::AfterLayerSum);
     EvaluateArms(record, time, LimbPass::AfterLayerSum);

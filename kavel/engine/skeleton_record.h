@@ -6,7 +6,9 @@
 // limbs or per-leg values the right one comes first.
 #pragma once
 
+#include <cstddef>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "kavel/core/key_lists.h"
@@ -89,7 +91,11 @@ struct SkeletonRecord {
 
     // Structure. Flags may hold 2 for on: test for nonzero.
     int legCount = 2;
-    int armCount = 2;  // 2 or 0
+    int armCount = 2;                                                     // 2 or 0
+    std::span<LimbRecord> Legs() { return {legs, LimbsUpTo(legCount)}; }  // those that the rig has
+    std::span<LimbRecord> Arms() { return {arms, LimbsUpTo(armCount)}; }
+    std::span<const LimbRecord> Legs() const { return {legs, LimbsUpTo(legCount)}; }
+    std::span<const LimbRecord> Arms() const { return {arms, LimbsUpTo(armCount)}; }
     LimbRecord legs[2];
     LimbRecord arms[2];
     ChainRecord spine;
@@ -182,6 +188,11 @@ struct SkeletonRecord {
     float backtrackRequest = 0;
     float lastTransitionTurn = 0;
     DesiredMotion desiredMotion;
+
+  private:
+    static constexpr std::size_t LimbsUpTo(int count) {
+        return std::size_t(count < 0 ? 0 : count > 2 ? 2 : count);
+    }
 };
 
 }  // namespace kavel
