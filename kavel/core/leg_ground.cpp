@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/core/interpolation.h"
+#include "kavel/core/limb_key_evaluation.h"
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/quaternions.h"
@@ -86,7 +87,7 @@ bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const flo
 }
 
 void EvaluateLegBendWithGround(LimbRecord& leg, int time, const float frame[16], const float point[3]) {
-    constexpr int kBendTrack = 1, kBendComponent = 2;
+    constexpr int kBendTrack = 1;
     const auto& keys = leg.keys.records;
     if (keys.empty()) return;
     const KeyTrack& track = *leg.keys.track;

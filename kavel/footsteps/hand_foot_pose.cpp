@@ -115,8 +115,4 @@ void InterpolatePoseKeys(const LimbKeyList& list, float t, int from, int to, Han
     for (int i = 0; i < 3; ++i) out.angles[i] = float(LerpAngle(a.angles[i], b.angles[i], t));
 }
 
-void SlerpRelativeRotation(const HandFootPose& a, const HandFootPose& b, float t, HandFootPose& out) {
-    SlerpAligned(t, a.rotation, b.rotation, out.rotation);
-}
-
 }  // namespace kavel

@@ -27,8 +27,7 @@ void SpreadDigits(LimbRecord& limb, float spread);
 void CopyPoseDigits(HandFootPose& destination, const HandFootPose& source);
 void CopyDigitsToAllKeys(LimbKeyList& list, const LimbKeyRecord& source);
 
-// Between two poses. The first takes rotation and angles, the second only the rotation.
+// Rotation and angles between two keys.
 void InterpolatePoseKeys(const LimbKeyList& list, float t, int from, int to, HandFootPose& out);
-void SlerpRelativeRotation(const HandFootPose& a, const HandFootPose& b, float t, HandFootPose& out);
 
 }  // namespace kavel
