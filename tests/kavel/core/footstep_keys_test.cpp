@@ -5,6 +5,7 @@
 #include "kavel/core/footstep_times.h"
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/skeleton_record.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/footsteps.h"
 
 namespace kavel {
@@ -67,6 +68,23 @@ TEST(FootstepKeys, KeysKnowWhereTheFeetAre) {
             EXPECT_EQ(rig.legs[side].keys.records[i].footstepPhase, phases[i][side]);
             EXPECT_EQ(rig.verticalKeys.records[i].phase[side], phases[i][side]);
         }
+}
+
+TEST(FootstepKeys, TheBodysHeightIsKeyedWhereFlightsBeginAndEnd) {
+    const auto figure = StandingFigure();
+    KeyPosture(*figure, 40 * kFrame);
+    // A walk from 0 to 34, then a jump onto the right foot at 40.
+    figure->footsteps = MakeFootsteps({{0, 0, 14}, {1, 10, 14}, {0, 20, 14}, {0, 40, 5}});
+    for (int freeForm : {1, 0}) {
+        figure->freeForm = figure->footsteps.allFreeForm = freeForm;
+        EXPECT_EQ(SetVerticalKeysAtStepBoundaries(*figure), freeForm == 1) << "the second time all are there";
+        EXPECT_EQ(figure->freeForm, freeForm);
+        EXPECT_EQ(figure->footsteps.allFreeForm, freeForm);
+        std::vector<int> frames;
+        for (const Key& key : figure->verticalKeys.track->keys) frames.push_back(key.time / kFrame);
+        EXPECT_EQ(frames, (std::vector{0, 34, 40, 45}));
+    }
+    EXPECT_NEAR(figure->verticalKeys.records[0].comHeight, 222, 0.5);
 }
 
 TEST(FootstepTimes, CoverTheNeighboursOfARange) {
