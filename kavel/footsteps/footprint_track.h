@@ -79,10 +79,9 @@ struct FootprintTrack {
     void GetSurroundingSteps(int side, int time, int* previousEnd, int* nextStart, int* previousStep,
                              int* nextStep) const;
     void GetStepQuad(int side, int time, int* s0, int* s1, int* s2, int* s3) const;  // the next one is s2
-    void GetStepPositionAt(float out[4], int side,
-                           int time) const;        // on the ground while motion is generated
-    float GetHeadingAt(int side, int time) const;  // the leg's: negative
-    float GetGroundHeightAt(int time) const;       // under the footsteps; 0 without any
+    void GetStepPositionAt(float out[4], int side, int time) const;  // at height 0 while motion is generated
+    float GetHeadingAt(int side, int time) const;                    // the leg's: negative
+    float GetGroundHeightAt(int time) const;                         // under the footsteps; 0 without any
 
     // Free-form periods: gaps behind a footstep with both feet off the ground, animated by keys alone.
     bool GetFreeFormPeriod(int footstep, int* start, int* end, int* next) const;  // there is room for one
