@@ -34,4 +34,24 @@ void MirrorChainKey(ChainKeyRecord& key, int valueCount, bool useOrder, int orde
     }
 }
 
+void EulerTripleToQuat(float x, float y, float z, float q[4], bool useOrder, int order) {
+    if (useOrder) {
+        const float angles[3] = {y, z, x};
+        constexpr float kIdentity[4] = {0, 0, 0, 1};
+        EulerToQuatAligned(q, kIdentity, angles, order);
+    } else {
+        float m[16];
+        MatrixIdentity(m);
+        EulerToMatrixReversed(x, y, z, m);
+        MatrixToQuat(m, q);
+    }
+}
+
+void ChainKeyEulerToQuats(ChainKeyRecord& record, bool useOrder, int order) {
+    for (int link = 0; 3 * link + 2 < record.valueCount; ++link) {
+        const float* angles = record.eulers + 3 * link;
+        EulerTripleToQuat(angles[2], angles[0], angles[1], record.rotations[link], useOrder, order);
+    }
+}
+
 }  // namespace kavel

@@ -12,6 +12,10 @@ void QuatToEulerAngles(float* x, float* y, float* z, const float rotation[4], bo
 // Onto the other side of the body.
 void MirrorChainKey(ChainKeyRecord& key, int valueCount, bool useOrder, int order);
 
+void EulerTripleToQuat(float x, float y, float z, float rotation[4], bool useOrder, int order);
+// From the angles of a key to its rotations.
+void ChainKeyEulerToQuats(ChainKeyRecord& record, bool useOrder, int order);
+
 // valueCount: three for each link. A key of a chain with another number of links is fitted.
 void WriteChainKeyRecord(const ChainKeyRecord& record, int valueCount);
 void ReadChainKeyRecord(ChainKeyRecord& record, int valueCount, bool useOrder, int order);

@@ -1,5 +1,7 @@
 #include "kavel/core/chain_kinematics.h"
 
+#include <algorithm>
+
 #include "kavel/core/chain_keys.h"
 #include "kavel/core/interpolation.h"
 #include "kavel/core/matrices.h"
@@ -69,6 +71,26 @@ void UpdateChainCentre(ChainRecord& chain) {
     // How far it leans, whatever its height.
     chain.centre = {{chain.centre[0] / links + chain.baseOffset[12], 0, chain.centre[2] / links, 0}};
     MatrixTransformVec4(chain.baseWorld, chain.centre, chain.centre);
+}
+
+void SetDefaultChainPose(ChainRecord& chain) {
+    const float a = chain.curvature[0] * 0.125f, b = chain.curvature[1] * 0.25f,
+                c = chain.curvature[2] * 0.5f;
+    const int count = chain.entryCount;
+    float* values = chain.current.eulers;
+    if (count / 3 == 4) {
+        // A spine bends most in the small of the back.
+        const float spine[12] = {2 * a, c / 2, b, a / 2, 0.3f * c, b, a / 2, -c / 2, b, a / 2, -0.3f * c, b};
+        std::copy_n(spine, 12, values);
+    } else {
+        for (int i = 2; i < count; i += 3) {
+            values[i - 2] = 6 * a / count;
+            values[i - 1] = (2 * i < count ? 4.8f : -4.8f) * c / count;
+            values[i] = 12 * b / count;
+        }
+    }
+    chain.current.valueCount = count;
+    ChainKeyEulerToQuats(chain.current, chain.keys.eulerMode != 0, chain.keys.eulerOrder);
 }
 
 void BuildLinkMatrix(ChainLinkEntry& link, bool withScale) {

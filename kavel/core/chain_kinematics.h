@@ -12,6 +12,9 @@ void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase);
 // The chain's end in the world, and its centre: how far the mean of its link ends lies beside the base.
 void UpdateChainCentre(ChainRecord& chain);
 
+// The current posture from the chain's curvature.
+void SetDefaultChainPose(ChainRecord& chain);
+
 // How a link's node lies on the link; withScale it carries the link's size.
 void BuildLinkMatrix(ChainLinkEntry& link, bool withScale);
 

@@ -252,6 +252,12 @@ void HeadKeyList::SetKey(const HeadKeyRecord& record, int i, std::uint32_t linkT
     SetLinks(*this, record, i, linkTracks, links, kMaxLinkTracks, AssignHeadKeyRecordLink);
 }
 
+void ChainKeyList::EnforceLinkQuatContinuity() {
+    for (std::size_t i = 1; i < records.size(); ++i)
+        for (int l = 0; l < kMaxChainLinks; ++l)
+            QuatAlign(records[i - 1].rotations[l], records[i].rotations[l]);
+}
+
 void HeadKeyList::EnforceQuatContinuity() {
     for (std::size_t i = 1; i < records.size(); ++i) {
         const HeadKeyRecord& former = records[i - 1];
@@ -259,12 +265,6 @@ void HeadKeyList::EnforceQuatContinuity() {
         QuatAlign(former.rotation, key.rotation);
         for (int l = 0; l < kMaxChainLinks; ++l) QuatAlign(former.neck.rotations[l], key.neck.rotations[l]);
     }
-}
-
-void ChainKeyList::EnforceLinkQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i)
-        for (int link = 0; link < kMaxChainLinks; ++link)
-            QuatAlign(records[i - 1].rotations[link], records[i].rotations[link]);
 }
 
 void PropKeyList::EnforceQuatContinuity() {

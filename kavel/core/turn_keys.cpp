@@ -7,6 +7,7 @@
 #include "kavel/core/key_lists.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/quaternions.h"
+#include "kavel/core/scalars.h"
 #include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/record_io.h"
@@ -57,6 +58,30 @@ bool InterpolateRotationListToMatrix(const TurnKeyList& list, float keyParameter
     if (!InterpolateRotationList(list, keyParameter, out, true)) return false;
     MatrixSetRotationFromQuat(out.rotation, m);
     return true;
+}
+
+void InterpolateTurnHeading(const TurnKeyList& list, int key, int time, int mode, float* heading) {
+    constexpr int kBehind = 2;
+    const int last = int(list.records.size()) - 1;
+    const int from = std::clamp(mode == kBehind ? key : key - 1, 0, last), to = std::min(from + 1, last);
+    const int start = list.track->keys[from].time, length = list.track->keys[to].time - start;
+    const float a = list.records[from].eulers[1], b = list.records[to].eulers[1];
+    *heading = length > 0 ? a + ShortestAngleBetween(b, a) * float(time - start) / float(length) : a;
+}
+
+void UnwrapTurnHeadings(TurnKeyList& list) {
+    for (std::size_t i = 1; i < list.records.size(); ++i) {
+        const float before = list.records[i - 1].eulers[1];
+        float& heading = list.records[i].eulers[1];
+        while (heading - before > kPi) heading -= kTwoPi;
+        while (before - heading > kPi) heading += kTwoPi;
+    }
+}
+
+void QuatFromTwoAngles(float roll, float yaw, float q[4]) {
+    Matrix m;
+    EulerToMatrixReversed(yaw, 0, -roll, m);
+    MatrixToQuat(m, q);
 }
 
 void UpdatePelvisAtTime(SkeletonRecord& record, int time) {

@@ -13,6 +13,12 @@ bool InterpolateRotationList(const TurnKeyList& list, float keyParameter, TurnKe
 bool InterpolateRotationListToMatrix(const TurnKeyList& list, float keyParameter, TurnKeyRecord& out,
                                      float m[16]);
 
+// The heading at a time near a key, straight and the shorter way: with mode 2 behind the key, else before it.
+void InterpolateTurnHeading(const TurnKeyList& list, int key, int time, int mode, float* heading);
+void UnwrapTurnHeadings(TurnKeyList& list);  // each at most half a turn from the one before
+
+void QuatFromTwoAngles(float roll, float yaw, float q[4]);
+
 // The pelvis at a time, and the hips that it carries.
 void UpdatePelvisAtTime(SkeletonRecord& record, int time);
 

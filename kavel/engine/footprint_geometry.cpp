@@ -1,5 +1,6 @@
 #include "kavel/engine/footprint_geometry.h"
 
+#include "kavel/core/matrices.h"
 #include "kavel/core/scalars.h"
 #include "kavel/footsteps/footprint_track.h"
 
@@ -29,6 +30,22 @@ void RebuildFootstepMatrices(FootprintTrack& track) {
         matrix = matrix * RotateZMatrix(track.headings[i] - HeadingOf(matrix));
         matrix.SetTranslation(HostPosition(track.positions[i]));
     }
+}
+
+void GetFootstepMatrix(const FootprintTrack& track, int footstep, float m[16]) {
+    const auto& host = track.matrices[footstep].m;
+    const float rotation[16] = {
+        host[0][0],  host[0][2],  -host[0][1], 0, host[2][0], host[2][2], -host[2][1], 0,
+        -host[1][0], -host[1][2], host[1][1],  0, 0,          0,          0,           1};
+    MatrixCopy(m, rotation);
+}
+
+void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, float heading[16], float tilt[16]) {
+    float whole[16];
+    GetFootstepMatrix(track, footstep, whole);
+    MatrixIdentity(heading);
+    EulerToMatrix(track.headings[footstep], 0, 0, heading);
+    MatrixInverseMultiply(heading, whole, tilt);
 }
 
 void UpdateFootstepHeading(FootprintTrack& track, int footstep) {

@@ -9,6 +9,10 @@ struct FootprintTrack;
 void SetFootstepMatrices(FootprintTrack& track);
 void RebuildFootstepMatrices(FootprintTrack& track);
 
+// The rotation of a footstep in engine axes; and in two steps, first the tilt, then the heading.
+void GetFootstepMatrix(const FootprintTrack& track, int footstep, float matrix[16]);
+void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, float heading[16], float tilt[16]);
+
 // Back from the matrix of one footstep.
 void UpdateFootstepHeading(FootprintTrack& track, int footstep);
 

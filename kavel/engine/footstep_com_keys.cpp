@@ -10,9 +10,9 @@
 #include "kavel/engine/adapt_locks.h"
 #include "kavel/engine/centre_of_mass_keys.h"
 #include "kavel/engine/footstep_phases.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/key_track_setup.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
 #include "kavel/footsteps/footstep_generation.h"
 
 namespace kavel {
@@ -137,7 +137,6 @@ void BuildFootstepMotionInScratch(SkeletonRecord& record) {
 }
 
 void RefitComKeysToFootsteps(SkeletonRecord& record) {
-    record.footsteps.SnapTimes();
     BuildFootstepMotionInScratch(record);
     const SkeletonRecord& reference = *record.scratch;
     StoreTurnKeyOffsets(record.turnKeys, reference.turnKeys);
@@ -146,7 +145,6 @@ void RefitComKeysToFootsteps(SkeletonRecord& record) {
 }
 
 void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
-    record.footsteps.SnapTimes();
     BuildFootstepMotionInScratch(record);
     const SkeletonRecord& reference = *record.scratch;
     if (!adaptLocks[AdaptLockTurn]) ReapplyTurnKeys(record, record.turnKeys, reference.turnKeys);

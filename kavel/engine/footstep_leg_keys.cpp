@@ -12,6 +12,7 @@
 #include "kavel/engine/adapt_locks.h"
 #include "kavel/engine/footstep_frames.h"
 #include "kavel/engine/footstep_phases.h"
+#include "kavel/engine/leg_generation.h"
 #include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"

@@ -4,9 +4,9 @@
 #include "kavel/engine/adapt_locks.h"
 #include "kavel/engine/feet_on_footsteps.h"
 #include "kavel/engine/footstep_com_keys.h"
+#include "kavel/engine/key_tangents.h"
 #include "kavel/engine/leg_generation.h"
 #include "kavel/engine/part_accessors.h"
-#include "kavel/engine/key_tangents.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/engine/vertical_key_heights.h"
 #include "kavel/footsteps/airborne_dynamics.h"
@@ -22,7 +22,6 @@ bool FollowsFootsteps(const SkeletonRecord& record) {
 }
 
 void PrepareFootsteps(SkeletonRecord& record) {
-    record.footsteps.SnapTimes();
     record.footsteps.StoreEndTime(record);
     record.footsteps.UnwrapHeadings();
 }

@@ -18,8 +18,7 @@ struct TrackLayout {
 
 TrackLayout ArmLayout(const SkeletonRecord& record, int part) {
     TrackLayout layout{.wholeTangents = true};
-    layout.links =
-        GetArmTrackLayout(record, part, &layout.baseLinks, &layout.digits, &layout.linksPerDigit);
+    layout.links = GetArmTrackLayout(record, part, &layout.baseLinks, &layout.digits, &layout.linksPerDigit);
     return layout;
 }
 
@@ -41,8 +40,7 @@ void ForEachKeyList(SkeletonRecord& record, const Visit& visit) {
     for (const auto& xtra : record.xtras) visitChain(*xtra, true);
     for (PropRecord& prop : record.props) visit(prop.keys, TrackLayout{});
     for (LimbRecord& leg : record.legs) visit(leg.keys, TrackLayout{leg.hasExtraLink == 1 ? 4 : 3, true});
-    for (int side = 0; side < 2; ++side)
-        visit(record.arms[side].keys, ArmLayout(record, side == 0 ? 1 : 0));
+    for (int side = 0; side < 2; ++side) visit(record.arms[side].keys, ArmLayout(record, side == 0 ? 1 : 0));
 }
 
 }  // namespace
@@ -54,6 +52,14 @@ void CreateAllKeyTracks(SkeletonRecord& record) {
     });
     record.tail.keys.track->SetSeparateTracks(true);
     SyncLinkTrackCounts(record);
+}
+
+SkeletonRecord& GetScratchRecord(SkeletonRecord& record) {
+    if (!record.scratch) {
+        record.scratch = std::make_unique<SkeletonRecord>();
+        CreateAllKeyTracks(*record.scratch);
+    }
+    return *record.scratch;
 }
 
 void ClearAllKeyLists(SkeletonRecord& record) {

@@ -9,6 +9,7 @@
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/scalars.h"
+#include "kavel/core/turn_keys.h"
 #include "kavel/core/two_bone_ik.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/centre_of_mass_keys.h"

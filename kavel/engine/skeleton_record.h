@@ -195,4 +195,8 @@ struct SkeletonRecord {
     }
 };
 
+// Where the rig's footstep motion and other trials are worked out. Its structure follows the rig's only when
+// it is copied.
+SkeletonRecord& GetScratchRecord(SkeletonRecord& record);
+
 }  // namespace kavel

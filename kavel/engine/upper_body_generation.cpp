@@ -165,7 +165,7 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
             angles[0] = j == 0 ? -0.2f : float(0.1 * upwards);
             angles[1] = float(0.1 * growth * sideways);
             angles[2] = 0;
-            EulerTripleToQuat(angles[2], angles[0], angles[1], pose.rotations[j]);
+            EulerTripleToQuat(angles[2], angles[0], angles[1], pose.rotations[j], false, 0);
         }
         for (int j = 0; j < links; ++j) {
             const int linkTime = time == 0 ? 0 : time + j * delay;

@@ -17,10 +17,10 @@
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/footstep_update.h"
 #include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_track_setup.h"
 #include "kavel/engine/leg_generation.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/engine/key_track_setup.h"
 #include "kavel/engine/upper_body_generation.h"
 #include "kavel/engine/vertical_key_heights.h"
 #include "kavel/footsteps/airborne_dynamics.h"
@@ -144,7 +144,6 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
 void GenerateFootstepAnimation(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     if (track.count > 0) record.motionStartFrame = track.GetStartTime();
-    track.SnapTimes();
     track.timeBase = KavGetTicksPerFrame();
     retimingFootstepKeys = false;
     track.StoreEndTime(record);

@@ -1,7 +1,7 @@
 #include "kavel/footsteps/footsteps_from_keys.h"
 
-#include "kavel/core/matrices.h"
 #include "kavel/core/footstep_keys.h"
+#include "kavel/core/matrices.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/footprint_geometry.h"
 #include "kavel/engine/footstep_com_keys.h"
@@ -87,9 +87,9 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
         const float height = keys.records[key].firstPivot[1];
         GetFootGroundPointAtKey(record, side, time, position);
         position[1] = height;
-        matrix.SetTrans(Point3(position[0], -position[2], position[1]));
+        matrix.SetTranslation(Point3(position[0], -position[2], position[1]));
     } else {
-        const Point3 place = matrix.GetTrans();
+        const Point3 place = matrix.Translation();
         position[0] = place.x;
         position[1] = place.z;
         position[2] = -place.y;

@@ -10,6 +10,7 @@
 #include "kavel/footsteps/ground_geometry.h"
 #include "kavel/footsteps/limb_key_solving.h"
 #include "kavel/plugin/master.h"
+
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
@@ -68,79 +69,10 @@ void KavMaster::UnifyMotion(int start, int end, bool quiet) {
     Unbuilt("KavMaster::UnifyMotion");
 }
 
-void GenerateFootstepAnimation(SkeletonRecord&) {
-    Unbuilt("GenerateFootstepAnimation");
-}
-
-void RecomputeFootstepMotion(SkeletonRecord&, bool, int, int) {
-    Unbuilt("RecomputeFootstepMotion");
-}
-
-void GenerateComKeysFromSegments(SkeletonRecord&) {
-    Unbuilt("GenerateComKeysFromSegments");
-}
-
-void GenerateSegmentKeys(SkeletonRecord&, int, int) {
-    Unbuilt("GenerateSegmentKeys");
-}
-
-bool IsSegmentKeyPoint(const SkeletonRecord&, int, int, int) {
-    Unbuilt("IsSegmentKeyPoint");
-    return {};
-}
-
-void ComputeSupportHeadings(SkeletonRecord&) {
-    Unbuilt("ComputeSupportHeadings");
-}
-
-void LoadSegmentStepPositions(SkeletonRecord&, int, int[2], int[2], float[2][4]) {
-    Unbuilt("LoadSegmentStepPositions");
-}
-
-void SetSegmentHeading(SkeletonRecord&, int, const int[2]) {
-    Unbuilt("SetSegmentHeading");
-}
-
-void UpdateAnimationAfterFootstepEdit(SkeletonRecord&, bool) {
-    Unbuilt("UpdateAnimationAfterFootstepEdit");
-}
-
-void UpdateActiveFootsteps(SkeletonRecord&) {
-    Unbuilt("UpdateActiveFootsteps");
-}
-
-int UpdateFootstepFromLegKey(SkeletonRecord&, int, int) {
-    Unbuilt("UpdateFootstepFromLegKey");
-    return {};
-}
-
-void UpdateFootstepsFromLegKeys(SkeletonRecord&) {
-    Unbuilt("UpdateFootstepsFromLegKeys");
-}
-
-void GetFootGroundPointAtKey(SkeletonRecord&, int, int, float[3]) {
-    Unbuilt("GetFootGroundPointAtKey");
-}
-
-void ConvertLegKeyToObjectSpace(SkeletonRecord&, int, int) {
-    Unbuilt("ConvertLegKeyToObjectSpace");
-}
-
-void RegenerateLegFootstepKeys(SkeletonRecord&) {
-    Unbuilt("RegenerateLegFootstepKeys");
-}
-
-void ResolveLegKeys(SkeletonRecord&) {
-    Unbuilt("ResolveLegKeys");
-}
-
-void ResolveArmKeys(SkeletonRecord&) {
-    Unbuilt("ResolveArmKeys");
-}
-
 // FootprintControl
 
-int FootprintControl::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
+int FootprintControl::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part,
+                                       int message) {
     Unbuilt("FootprintControl::NotifyRefChanged");
     return REFERENCE_SUCCEEDED;
 }
@@ -150,13 +82,21 @@ IOResult FootprintControl::Load(ILoad* load) {
     return IO_OK;
 }
 
-void FootprintControl::MouseCycleCompleted(int t) { Unbuilt("FootprintControl::MouseCycleCompleted"); }
+void FootprintControl::MouseCycleCompleted(int t) {
+    Unbuilt("FootprintControl::MouseCycleCompleted");
+}
 
-void FootprintControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) { Unbuilt("FootprintControl::BeginEditParams"); }
+void FootprintControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
+    Unbuilt("FootprintControl::BeginEditParams");
+}
 
-void FootprintControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) { Unbuilt("FootprintControl::EndEditParams"); }
+void FootprintControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
+    Unbuilt("FootprintControl::EndEditParams");
+}
 
-void FootprintControl::Copy(Control* from) { Unbuilt("FootprintControl::Copy"); }
+void FootprintControl::Copy(Control* from) {
+    Unbuilt("FootprintControl::Copy");
+}
 
 int FootprintControl::NumKeys() {
     Unbuilt("FootprintControl::NumKeys");
@@ -193,9 +133,13 @@ int FootprintControl::KeySelection(BitArray& selected, Interval range, unsigned 
     return 0;
 }
 
-void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) { Unbuilt("FootprintControl::SelectKeys"); }
+void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
+    Unbuilt("FootprintControl::SelectKeys");
+}
 
-void FootprintControl::SelectKey(int i, bool on) { Unbuilt("FootprintControl::SelectKey"); }
+void FootprintControl::SelectKey(int i, bool on) {
+    Unbuilt("FootprintControl::SelectKey");
+}
 
 bool FootprintControl::KeySelected(int i) {
     Unbuilt("FootprintControl::KeySelected");
@@ -207,27 +151,39 @@ int FootprintControl::NumSelectedKeys() {
     return 0;
 }
 
-void FootprintControl::FlagKey(TrackHit hit) { Unbuilt("FootprintControl::FlagKey"); }
+void FootprintControl::FlagKey(TrackHit hit) {
+    Unbuilt("FootprintControl::FlagKey");
+}
 
 int FootprintControl::FlaggedKey() {
     Unbuilt("FootprintControl::FlaggedKey");
     return -1;
 }
 
-void FootprintControl::DeleteKeys(unsigned flags) { Unbuilt("FootprintControl::DeleteKeys"); }
+void FootprintControl::DeleteKeys(unsigned flags) {
+    Unbuilt("FootprintControl::DeleteKeys");
+}
 
-void FootprintControl::MapKeys(TimeMap* map, unsigned flags) { Unbuilt("FootprintControl::MapKeys"); }
+void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
+    Unbuilt("FootprintControl::MapKeys");
+}
 
 bool FootprintControl::TimeOpsSupported() {
     Unbuilt("FootprintControl::TimeOpsSupported");
     return false;
 }
 
-void FootprintControl::ScaleTime(Interval range, float factor) { Unbuilt("FootprintControl::ScaleTime"); }
+void FootprintControl::ScaleTime(Interval range, float factor) {
+    Unbuilt("FootprintControl::ScaleTime");
+}
 
-void FootprintControl::InsertTime(int at, int amount) { Unbuilt("FootprintControl::InsertTime"); }
+void FootprintControl::InsertTime(int at, int amount) {
+    Unbuilt("FootprintControl::InsertTime");
+}
 
-void FootprintControl::EditTimeRange(Interval range, unsigned flags) { Unbuilt("FootprintControl::EditTimeRange"); }
+void FootprintControl::EditTimeRange(Interval range, unsigned flags) {
+    Unbuilt("FootprintControl::EditTimeRange");
+}
 
 int FootprintControl::RescaleTime(Interval from, Interval to) {
     Unbuilt("FootprintControl::RescaleTime");
@@ -244,18 +200,26 @@ int FootprintControl::CountKeys() {
     return 0;
 }
 
-void FootprintControl::SetKeyCount(int count) { Unbuilt("FootprintControl::SetKeyCount"); }
+void FootprintControl::SetKeyCount(int count) {
+    Unbuilt("FootprintControl::SetKeyCount");
+}
 
-void FootprintControl::ReadKey(int i, KeyRecord* record) { Unbuilt("FootprintControl::ReadKey"); }
+void FootprintControl::ReadKey(int i, KeyRecord* record) {
+    Unbuilt("FootprintControl::ReadKey");
+}
 
-void FootprintControl::WriteKey(int i, KeyRecord* record) { Unbuilt("FootprintControl::WriteKey"); }
+void FootprintControl::WriteKey(int i, KeyRecord* record) {
+    Unbuilt("FootprintControl::WriteKey");
+}
 
 int FootprintControl::AppendKey(KeyRecord* record) {
     Unbuilt("FootprintControl::AppendKey");
     return 0;
 }
 
-void FootprintControl::SortKeys() { Unbuilt("FootprintControl::SortKeys"); }
+void FootprintControl::SortKeys() {
+    Unbuilt("FootprintControl::SortKeys");
+}
 
 int FootprintControl::KeySize() {
     Unbuilt("FootprintControl::KeySize");
@@ -267,12 +231,14 @@ int FootprintControl::RowLines() {
     return 1;
 }
 
-int FootprintControl::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint, float zoom, int scroll, unsigned flags) {
+int FootprintControl::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint,
+                                 float zoom, int scroll, unsigned flags) {
     Unbuilt("FootprintControl::PaintTrack");
     return 0;
 }
 
-int FootprintControl::HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll, unsigned flags) {
+int FootprintControl::HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll,
+                               unsigned flags) {
     Unbuilt("FootprintControl::HitTrack");
     return 0;
 }
@@ -282,9 +248,14 @@ int FootprintControl::TrackParamsKind() {
     return 0;
 }
 
-void FootprintControl::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent, IObjParam* ip, unsigned flags) { Unbuilt("FootprintControl::EditTrackParams"); }
+void FootprintControl::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent,
+                                       IObjParam* ip, unsigned flags) {
+    Unbuilt("FootprintControl::EditTrackParams");
+}
 
-int FootprintControl::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint, float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+int FootprintControl::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
+                                   float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                                   unsigned flags) {
     Unbuilt("FootprintControl::PaintFCurves");
     return 0;
 }
@@ -294,35 +265,56 @@ int FootprintControl::Display(int t, INode* node, ViewExp* view, unsigned flags)
     return 0;
 }
 
-int FootprintControl::HitTest(int t, INode* node, int type, int crossing, unsigned flags, IPoint2* point, ViewExp* view) {
+int FootprintControl::HitTest(int t, INode* node, int type, int crossing, unsigned flags, IPoint2* point,
+                              ViewExp* view) {
     Unbuilt("FootprintControl::HitTest");
     return 0;
 }
 
-void FootprintControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) { Unbuilt("FootprintControl::GetWorldBoundBox"); }
+void FootprintControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
+    Unbuilt("FootprintControl::GetWorldBoundBox");
+}
 
-void FootprintControl::ActivateLevel(int level, SubObjectModes& modes) { Unbuilt("FootprintControl::ActivateLevel"); }
+void FootprintControl::ActivateLevel(int level, SubObjectModes& modes) {
+    Unbuilt("FootprintControl::ActivateLevel");
+}
 
-void FootprintControl::SelectHits(HitRecord* hits, bool select, bool all, bool invert) { Unbuilt("FootprintControl::SelectHits"); }
+void FootprintControl::SelectHits(HitRecord* hits, bool select, bool all, bool invert) {
+    Unbuilt("FootprintControl::SelectHits");
+}
 
-void FootprintControl::ClearHits(int level) { Unbuilt("FootprintControl::ClearHits"); }
+void FootprintControl::ClearHits(int level) {
+    Unbuilt("FootprintControl::ClearHits");
+}
 
-void FootprintControl::SelectAllHits(int level) { Unbuilt("FootprintControl::SelectAllHits"); }
+void FootprintControl::SelectAllHits(int level) {
+    Unbuilt("FootprintControl::SelectAllHits");
+}
 
-void FootprintControl::InvertHits(int level) { Unbuilt("FootprintControl::InvertHits"); }
+void FootprintControl::InvertHits(int level) {
+    Unbuilt("FootprintControl::InvertHits");
+}
 
 int FootprintControl::HitIndex(HitRecord* hit) {
     Unbuilt("FootprintControl::HitIndex");
     return 0;
 }
 
-void FootprintControl::HitCentres(HitCentreCallback* callback, int t, INode* node) { Unbuilt("FootprintControl::HitCentres"); }
+void FootprintControl::HitCentres(HitCentreCallback* callback, int t, INode* node) {
+    Unbuilt("FootprintControl::HitCentres");
+}
 
-void FootprintControl::HitTransforms(HitTransformCallback* callback, int t, INode* node) { Unbuilt("FootprintControl::HitTransforms"); }
+void FootprintControl::HitTransforms(HitTransformCallback* callback, int t, INode* node) {
+    Unbuilt("FootprintControl::HitTransforms");
+}
 
-void FootprintControl::MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) { Unbuilt("FootprintControl::MoveHits"); }
+void FootprintControl::MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) {
+    Unbuilt("FootprintControl::MoveHits");
+}
 
-void FootprintControl::RotateHits(int t, Matrix3& parent, Matrix3& axis, Quat& turn, bool localOrigin) { Unbuilt("FootprintControl::RotateHits"); }
+void FootprintControl::RotateHits(int t, Matrix3& parent, Matrix3& axis, Quat& turn, bool localOrigin) {
+    Unbuilt("FootprintControl::RotateHits");
+}
 
 void FootprintControl::SaveSelection() {
     Unbuilt("FootprintControl::SaveSelection");

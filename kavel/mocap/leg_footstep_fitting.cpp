@@ -149,9 +149,8 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
     };
     for (LimbRecord& leg : record.legs)
         release(leg.keys, [](LimbKeyRecord& key) { key.footstepPhase = InAir; });
-    release(record.horizontalKeys, [](HorizontalKeyRecord& key) {
-        key.legStates[0] = key.legStates[1] = key.supportState = InAir;
-    });
+    release(record.horizontalKeys,
+            [](HorizontalKeyRecord& key) { key.legStates[0] = key.legStates[1] = key.supportState = InAir; });
     release(record.turnKeys, [](TurnKeyRecord& key) { key.support = InAir; });
     release(record.verticalKeys, [](VerticalKeyRecord& key) { key.phase[0] = key.phase[1] = InAir; });
     record.freeForm = record.footsteps.allFreeForm = 1;

@@ -1,5 +1,5 @@
-// Leg keys of a motion that has got footsteps: each key on a footstep says which point of the foot carries the
-// weight, and where that is.
+// Leg keys of a motion that has got footsteps: each key on a footstep says which point of the foot carries
+// the weight, and where that is.
 #pragma once
 
 class Matrix3;

@@ -1,7 +1,9 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/mocap/footstep_extraction.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/plugin/master.h"
 
 namespace kavel {
@@ -24,6 +26,15 @@ void MocapImport::SetDefaults() {
 
 void MocapImport::BuildCaptureFileFilters() {
     Unbuilt("MocapImport::BuildCaptureFileFilters");
+}
+
+bool ExtractFootstepsFromMotion(SkeletonRecord&, SkeletonRecord&, bool) {
+    Unbuilt("ExtractFootstepsFromMotion");
+    return false;
+}
+
+void StampFootstepPhasesIntoKeys(SkeletonRecord&, const FootprintTrack&, bool) {
+    Unbuilt("StampFootstepPhasesIntoKeys");
 }
 
 }  // namespace kavel

@@ -5,6 +5,8 @@
 
 namespace kavel {
 
-void InitScriptInterface() { Unbuilt("InitScriptInterface"); }
+void InitScriptInterface() {
+    Unbuilt("InitScriptInterface");
+}
 
 }  // namespace kavel
