@@ -68,8 +68,8 @@ void ResetHorseDirection(LimbRecord& limb) {
     DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
 }
 
-// Turns the horse link in the bend plane, as little as will do, until the other two links can reach its start.
-// A foot within the leg's reach thus gets to its place.
+// Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
+// start. A foot within the leg's reach thus gets to its place.
 void BringHorseLinkWithinReach(const LimbRecord& limb, float direction[3]) {
     const double upper = limb.linkLength[0], lower = limb.linkLength[1], horse = limb.linkLength[2];
     const float* end = limb.current.endPosition;
@@ -92,7 +92,8 @@ void BringHorseLinkWithinReach(const LimbRecord& limb, float direction[3]) {
     for (int i = 0; i < 3; ++i) direction[i] = float(cosine * along[i] + sine * across[i]);
 }
 
-// The horse link keeps its direction, as far as bend plane and reach allow; the other two reach for its start.
+// The horse link keeps its direction, as far as bend plane and reach allow; the other two reach for its
+// start.
 void SolveHorseLinkLegIK(LimbRecord& limb) {
     LimbKeyRecord& pose = limb.current;
     if (generatingFootstepMotion) ResetHorseDirection(limb);
