@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/velocity_paste.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/master.h"
 
@@ -279,6 +280,10 @@ void ClearCopyCollections() {
 
 void ClearThumbnailImages() {
     Unbuilt("ClearThumbnailImages");
+}
+
+void PasteWithVelocity(SkeletonRecord&, const SkeletonRecord&, int, int, bool, bool, bool, bool, int) {
+    Unbuilt("PasteWithVelocity");
 }
 
 }  // namespace kavel

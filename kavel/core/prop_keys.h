@@ -14,7 +14,9 @@ void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out);
 void GetPropPlacementForParent(const SkeletonRecord& record, const PropKeyRecord& pose, int parent,
                                float rotation[4], float point[4]);
 
-// The offsets to the parents that the prop does not hang from, or to all of them.
+// Places a prop that hangs from something, then renews its offsets to the other parents.
+void ComputePropParentOffsets(const SkeletonRecord& record, PropKeyRecord& pose);
+// The offsets alone: to the parents that the prop does not hang from, or to all of them.
 void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pose, bool all);
 
 // Keys from first on, before end: their offsets from the posture at their times.

@@ -22,6 +22,10 @@ void GetPropPlacementForParent(const SkeletonRecord&, const PropKeyRecord&, int,
     Unbuilt("GetPropPlacementForParent");
 }
 
+void ComputePropParentOffsets(const SkeletonRecord&, PropKeyRecord&) {
+    Unbuilt("ComputePropParentOffsets");
+}
+
 void ComputePropParentOffsetsEx(const SkeletonRecord&, PropKeyRecord&, bool) {
     Unbuilt("ComputePropParentOffsetsEx");
 }

@@ -34,6 +34,8 @@ struct ChainRecord {
 
 // An extra chain that hangs from any node of the rig.
 struct XtraRecord : ChainRecord {
+    XtraRecord();  // has a track already
+
     int parentPart = 13;
     int parentLink = 0;
     int separateTracks = 0;

@@ -3,6 +3,7 @@
 #include "kavel/engine/link_tracks.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -54,14 +55,6 @@ void CreateAllKeyTracks(SkeletonRecord& record) {
     SyncLinkTrackCounts(record);
 }
 
-SkeletonRecord& GetScratchRecord(SkeletonRecord& record) {
-    if (!record.scratch) {
-        record.scratch = std::make_unique<SkeletonRecord>();
-        CreateAllKeyTracks(*record.scratch);
-    }
-    return *record.scratch;
-}
-
 void ClearAllKeyLists(SkeletonRecord& record) {
     ForEachKeyList(record, [](auto& list, const TrackLayout& t) {
         list.Clear();
@@ -73,6 +66,15 @@ void ClearAllKeyLists(SkeletonRecord& record) {
 void SnapKeyTimesToFrames(SkeletonRecord& record) {
     ForEachKeyList(record, [](auto& list, const TrackLayout&) {
         if (list.track) list.track->RoundTimesToFrames();
+    });
+}
+
+void RescaleKeyTimesToTicksPerFrame(SkeletonRecord& record) {
+    const int former = record.footsteps.timeBase;
+    const int now = GetTicksPerFrame();
+    if (former == now) return;
+    ForEachKeyList(record, [&](auto& list, const TrackLayout&) {
+        if (list.track) list.track->RescaleTimes(now, former);
     });
 }
 

@@ -148,6 +148,40 @@ int GetLinkCount(const SkeletonRecord& record, int id) {
     }
 }
 
+int GetFingerCount(const SkeletonRecord& record, int arm) {
+    return record.armCount ? record.arms[arm].hand.digitCount : 0;
+}
+
+int GetToeCount(const SkeletonRecord& record, int leg) {
+    return record.legs[leg].hand.digitCount;
+}
+
+int GetDigitCount(const SkeletonRecord& record, int id) {
+    const int side = id & 1 ? 0 : 1;
+    if (IsArmGroupPartId(id)) return GetFingerCount(record, side);
+    return IsLegGroupPartId(id) ? GetToeCount(record, side) : 0;
+}
+
+void SetTwistLinkCount(SkeletonRecord& record, int id, int count) {
+    if (IsTwistLinkId(id)) record.twistLinkCount[TwistIdToIndex(id)] = count;
+}
+
+float GetTwistBias(const SkeletonRecord& record, int id) {
+    return IsTwistLinkId(id) ? record.twistBias[TwistIdToIndex(id)] : 0;
+}
+
+void SetTwistBias(SkeletonRecord& record, int id, float bias) {
+    if (IsTwistLinkId(id)) record.twistBias[TwistIdToIndex(id)] = bias;
+}
+
+void ResetTwistSettings(SkeletonRecord& record) {
+    record.twistsOn = 0;
+    std::fill_n(record.twistLinkCount, 10, 0);
+    std::fill_n(record.twistBias, 10, 0.5f);
+    std::fill_n(record.creationTwistLinks, 5, 0);
+    std::fill_n(record.creationDigits, 4, 0);
+}
+
 void SplitLinkIndex(const SkeletonRecord& record, int id, int index, int* digit, int* link) {
     const int links = GetLinkCount(record, id);
     *digit = links ? index / links : 0;

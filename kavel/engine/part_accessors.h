@@ -39,6 +39,17 @@ bool GetKeyRange(const SkeletonRecord& record, int* first, int* last);
 int GetMotionStartTime(const SkeletonRecord& record);
 int GetMotionEndTime(const SkeletonRecord& record);
 
+// Digits of one limb: 0 the right, 1 the left; or by part. Without arms there are no fingers.
+int GetFingerCount(const SkeletonRecord& record, int arm);
+int GetToeCount(const SkeletonRecord& record, int leg);
+int GetDigitCount(const SkeletonRecord& record, int part);
+
+// Twist links. Other parts have none, and nothing is set.
+void SetTwistLinkCount(SkeletonRecord& record, int part, int count);
+float GetTwistBias(const SkeletonRecord& record, int part);
+void SetTwistBias(SkeletonRecord& record, int part, float bias);
+void ResetTwistSettings(SkeletonRecord& record);
+
 // Separate tracks.
 bool GetSeparateTracks(const SkeletonRecord& record, int part);
 void SetSeparateTracks(SkeletonRecord& record, int part, bool separate);  // of the part's group

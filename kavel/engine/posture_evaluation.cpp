@@ -136,7 +136,8 @@ void EvaluateChain(ChainRecord& chain, int time, bool withBase) {
     if (HasKeys(chain.keys)) InterpolateChainKeys(chain, time, withBase);
 }
 
-// Parts of a layer that have no keys add nothing to the layers below.
+}  // namespace
+
 void ResetUnkeyedPartPostures(SkeletonRecord& record) {
     for (LimbRecord& leg : record.Legs()) {
         if (HasKeys(leg.keys)) continue;
@@ -167,6 +168,8 @@ void ResetUnkeyedPartPostures(SkeletonRecord& record) {
         record.comMatrix[13] = 0;
     }
 }
+
+namespace {
 
 // A layer that is switched off shows the layer below it.
 void ShowLayerBelow(SkeletonRecord& record) {

@@ -6,10 +6,16 @@
 
 namespace kavel {
 
+class KavMaster;
 struct SkeletonRecord;
 
 // The whole posture. Mode 1, the usual one, keeps the pivots of planted feet in place between keys.
 void EvaluatePosture(SkeletonRecord& record, int time, int mode);
+
+// The same with the rig's extra tracks.
+void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode);
+// What has no keys adds nothing to the layers below.
+void ResetUnkeyedPartPostures(SkeletonRecord& record);
 
 // Parts of it, for editing.
 void EvaluateComAndSpine(SkeletonRecord& record, int time);

@@ -58,8 +58,16 @@ struct FlowPathSample {
     float flowHeight = 0;
 };
 
+struct StructureParams;
+
 struct SkeletonRecord {
-    SkeletonRecord();
+    SkeletonRecord();  // without links and digits
+    // The default figure in its rest pose.
+    SkeletonRecord(bool createTracks, bool scaledDisplay);
+    // A rig that stands at a place, in host axes, and is turned by the heading. The parameters give its
+    // height and structure.
+    SkeletonRecord(const float position[3], float heading, const StructureParams& structure, bool makeScratch,
+                   bool scaledDisplay);
     ~SkeletonRecord();  // frees the scratch record; follows no layer link
     SkeletonRecord(const SkeletonRecord&) = delete;
     SkeletonRecord& operator=(const SkeletonRecord&) = delete;

@@ -24,20 +24,6 @@
 
 namespace kavel {
 
-SkeletonRecord::SkeletonRecord() {
-    Unbuilt("SkeletonRecord::SkeletonRecord");
-}
-
-SkeletonRecord::~SkeletonRecord() = default;
-
-void SetChainKeyWithLinkTracks(ChainKeyList&, const ChainKeyRecord&, int, std::uint32_t) {
-    Unbuilt("SetChainKeyWithLinkTracks");
-}
-
-void SetHeadKeyWithLinkTracks(HeadKeyList&, const HeadKeyRecord&, int, std::uint32_t) {
-    Unbuilt("SetHeadKeyWithLinkTracks");
-}
-
 void KeyLayeredPostureOntoScratch(SkeletonRecord&, KavMaster*) {
     Unbuilt("KeyLayeredPostureOntoScratch");
 }
@@ -89,10 +75,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord&, const SkeletonRecord&, const Skele
 
 void MergeUpperBodyInRange(SkeletonRecord&, const SkeletonRecord&, const SkeletonRecord&) {
     Unbuilt("MergeUpperBodyInRange");
-}
-
-void CopyStructureAndPosture(SkeletonRecord&, const SkeletonRecord&, bool) {
-    Unbuilt("CopyStructureAndPosture");
 }
 
 }  // namespace kavel

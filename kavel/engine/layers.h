@@ -1,0 +1,24 @@
+// Animation layers: whole records chained above the base record of a rig. A layer holds what it adds to the
+// layers below it.
+#pragma once
+
+#include <memory>
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Adds layers without keys on top, or destroys the uppermost ones. The base stays.
+void SetLayerCount(SkeletonRecord& record, int count);
+
+// A layer with the structure of the record below it, not yet linked to it.
+std::unique_ptr<SkeletonRecord> CreateLayerRecord(const SkeletonRecord& below);
+
+// Gives the destination as many layers above and below it as the source has, with their structure and
+// posture, on demand with their animation. Both records then have the same place in their chains.
+void CopyLayerChain(SkeletonRecord& destination, const SkeletonRecord& source, bool withAnimation);
+
+// Frees every layer above and below the record. Whoever owns it calls this before it goes.
+void DeleteOtherLayers(SkeletonRecord& record);
+
+}  // namespace kavel

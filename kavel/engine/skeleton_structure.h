@@ -1,0 +1,49 @@
+// Builds the structure of a whole figure and puts it in its rest pose: upright on the ground, arms hanging.
+//
+// All proportions are multiples of the figure unit; a figure with one neck link is 415 units high.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Numbers of links and digits. The default is the figure of all work records.
+struct StructureCounts {
+    int spineLinks = 4;
+    int tailLinks = 0;
+    int pony1Links = 0;
+    int pony2Links = 0;
+    int neckLinks = 1;
+    int armCount = 2;
+    struct Side {
+        int hasExtraLink = 0;  // a horse link
+        int fingers = 5;
+        int fingerLinks = 3;
+        int toes = 5;
+        int toeLinks = 3;
+    };
+    Side sides[2];  // right, left
+};
+
+float GetGravityBaseForHeight(float height, int neckLinks);  // the figure unit
+
+// The three steps that give a new record its figure: numbers and proportions, without Xtras; the limbs' own
+// matrices and the rest pose, with new fingers and toes on demand; and the tracks (key_track_setup.h).
+void BuildStructure(SkeletonRecord& record, float unit, const StructureCounts& counts);
+void SetupLimbsAndRestPose(SkeletonRecord& record, bool layoutDigits);
+// All three with the default figure.
+void SetupDefaultStructure(SkeletonRecord& record, bool makeScratch);
+
+// The figure stands where its centre of mass is, which is on the ground before and over the feet afterwards.
+void SetRestPose(SkeletonRecord& record);
+
+void ResetLimbSidesAndDigits(SkeletonRecord& record);  // digits straight
+void SetDefaultFingerCurl(SkeletonRecord& record);
+
+// From the finished figure: its gravity, and the measures by which footsteps follow later changes.
+void InitGravityAndReferences(SkeletonRecord& record);
+
+// Hangs a prop that the figure has just got on its parents, at their place.
+void AttachNewProp(SkeletonRecord& record, int prop);
+
+}  // namespace kavel

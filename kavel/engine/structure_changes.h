@@ -1,0 +1,19 @@
+// Changes of one part of a finished figure. The rest keeps its sizes; the caller runs forward kinematics.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// The value is a number of links; of arms and props whether there are any. A leg has a horse link with 4.
+// New links and parts take their sizes from the figure. Parts without a structure of their own, such as
+// digits, stay. False, and nothing done, without such an Xtra.
+bool ChangePartStructure(SkeletonRecord& record, int part, int value);
+
+// Xtras. Each returns how many there are then. A new one hangs from the centre of mass, above the others
+// there, and has no links; more than kMaxXtras are refused.
+int AppendXtra(SkeletonRecord& record);
+int DeleteXtra(SkeletonRecord& record, int index);
+int SetXtraCount(SkeletonRecord& record, int count);
+
+}  // namespace kavel

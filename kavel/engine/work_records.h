@@ -1,0 +1,33 @@
+// Records for intermediate results, shared by all rigs. Each stands for one purpose, so that operations that
+// call each other don't disturb one another; none may run inside itself.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Add a purpose here rather than a static record elsewhere.
+enum class WorkRecord {
+    FootstepKeys,       // keys generated for new footsteps
+    FootstepMerge,      // and what they are merged with
+    FootstepPlacement,  // footsteps that are being pasted
+    MotionJoining,      // motions put one into or behind another
+    LayerCollapse,
+    KeyBaking,
+    TrackClipboard,
+    TrackCloning,
+    PostureTransfer,  // a posture on its way to another time
+    ClipPosture,      // the clip that a transition leaves
+    MixBelow,         // the mix before the current track
+    ClipMotion,       // a clip's own motion while it is searched
+    MotionCapture,
+    BufferMotion,
+    BufferSaved,  // the rig's own motion while the buffer is shown
+    FigureCopy,
+    Count
+};
+
+// The default figure with all tracks at first, then whatever was left in it.
+SkeletonRecord& GetWorkRecord(WorkRecord purpose);
+
+}  // namespace kavel
