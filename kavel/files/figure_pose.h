@@ -1,0 +1,11 @@
+// The pose of a rig's figure, which figure mode edits and every posture starts from.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Makes the current posture the figure pose. True when the figure's place changed.
+bool StoreFigurePose(SkeletonRecord& record);
+
+}  // namespace kavel
