@@ -278,4 +278,13 @@ void AttachNewProp(SkeletonRecord& record, int prop) {
     ComputePropParentOffsets(record, pose);
 }
 
+void InitPropRecords(SkeletonRecord& record) {
+    if (!record.figureMode) EvaluatePosture(record, 0, true);
+    for (int prop = 0; prop < 3; ++prop) {
+        if (!record.propExists[prop]) continue;
+        AttachNewProp(record, prop);
+        record.props[prop].second = record.props[prop].current;
+    }
+}
+
 }  // namespace kavel

@@ -45,5 +45,7 @@ void InitGravityAndReferences(SkeletonRecord& record);
 
 // Hangs a prop that the figure has just got on its parents, at their place.
 void AttachNewProp(SkeletonRecord& record, int prop);
+// All props, as the figure holds them at time 0; that is also their figure pose.
+void InitPropRecords(SkeletonRecord& record);
 
 }  // namespace kavel

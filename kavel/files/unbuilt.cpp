@@ -6,6 +6,7 @@
 #include "kavel/files/settings_file.h"
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/master.h"
+#include "kavel/files/figure_pose.h"
 
 namespace kavel {
 
@@ -223,6 +224,11 @@ void SetCurrentFileFolder(const std::string&) {
 
 void LoadSettingsFile() {
     Unbuilt("LoadSettingsFile");
+}
+
+bool StoreFigurePose(SkeletonRecord&) {
+    Unbuilt("StoreFigurePose");
+    return false;
 }
 
 }  // namespace kavel

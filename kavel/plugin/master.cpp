@@ -3,9 +3,7 @@
 #include "kavel/core/resource_texts.h"
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/rig_sample_cache.h"
-#include "kavel/engine/motion_ranges.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/layers.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
@@ -40,29 +38,18 @@ void ReadSettingsOnce() {
 
 // A record and all layers with it.
 void DeleteLayers(SkeletonRecord* record) {
-    while (record && record->layerBelow) record = record->layerBelow;
-    while (record) {
-        SkeletonRecord* above = record->layerAbove;
-        delete record;
-        record = above;
-    }
+    if (!record) return;
+    DeleteOtherLayers(*record);
+    delete record;
 }
 
-SkeletonRecord* CopyOfLayers(const SkeletonRecord* record) {
-    while (record && record->layerBelow) record = record->layerBelow;
-    SkeletonRecord *base = nullptr, *last = nullptr;
-    for (; record; record = record->layerAbove) {
-        auto* copy = new SkeletonRecord;
-        CopyStructureAndPosture(*copy, *record, true);
-        CopySkeletonRecord(*copy, *record);
-        copy->layerNumber = record->layerNumber;
-        copy->layerActive = record->layerActive;
-        std::copy(std::begin(record->layerName), std::end(record->layerName), copy->layerName);
-        copy->layerBelow = last;
-        (last ? last->layerAbove : base) = copy;
-        last = copy;
-    }
-    return base;
+// The copy's base layer, whichever is current in the original.
+SkeletonRecord* CopyOfLayers(const SkeletonRecord& record) {
+    const SkeletonRecord* base = &record;
+    while (base->layerBelow) base = base->layerBelow;
+    auto* copy = new SkeletonRecord(true, base->scaledDisplay != 0);
+    CopyLayerChain(*copy, *base, true);
+    return copy;
 }
 
 // The place gets the copy of the node as soon as that exists.
@@ -187,7 +174,7 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
         PatchNode(remap, copy->nodes.xtras[i].baseNode, nodes.xtras[i].baseNode);
     }
 
-    copy->records.record = CopyOfLayers(own);
+    if (own) copy->records.record = CopyOfLayers(*own);
     copy->edits.justCloned = 1;
     copy->display.showFootsteps = display.showFootsteps;
     copy->display.showFootstepNumbers = display.showFootstepNumbers;

@@ -3,10 +3,10 @@
 
 #include "kavel/core/footstep_timing.h"
 #include "kavel/core/part_ids.h"
-#include "kavel/core/prop_keys.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/skeleton_structure.h"
 #include "kavel/figure/structure_params.h"
 #include "kavel/files/figure_pose.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -19,7 +19,8 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
                            int neckLinks, int spineLinks, int legLinks, int tailLinks, int ponytail1Links,
                            int ponytail2Links, int fingers, int fingerLinks, int toes, int toeLinks,
                            float ankleAttach, int shortThumb, int prop1, int prop2, int forearmTwistLinks,
-                           int upperarmTwistLinks, int thighTwistLinks, int calfTwistLinks, int horseTwistLinks) {
+                           int upperarmTwistLinks, int thighTwistLinks, int calfTwistLinks,
+                           int horseTwistLinks) {
     StructureParams structure;
     structure.height = height;
     structure.ankleAttach = ankleAttach;
@@ -48,8 +49,10 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     record->trianglePelvis = trianglePelvis;
 
     // The structure page shows the new rig's twists and digits, also the fingers that it has no arms for.
-    const int twists[5] = {forearmTwistLinks, upperarmTwistLinks, thighTwistLinks, calfTwistLinks, horseTwistLinks};
-    const bool twistsOn = std::any_of(std::begin(twists), std::end(twists), [](int links) { return links > 0; });
+    const int twists[5] = {forearmTwistLinks, upperarmTwistLinks, thighTwistLinks, calfTwistLinks,
+                           horseTwistLinks};
+    const bool twistsOn =
+        std::any_of(std::begin(twists), std::end(twists), [](int links) { return links > 0; });
     std::copy(std::begin(twists), std::end(twists), record->creationTwistLinks);
     record->twistsOn = structureParams.twistLinks = twistsOn;
     structureParams.forearmTwistLinks = forearmTwistLinks;

@@ -131,8 +131,7 @@ int KavMaster::GetPartLinkCount(int part) {
 }
 
 int KavMaster::GetPartDigitCount(int part) {
-    const LimbRecord* limb = records.record ? GetLimbRecordOfPart(*records.record, part) : nullptr;
-    return limb ? limb->hand.digitCount : 0;
+    return records.record ? GetDigitCount(*records.record, part) : 0;
 }
 
 void KavMaster::SetPartSeparateTracks(int part, int on) {

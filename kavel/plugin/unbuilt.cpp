@@ -18,14 +18,6 @@
 
 namespace kavel {
 
-// Start, descriptors, records
-
-IKavMaster* CreateNewKavel(float, float, const Point3&, int, int, int, int, int, int, int, int, int, int, int,
-                           int, float, int, int, int, int, int, int, int, int) {
-    Unbuilt("CreateNewKavel");
-    return nullptr;
-}
-
 // Sizes and offsets of links
 
 void StoreLinkDimensions(PostMatManager&, const SkeletonRecord&) {

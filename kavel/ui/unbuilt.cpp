@@ -8,6 +8,7 @@
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/playback.h"
 #include "kavel/ui/toolbar_icons.h"
+#include "kavel/ui/euler_settings.h"
 
 namespace kavel {
 
@@ -180,6 +181,10 @@ void StopRealTimePlayback() {
 
 void CloseMoveAllDialog(bool) {
     Unbuilt("CloseMoveAllDialog");
+}
+
+void ApplyStoredEulerSettings(KavMaster&) {
+    Unbuilt("ApplyStoredEulerSettings");
 }
 
 }  // namespace kavel
