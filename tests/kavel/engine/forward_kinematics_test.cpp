@@ -44,7 +44,7 @@ TEST(ForwardKinematics, PlacesTheNodesOfAStandingFigure) {
         {part::RightArm, part::LeftArm, 2, {-6, 284.4f, 38.5f}},
         {part::RightArm, part::LeftArm, 3, {0.1f, 225, 44.3f}},
         {part::Tail, part::Tail, 0, {-15, 207, 0}},
-        {part::Tail, part::Tail, 2, {-15, 155, 0}},
+        {part::Tail, part::Tail, 2, {-18.3f, 155.1f, 0}},  // each link hangs a little further back
     };
     const auto figure = StandingFigure();
     for (const auto& c : cases) {

@@ -247,6 +247,20 @@ TEST_F(Layers, AddTheirKeysToTheLayerBelow) {
     ExpectSame(Snapshot(*layer), base.poses[0]);
 }
 
+TEST_F(Layers, ShowTheLayerBelowWhileTheyAreSwitchedOff) {
+    Dancer other(10);
+    SnapshotAt(*other.figure, 0);
+    DiffSkeletonPostures(*other.figure, *base.figure, *layer);
+    KeyPosture(*layer, 0);
+    layer->layerActive = 0;
+    layer->layerNumber = 1;
+    EvaluatePosture(*layer, kSecondKey, 1);
+    RunForwardKinematics(*layer, true);
+    ExpectSame(Snapshot(*layer), base.poses[1]);
+    EXPECT_EQ(layer->layerNumber, 1);
+    EXPECT_EQ(layer->layerActive, 0);
+}
+
 int allocations = 0;
 
 TEST(PostureEvaluation, AllocatesNothingOnceWarm) {
