@@ -8,7 +8,7 @@ namespace kavel {
 struct SkeletonRecord;
 
 Point3 GetLinkDimensions(const SkeletonRecord& record, int part, int link);  // 1, 1, 1 for what doesn't exist
-Point3 GetPartBaseOffset(const SkeletonRecord& record, int part,
-                         int link);  // only of first links, else 0, 0, 0
+// Only of first links, else 0, 0, 0.
+Point3 GetPartBaseOffset(const SkeletonRecord& record, int part, int link);
 
 }  // namespace kavel

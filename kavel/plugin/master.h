@@ -80,8 +80,8 @@ class KavMaster : public ReferenceTarget,
     void UpdateLimbFromIKObject(int limb, int t);
     void UpdateIKObjectKeys(int limb, int t);
     void UpdateAllIKObjectKeys();
-    void UpdateDependentIKObjectKeys(int t,
-                                     bool useCurrentTime);  // of every rig that follows a node of this one
+    // Of every rig that follows a node of this one.
+    void UpdateDependentIKObjectKeys(int t, bool useCurrentTime);
     void UpdateHeadTarget(int t);
     int SetPlacementParent(int t, const Matrix3& oldParent, const Matrix3& newParent, const Matrix3& node);
     void UpdatePlacementFromParent(int t);

@@ -260,8 +260,8 @@ class IKavMaster {
     virtual void CollapsePosSubAnims(bool perFrame, bool keep, INode* node) = 0;
 
     // Copies in the active collection. Kinds: 0 posture, 1 pose, 2 track.
-    virtual const char* CopyPosture(int kind, bool unused1, bool unused2,
-                                    bool unused3) = 0;  // the copy's name
+    // Answers the copy's name. The flags have no effect.
+    virtual const char* CopyPosture(int kind, bool, bool, bool) = 0;
     virtual int PastePosture(int kind, bool opposite, const char* copyName) = 0;
     virtual void DeleteAllCopies(int kind, int withUndo) = 0;
     virtual int NumCopies(int kind) = 0;
