@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kavel/core/euler_angles.h"
-#include "kavel/core/key_records.h"
+#include "kavel/core/key_lists.h"
 #include "kavel/core/matrices.h"
 #include "platform/host/base/quat.h"
 
@@ -52,6 +52,12 @@ void ChainKeyEulerToQuats(ChainKeyRecord& record, bool useOrder, int order) {
         const float* angles = record.eulers + 3 * link;
         EulerTripleToQuat(angles[2], angles[0], angles[1], record.rotations[link], useOrder, order);
     }
+}
+
+void ScaleChainKeyValues(ChainKeyList& list, int valueCount, float factor, int key, int component) {
+    ChainKeyRecord& record = list.records[key];
+    for (int i = component; i < std::min(valueCount, 3 * kMaxChainLinks); i += 3) record.eulers[i] *= factor;
+    ChainKeyEulerToQuats(record, list.eulerMode != 0, list.eulerOrder);
 }
 
 }  // namespace kavel

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/core/chain_keys.h"
 #include "kavel/core/euler_angles.h"
 #include "kavel/core/limb_key_splicing.h"
 #include "kavel/core/limb_kinematics.h"
@@ -191,6 +192,14 @@ void SortPartKeys(SkeletonRecord& record, int id) {
         default:
             if (IsChainPartId(id)) GetChainRecord(record, id)->keys.SortKeys();
     }
+}
+
+void ScaleSelectedTailKeys(SkeletonRecord& record, float factor, int component) {
+    ChainKeyList& list = record.tail.keys;
+    if (component < 0 || component > 2) return;
+    for (int key = 0; key < int(list.records.size()); ++key)
+        if (list.track->keys[key].selected)
+            ScaleChainKeyValues(list, record.tail.entryCount, factor, key, component);
 }
 
 void ClearPartAnimation(SkeletonRecord& record, int id, int link) {

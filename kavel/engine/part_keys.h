@@ -16,6 +16,9 @@ void RefreshKeyEulerValues(SkeletonRecord& record, int part);  // the same for a
 // By time; of several keys at one time one stays, a selected one if there is any. Props are left alone.
 void SortPartKeys(SkeletonRecord& record, int part);
 
+// Exaggerates the tail's selected keys, or takes them back. Component 0 to 2: one of the angles of each link.
+void ScaleSelectedTailKeys(SkeletonRecord& record, float factor, int component);
+
 // Deletes the keys of a link, with those of the links that are keyed together with it. Of the footprints: all
 // footsteps and all keys of the rig.
 void ClearPartAnimation(SkeletonRecord& record, int part, int link);
