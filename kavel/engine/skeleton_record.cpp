@@ -59,8 +59,8 @@ SkeletonRecord::SkeletonRecord(const float position[3], float heading, const Str
                    CountsOf(structure));
     EulerToMatrixReversed(heading, 0, 0, comMatrix);
     comMatrix[12] = position[0];
-    comMatrix[13] = position[2];
     comMatrix[14] = -position[1];
+    comScaleMatrix[14] = position[2];  // the ground
     SetupLimbsAndRestPose(*this, true);
     CreateAllKeyTracks(*this);
     MatrixToQuat(comMatrix, turnCurrent.rotation);

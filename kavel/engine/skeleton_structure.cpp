@@ -193,7 +193,8 @@ void SetupDefaultStructure(SkeletonRecord& record, bool makeScratch) {
 
 void SetRestPose(SkeletonRecord& record) {
     LimbForwardKinematics(record.legs[0]);
-    record.comMatrix[13] += record.legs[0].current.endPosition[0] + record.legs[0].hand.size[1];
+    const LimbRecord& support = record.legs[0];
+    record.comMatrix[13] = record.comScaleMatrix[14] + support.current.endPosition[0] + support.hand.size[1];
     record.pelvisCurrent.rotation = Rotation();
     UpdateHipAttachPoints(record);
     for (LimbRecord& leg : record.legs) {

@@ -34,7 +34,7 @@ void SetupLimbsAndRestPose(SkeletonRecord& record, bool layoutDigits);
 // All three with the default figure.
 void SetupDefaultStructure(SkeletonRecord& record, bool makeScratch);
 
-// The figure stands where its centre of mass is, which is on the ground before and over the feet afterwards.
+// The soles come to stand on the record's ground level, the translation z of comScaleMatrix.
 void SetRestPose(SkeletonRecord& record);
 
 void ResetLimbSidesAndDigits(SkeletonRecord& record);  // digits straight

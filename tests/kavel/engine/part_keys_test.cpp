@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "kavel/core/chain_keys.h"
 #include "kavel/core/part_ids.h"
 #include "kavel/engine/skeleton_record.h"
 
@@ -123,6 +124,26 @@ TEST_F(PartKeys, CurvesShowTheAnglesOfEachLink) {
     }
     EXPECT_FALSE(GetKeyEulerValue(*rig, 0, part::LeftLeg, 4, angles));
     EXPECT_FALSE(GetKeyEulerValue(*rig, 0, part::LeftToes, 0, angles));
+}
+
+TEST_F(PartKeys, SelectedTailKeysSwayMore) {
+    constexpr int kComponent = 1, kLinks = 2;
+    rig->tail.entryCount = 3 * kLinks;
+    ChainKeyRecord pose;
+    pose.valueCount = 3 * kLinks;
+    std::fill_n(pose.eulers, 3 * kLinks, 0.1f);
+    AddKeys(rig->tail.keys, {100, 200}, pose);
+    rig->tail.keys.track->SetKeySelected(1, true);
+    ScaleSelectedTailKeys(*rig, 3, kComponent);
+    ScaleSelectedTailKeys(*rig, 3, 7);
+    const auto& keys = rig->tail.keys.records;
+    for (int i = 0; i < 3 * kLinks; ++i) {
+        EXPECT_EQ(keys[0].eulers[i], 0.1f);
+        EXPECT_FLOAT_EQ(keys[1].eulers[i], i % 3 == kComponent ? 0.3f : 0.1f);
+    }
+    float angles[3];
+    QuatToEulerAngles(&angles[2], &angles[0], &angles[1], keys[1].rotations[1], false, 0);
+    EXPECT_NEAR(angles[kComponent], 0.3, 1e-5) << "the rotation follows";
 }
 
 }  // namespace

@@ -191,6 +191,9 @@ TEST(RestPose, ARigStandsWhereItWasMadeAndFacesItsHeading) {
     ExpectAt(figure->legs[0].linkWorld[4] + 12, {14, 5 + 222 / 5.0f, -20}, "right hip", 0.02f);
     EXPECT_NEAR(figure->legs[1].hand.worldMatrix[13] - figure->legs[1].hand.size[1], 5, 0.01);
     EXPECT_EQ(figure->motionEndFrame, -1);
+    // Rebuilt, as after its sizes were read from a file, it stays there.
+    SetupLimbsAndRestPose(*figure, false);
+    ExpectAt(figure->comMatrix + 12, {10, 5 + 222 / 5.0f, -20}, "again", 0.02f);
     // Scaled with its height: 412 units at a fifth.
     EXPECT_NEAR(figure->gravity, 2.6 * 412 / 415 / 5, 1e-4);
 }
