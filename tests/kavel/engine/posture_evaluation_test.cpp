@@ -29,29 +29,6 @@ namespace {
 constexpr int kFrame = 160;
 constexpr int kSecondKey = 10 * kFrame;
 
-// The transforms of all nodes.
-std::vector<Matrix3> Snapshot(const SkeletonRecord& figure) {
-    std::vector<Matrix3> nodes;
-    for (int part = 0; part < part::Prop1; ++part) {
-        if (part == part::Footprints) continue;
-        const int digits = IsDigitPartId(part) ? GetLimbRecordOfPart(figure, part)->hand.digitCount : 1;
-        for (int link = 0; link < digits * GetLinkCount(figure, part); ++link)
-            GetLinkTransform(figure, part, link, nodes.emplace_back());
-    }
-    return nodes;
-}
-
-std::vector<Matrix3> SnapshotAt(SkeletonRecord& figure, int time) {
-    EvaluatePosture(figure, time, 1);
-    RunForwardKinematics(figure, true);
-    return Snapshot(figure);
-}
-
-void ExpectSame(const std::vector<Matrix3>& a, const std::vector<Matrix3>& b) {
-    ASSERT_EQ(a.size(), b.size());
-    for (size_t i = 0; i < a.size(); ++i) EXPECT_TRUE(a[i].Equals(b[i], 0.05f)) << "node " << i;
-}
-
 // Two random poses, the second a step away from the first.
 struct Dancer {
     explicit Dancer(unsigned seed) {
@@ -95,19 +72,6 @@ std::vector<Matrix3> Ends(const SkeletonRecord& figure) {
     for (const int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
         GetLinkTransform(figure, part, GetLinkCount(figure, part) - 1, ends.emplace_back());
     return ends;
-}
-
-// The limb keeps its hand or foot where it is now.
-void HoldEnd(SkeletonRecord& figure, int part) {
-    Matrix3 end;
-    const int link = GetLinkCount(figure, part) - 1;
-    GetLinkTransform(figure, part, link, end);
-    SetLinkTransform(figure, part, link, end);  // takes its orientation in the world
-    LimbRecord& limb = *GetLimbRecordOfPart(figure, part);
-    float offset[3];
-    GetLimbPivotWorldPosition(figure, limb, limb.current.firstPivot, offset);
-    limb.current.ikSpace = 2;
-    limb.current.ikBlend = 1;
 }
 
 class HeldLimbs : public testing::Test {

@@ -1,0 +1,188 @@
+#include "kavel/engine/key_setting.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "kavel/core/matrices.h"
+#include "kavel/core/part_ids.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_tangents.h"
+#include "kavel/engine/limb_pivots.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/link_transforms.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/part_keys.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "tests/fixtures/figure.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFrame = 160;
+constexpr int kQuaternions = -1;
+
+// A figure in free form without keys, but ready for them.
+std::unique_ptr<SkeletonRecord> KeylessFigure() {
+    auto figure = StandingFigure();
+    figure->freeForm = figure->footsteps.allFreeForm = 1;
+    KeyPosture(*figure, 0);
+    ClearPartAnimation(*figure, part::Footprints, 0);
+    ResizeAllTracksToStructure(*figure);
+    SyncLinkTrackCounts(*figure);
+    figure->horizontalCurrent.balanceFactor = 0;  // the node of the centre of mass lies on it
+    return figure;
+}
+
+void KeyAllParts(SkeletonRecord& figure, int time, int setting = SetKeyAndUpdate) {
+    for (int id = -1; NextPartId(figure, id);)
+        SetPartKeyAtTime(figure, id, time, setting, GetPartAllLinkTracksMask(figure, id));
+}
+
+void SetRotationMode(SkeletonRecord& figure, int order) {
+    if (order == kQuaternions) return;
+    for (int id = -1; NextPartId(figure, id);) {
+        const RotationPair pair = FindRotationPair(figure, id);
+        if (!pair.mode) continue;
+        SetRotationPair(pair, 1, order);
+        RefreshPartKeys(figure, id, true, true);
+    }
+}
+
+// Links and digits get keys of their own.
+void SeparateAllTracks(SkeletonRecord& figure) {
+    for (int id = -1; NextPartId(figure, id);) SetSeparateTracks(figure, id, true);
+    SyncLinkTrackCounts(figure);
+    for (int id = -1; NextPartId(figure, id);)
+        if (KeyTrack* track = GetPartKeyTrack(figure, id))
+            track->SetSeparateTracks(track->linkTrackCount > 0);
+}
+
+enum class Hold { Free, BodySpace, World, Object };
+
+// The limbs stay where they are when the body moves.
+void HoldLimbs(SkeletonRecord& figure, Hold hold) {
+    if (hold == Hold::Free) return;
+    for (const int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        HoldEnd(figure, id);
+        LimbRecord& limb = *GetLimbRecordOfPart(figure, id);
+        if (hold == Hold::BodySpace) limb.current.ikSpace = 0;
+        if (hold != Hold::Object) continue;
+        EulerToMatrix(0.5f, 0.3f, -0.4f, limb.limbMatrix);
+        AffineRotationY(figure.rootMatrix, 0.7f);
+        limb.limbMatrix[12] = 40;
+        figure.rootMatrix[14] = 25;
+    }
+}
+
+struct Variant {
+    int rotationMode = kQuaternions;
+    Hold hold = Hold::Free;
+    bool separateTracks = false;
+};
+
+class KeySetting : public testing::TestWithParam<Variant> {};
+
+TEST_P(KeySetting, GivesBackEveryPostureAtItsTime) {
+    const auto figure = KeylessFigure();
+    if (GetParam().separateTracks) SeparateAllTracks(*figure);
+    SetRotationMode(*figure, GetParam().rotationMode);
+    std::mt19937 random(7);
+    std::vector<std::pair<int, std::vector<Matrix3>>> poses;
+    for (const int time : {20 * kFrame, 0, 10 * kFrame, 20 * kFrame}) {  // the last one replaces the first
+        PoseAtRandom(*figure, random);
+        HoldLimbs(*figure, GetParam().hold);
+        poses.emplace_back(time, Snapshot(*figure));
+        KeyAllParts(*figure, time);
+    }
+    for (std::size_t i = 1; i < poses.size(); ++i) {
+        SCOPED_TRACE(poses[i].first);
+        ExpectSame(SnapshotAt(*figure, poses[i].first), poses[i].second);
+    }
+    EXPECT_EQ(figure->motionEndFrame, 20 * kFrame);
+}
+
+INSTANTIATE_TEST_SUITE_P(AllVariants, KeySetting,
+                         testing::Values(Variant{}, Variant{0}, Variant{1}, Variant{2}, Variant{3},
+                                         Variant{4}, Variant{5}, Variant{kQuaternions, Hold::BodySpace},
+                                         Variant{kQuaternions, Hold::World},
+                                         Variant{kQuaternions, Hold::Object}, Variant{3, Hold::Object},
+                                         Variant{kQuaternions, Hold::Free, true},
+                                         Variant{0, Hold::Free, true},
+                                         Variant{kQuaternions, Hold::World, true}));
+
+// A foot and a hand that hold on to their places while the body goes on.
+TEST(KeySetting, PlantedLimbsKeepTheirPivot) {
+    const auto figure = KeylessFigure();
+    std::mt19937 random(8);
+    PoseAtRandom(*figure, random);
+    HoldLimbs(*figure, Hold::World);
+    KeyAllParts(*figure, 0);
+    EvaluatePosture(*figure, 10 * kFrame, 1);
+    OffsetComPosition(*figure, 5, -8, 3, 10 * kFrame);
+    RunForwardKinematics(*figure, true);
+    for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]})
+        limb->current.ikJoinedPivot = 1;
+    const std::vector<Matrix3> pose = Snapshot(*figure);
+    KeyAllParts(*figure, 10 * kFrame);
+    ExpectSame(SnapshotAt(*figure, 10 * kFrame), pose);
+
+    Point before, between;
+    for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]}) {
+        float toEnd[3];
+        EvaluatePosture(*figure, 0, 1);
+        GetLimbPivotWorldPosition(*figure, *limb, before, toEnd);
+        EvaluatePosture(*figure, 6 * kFrame, 1);
+        GetLimbPivotWorldPosition(*figure, *limb, between, toEnd);
+        EXPECT_LT(VecDistance(before, between), 0.05) << GetLimbPartId(*figure, *limb);
+    }
+}
+
+TEST(KeySetting, RemovesOnlyWhatItMay) {
+    const auto figure = KeylessFigure();
+    KeyAllParts(*figure, 0);
+    KeyAllParts(*figure, 10 * kFrame);
+    const auto remove = [&](int id, int time) { return SetPartKeyAtTime(*figure, id, time, RemoveKey, ~0u); };
+    EXPECT_FALSE(remove(part::Pelvis, 5 * kFrame));
+    EXPECT_FALSE(remove(part::LeftForearmTwist, 0));
+    figure->verticalKeys.track->keys[0].footstepLocked = 1;
+    EXPECT_FALSE(remove(part::Vertical, 0));
+    EXPECT_TRUE(remove(part::Vertical, 10 * kFrame));
+    EXPECT_EQ(figure->verticalKeys.records.size(), 1);
+
+    LimbRecord& leg = figure->legs[1];
+    leg.keys.records[0].ikBlend = 1;
+    leg.keys.records[0].ikSpace = 2;
+    EXPECT_TRUE(remove(part::LeftLeg, 10 * kFrame));
+    EXPECT_TRUE(remove(part::LeftLeg, 0));
+    EXPECT_TRUE(leg.keys.records.empty());
+    EXPECT_EQ(leg.current.ikBlend, 0) << "nothing holds the leg any more";
+    EXPECT_EQ(leg.current.ikSpace, 0);
+}
+
+// Fingers with tracks of their own are keyed without the arm.
+TEST(KeySetting, KeysOneFingerAlone) {
+    const auto figure = KeylessFigure();
+    SeparateAllTracks(*figure);
+    KeyAllParts(*figure, 0);
+    KeyAllParts(*figure, 10 * kFrame);
+    const std::vector<Matrix3> former = SnapshotAt(*figure, 5 * kFrame);
+
+    constexpr int kFinger = 2, kLinksPerFinger = 3;
+    Rotation& finger = figure->arms[0].current.pose.digits[kFinger].links[0].rotation;
+    finger = {{0, 0, 0.6f, 0.8f}};
+    const int linkTrack = GetLinkTrackIndex(*figure, part::RightFingers, kFinger * kLinksPerFinger, false);
+    SetPartKeyAtTime(*figure, part::RightFingers, 5 * kFrame, SetKeyAndUpdate, LinkTrackBit(linkTrack));
+    figure->arms[0].current.upperRotation = Rotation();  // not keyed
+    const std::vector<Matrix3> now = SnapshotAt(*figure, 5 * kFrame);
+    ASSERT_EQ(now.size(), former.size());
+    int changed = 0;
+    for (std::size_t i = 0; i < now.size(); ++i) changed += !now[i].Equals(former[i], 0.01f);
+    EXPECT_EQ(changed, kLinksPerFinger);
+    EXPECT_LT(figure->arms[0].current.pose.digits[kFinger].links[0].rotation[3], 0.81f);
+}
+
+}  // namespace
+}  // namespace kavel
