@@ -30,7 +30,10 @@ void MirrorChainKey(ChainKeyRecord& key, int valueCount, bool useOrder, int orde
         rotation[0] = -rotation[0];
         rotation[1] = -rotation[1];
         float* angles = key.eulers + 3 * link;
-        QuatToEulerAngles(angles + 2, angles, angles + 1, rotation, useOrder, order);
+        if (useOrder)
+            MirrorEulerAngles(angles, order);
+        else
+            QuatToEulerAngles(angles + 2, angles, angles + 1, rotation, false, 0);
     }
 }
 

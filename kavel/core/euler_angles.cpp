@@ -101,6 +101,16 @@ void QuatToEulerOrdered(const Quat& q, float angles[3], int order) {
     }
 }
 
+int EulerAxis(int slot, int order) {
+    constexpr int kAxes[6][3] = {{0, 1, 2}, {0, 2, 1}, {1, 2, 0}, {1, 0, 2}, {2, 0, 1}, {2, 1, 0}};
+    return kAxes[KnownOrder(order)][slot];
+}
+
+void MirrorEulerAngles(float angles[3], int order) {
+    for (int slot = 0; slot < 3; ++slot)
+        if (EulerAxis(slot, order) != 2) angles[slot] = -angles[slot];
+}
+
 void SwapEulerAxes(const float angles[3], float out[3]) {
     const float first = angles[0];
     out[0] = angles[1];

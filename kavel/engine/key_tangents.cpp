@@ -311,6 +311,22 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, std::uint3
                                  newKey, neighbours);
 }
 
+void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
+    const std::optional<LinkKeys> keys = FindLinkKeys(record, part, link);
+    if (!keys) return;
+    constexpr int kZ = 2;
+    constexpr int kSlots[3] = {1, 0, 2};  // of the angles, in the order that curves have
+    for (int slot = 0; slot < 3; ++slot) {
+        if (EulerAxis(kSlots[slot], keys->order) == kZ) continue;
+        const int component = ReorderEulerComponents(slot, keys->order).axis;
+        for (int key = 0; key < keys->track.GetNumKeys(); ++key) {
+            KeyTangents& tangents = keys->TangentsOf(key);
+            for (float* handle : {tangents.inHandle[component], tangents.outHandle[component]})
+                handle[1] = -handle[1];
+        }
+    }
+}
+
 void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;

@@ -24,6 +24,9 @@ void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, std::uint32_t linkTracks, int key,
                                     bool newKey, bool neighbours);
 
+// Of all keys of a link whose angles were mirrored.
+void MirrorLinkTangents(SkeletonRecord& record, int part, int link);
+
 // Makes the angles of all keys of a part follow their rotations. Their track then keeps tangents, which are
 // computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand.
 void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents);

@@ -4,6 +4,7 @@
 
 #include "kavel/core/chain_keys.h"
 #include "kavel/core/chain_kinematics.h"
+#include "kavel/core/euler_angles.h"
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/limb_target.h"
 #include "kavel/core/matrices.h"
@@ -217,8 +218,11 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
     if (mirror && IsLegGroupPartId(part)) {
         for (LimbKeyRecord& key : list.records) {
             Mirror(key.pose.rotation);
+            MirrorEulerAngles(key.pose.euler, list.eulerOrder);
             MatrixMultiplyQuat(destination.comMatrix, key.pose.rotation, key.pose.orientation);
         }
+        const int leg = targetPart & ~2;
+        MirrorLinkTangents(destination, leg, GetLinkCount(destination, leg) - 1);
         list.EnforceQuatContinuity();
         list.EnforceLinkQuatContinuity();
     }
@@ -226,17 +230,35 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
     ResetLimbKeys(master, destination, limb, mirror);
 }
 
+void MirrorHeadKeys(SkeletonRecord& record) {
+    HeadKeyList& list = record.headKeys;
+    for (HeadKeyRecord& key : list.records) {
+        MirrorHeadKey(key);
+        MirrorEulerAngles(key.euler, list.eulerOrder);
+        for (int link = 0; link < key.neck.valueCount / 3; ++link)
+            MirrorEulerAngles(key.neck.eulers + 3 * link, list.eulerOrder);
+    }
+    list.EnforceQuatContinuity();
+}
+
 void MirrorKeys(SkeletonRecord& record, int part) {
     if (part == part::Head || part == part::Neck) {
-        for (HeadKeyRecord& key : record.headKeys.records) MirrorHeadKey(key);
-        record.headKeys.EnforceQuatContinuity();
+        MirrorHeadKeys(record);
+        MirrorLinkTangents(record, part::Head, 0);
+        part = part::Neck;
     } else if (part == part::Pelvis) {
-        for (PelvisKeyRecord& key : record.pelvisKeys.records) Mirror(key.rotation);
+        for (PelvisKeyRecord& key : record.pelvisKeys.records) {
+            Mirror(key.rotation);
+            MirrorEulerAngles(key.euler, record.pelvisKeys.eulerOrder);
+        }
     } else if (ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr) {
         for (ChainKeyRecord& key : chain->keys.records)
             MirrorChainKey(key, chain->entryCount, chain->keys.eulerMode, chain->keys.eulerOrder);
         chain->keys.EnforceLinkQuatContinuity();
+    } else {
+        return;
     }
+    for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
 }
 
 void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart) {
@@ -343,16 +365,12 @@ void CopyPartTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
                    KavMaster* master) {
     const SuspendedTangents suspended(destination);
     const int targetPart = mirror ? GetMirrorPart(destination, part, -1) : part;
-    if (GetLimbRecordOfPart(destination, part))
+    if (GetLimbRecordOfPart(destination, part)) {
         CopyLimbTrack(destination, source, part, targetPart, mirror, master);
-    else
+    } else {
         CopyTrack(destination, source, part, targetPart);
-    if (!mirror || IsBodyTrackPartId(part) || IsArmGroupPartId(part)) return;
-
-    MirrorKeys(destination, targetPart);
-    int order;
-    if (GetPartRotationSettings(destination, targetPart, &order) > 0)
-        RefreshPartKeys(destination, targetPart, false, true);
+        if (mirror) MirrorKeys(destination, targetPart);
+    }
 }
 
 void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,

@@ -22,34 +22,6 @@ namespace kavel {
 namespace {
 
 constexpr int kFrame = 160;
-constexpr int kQuaternions = -1;
-
-// A figure in free form without keys, but ready for them.
-std::unique_ptr<SkeletonRecord> KeylessFigure() {
-    auto figure = StandingFigure();
-    figure->freeForm = figure->footsteps.allFreeForm = 1;
-    KeyPosture(*figure, 0);
-    ClearPartAnimation(*figure, part::Footprints, 0);
-    ResizeAllTracksToStructure(*figure);
-    SyncLinkTrackCounts(*figure);
-    figure->horizontalCurrent.balanceFactor = 0;  // the node of the centre of mass lies on it
-    return figure;
-}
-
-void KeyAllParts(SkeletonRecord& figure, int time, int setting = SetKeyAndUpdate) {
-    for (int id = -1; NextPartId(figure, id);)
-        SetPartKeyAtTime(figure, id, time, setting, GetPartAllLinkTracksMask(figure, id));
-}
-
-void SetRotationMode(SkeletonRecord& figure, int order) {
-    if (order == kQuaternions) return;
-    for (int id = -1; NextPartId(figure, id);) {
-        const RotationPair pair = FindRotationPair(figure, id);
-        if (!pair.mode) continue;
-        SetRotationPair(pair, 1, order);
-        RefreshPartKeys(figure, id, true, true);
-    }
-}
 
 // Links and digits get keys of their own.
 void SeparateAllTracks(SkeletonRecord& figure) {
