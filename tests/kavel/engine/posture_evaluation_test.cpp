@@ -110,6 +110,20 @@ TEST_F(HeldLimbs, StayWhereTheyAreWhileTheBodyMoves) {
     ExpectSame(Ends(*figure), ends);
 }
 
+TEST_F(HeldLimbs, FollowTheirIKObject) {
+    Matrix object;
+    AffineRotationY(object, 0.1f);
+    object[12] = 4;
+    object[13] = -6;
+    for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]})
+        limb->limbMatrix = object;
+    Matrix3 moved;
+    Matrix4ToMatrix3SwapYZ(object, moved);
+    for (Matrix3& end : ends) end = end * moved;
+    SnapshotAt(*figure, 0);
+    ExpectSame(Ends(*figure), ends);
+}
+
 TEST(PostureEvaluation, TheHeadFacesItsTarget) {
     Dancer dancer(6);
     SkeletonRecord& figure = *dancer.figure;
