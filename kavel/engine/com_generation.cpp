@@ -65,7 +65,8 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     support.ground = generatingFootstepMotion ? 0 : GetLowerFootstepHeightAt(record.footsteps, time);
     const float ground = support.ground;
 
-    // How high each hip can be over its footstep, and how far the foot is from under it.
+    // How high the body can be over each footstep, and how far the foot is from under its hip. A tilted
+    // pelvis carries one hip higher than the body's centre, the other lower.
     EvaluatePelvisKeys(record, time);
     float highest[2], stretch[2];
     for (int side = 0; side < 2; ++side) {
@@ -77,7 +78,8 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         const float* hip = leg.linkWorld[4] + 12;
         const float reach = (leg.hand.size[1] + leg.totalLength) * (leg.hasExtraLink ? 0.95f : 1);
         const float away = std::hypot(hip[0] - foot[0], hip[2] - foot[2]);
-        highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot[1] : 0;
+        const float hipRise = hip[1] - record.comMatrix[13];
+        highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot[1] - hipRise : 0;
         stretch[side] = std::min(away / reach, 1.0f);
     }
     const float low = std::min(highest[0], highest[1]);

@@ -176,6 +176,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     generatingFootstepMotion = false;
 
     ReapplyVerticalKeyHeights(record, 0, end, true);
+    BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, true, 0, end);
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {
@@ -208,7 +209,9 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
 }
 
 void GenerateComKeysFromSegments(SkeletonRecord& record) {
-    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    std::vector<StepSegment>& segments = record.footsteps.segments;
+    // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
+    for (StepSegment& segment : segments) segment.time = RoundToFrame(segment.time);
     const int count = int(segments.size());
     ComputeSupportHeadings(record);
     record.halfLegLength = record.legs[0].totalLength * 0.5f;

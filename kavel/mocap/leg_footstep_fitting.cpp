@@ -6,6 +6,7 @@
 #include "kavel/engine/footstep_leg_keys.h"
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/key_setting.h"
+#include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
@@ -19,6 +20,7 @@ namespace {
 
 constexpr float kStraightestKnee = 2.9f;
 constexpr float kPlantedTension = 50;
+constexpr float kOffGround = 0.005f;  // ankle heights
 
 void KeyLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     const int part = GetLimbPartId(record, leg);
@@ -49,29 +51,45 @@ void InsertLegSampleKeys(SkeletonRecord& record, LimbRecord& leg) {
     EnforceContinuity(leg.keys);
 }
 
-// Stores the lowest point of the foot as the pivot of a key on a footstep. With onFootstep the pivot is no
-// lower than that, and joins the one before.
-void StorePivot(SkeletonRecord& record, int side, int k, bool onFootstep) {
-    LimbRecord& leg = record.legs[side];
+// Stores the lowest point of the foot as the pivot of a key on a footstep.
+void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     Key& timing = leg.keys.track->keys[k];
     LimbKeyRecord& key = leg.keys.records[k];
     EvaluatePosture(record, timing.time, 0);
+    // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
+    ChooseLowestPivot(record, leg);
+    const LimbKeyRecord lowest = leg.current;
     ChoosePlantedPivot(record, leg);
+    if (leg.current.firstPivot[1] > lowest.firstPivot[1] + kOffGround * leg.hand.size[1])
+        leg.current = lowest;
     key.pivotLink = leg.current.pivotLink;
     key.pivotDigit = leg.current.pivotDigit;
     key.solePivot = leg.current.solePivot;
     key.digitPivot = leg.current.digitPivot;
-    timing.tcb.tension = kPlantedTension;
-    const FootprintTrack& track = record.footsteps;
-    if (onFootstep) {
-        key.ikJoinedPivot = 1;
-        const int footstep = track.GetFootstepIndexAt(side, timing.time);
-        if (footstep >= 0 && track.positions[footstep][1] > leg.current.firstPivot[1]) {
-            if (key.digitPivot != leg.keys.records[k > 0 ? k - 1 : 0].digitPivot) key.ikJoinedPivot = 0;
-            leg.current.firstPivot[1] = track.positions[footstep][1];
-        }
-    }
     key.firstPivot = key.secondPivot = leg.current.firstPivot;
+    timing.tcb.tension = kPlantedTension;
+}
+
+// A pivot joins the one before it, which keeps the foot in place. Where the foot rolled over to its other
+// edge since then, it would sink into the footstep: it is lifted, and its pivot starts anew.
+void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
+    LimbRecord& leg = record.legs[side];
+    for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+        LimbKeyRecord& key = leg.keys.records[k];
+        const int time = leg.keys.track->keys[k].time;
+        const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
+        if (key.footstepPhase >= InAir || footstep < 0) continue;
+        EvaluatePosture(record, time, 0);
+        SetLimbPivotFromKey(record, leg, time);
+        ComputeLimbPivotAtTime(record, leg, time);
+        const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep][1];
+        float& height = leg.current.firstPivot[1];
+        if (height < ground - kOffGround * leg.hand.size[1]) {
+            height = ground;
+            key.ikJoinedPivot = 0;
+        }
+        key.firstPivot = key.secondPivot = leg.current.firstPivot;
+    }
 }
 
 // Calls the key function for the middle of each swing, with the index that the new key gets.
@@ -105,8 +123,12 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
     RegenerateLegFootstepKeys(record);
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
-        for (int k = 0; k < int(leg.keys.records.size()); ++k)
-            if (leg.keys.records[k].footstepPhase < InAir) StorePivot(record, side, k, !quick && !keepKeys);
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            if (leg.keys.records[k].footstepPhase >= InAir) continue;
+            StorePivot(record, leg, k);
+            if (!quick && !keepKeys) leg.keys.records[k].ikJoinedPivot = 1;
+        }
+        if (!keepKeys) LiftPivotsOntoFootsteps(record, side);
         if (!quick) EnforceContinuity(leg.keys);
     }
     if (!quick && !keepKeys) {
