@@ -22,7 +22,7 @@ struct Walker {
     int count = 0;
 
     Walker() {
-        SetFootsteps(*rig, Walk());
+        SetFootsteps(*rig, Walking, 6);
         InitGravityAndReferences(*rig);
         SaveFootstepComOffsets(*rig);
         before = track.positions;
