@@ -20,7 +20,7 @@ void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destinatio
 bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination, int footstep);
 
 // out: the first motion and then the second, whose path goes on from there.
-void AppendMotion(SkeletonRecord& first, const SkeletonRecord& second, SkeletonRecord& out);
+void AppendMotion(SkeletonRecord& first, SkeletonRecord& second, SkeletonRecord& out);
 
 // In place of all keys from a time on.
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time);
@@ -31,9 +31,5 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
 // takes the keys inside the range from it and all others from the first record.
 void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated, SkeletonRecord& out,
                             bool mergeLegs, bool mergeBody);
-void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
-                             const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody);
-void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
-                           const SkeletonRecord& regenerated);
 
 }  // namespace kavel

@@ -32,6 +32,8 @@ struct PrefClip {
 
 // The span that is regenerated after footstep edits.
 struct FootstepChangeRange {
+    bool Contains(int time) const { return active > 0 && start <= time && time <= end; }
+
     int start = 0;
     int end = 0;
     int active = 0;

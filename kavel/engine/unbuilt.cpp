@@ -13,7 +13,6 @@
 #include "kavel/engine/leg_generation.h"
 #include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/link_transforms.h"
-#include "kavel/engine/motion_ranges.h"
 #include "kavel/engine/node_posture.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
@@ -30,51 +29,6 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord&, KavMaster*) {
 
 void CopyLimbKeyIKFields(LimbRecord&, const LimbRecord&, int) {
     Unbuilt("CopyLimbKeyIKFields");
-}
-
-void CopySkeletonRecord(SkeletonRecord&, const SkeletonRecord&) {
-    Unbuilt("CopySkeletonRecord");
-}
-
-void CopyBodyAndLegKeyLists(const SkeletonRecord&, SkeletonRecord&) {
-    Unbuilt("CopyBodyAndLegKeyLists");
-}
-
-void CopyUpperBodyKeyLists(const SkeletonRecord&, SkeletonRecord&) {
-    Unbuilt("CopyUpperBodyKeyLists");
-}
-
-void ExtractMotionRange(const SkeletonRecord&, SkeletonRecord&, int, int) {
-    Unbuilt("ExtractMotionRange");
-}
-
-bool InsertMotionAtFootstep(SkeletonRecord&, SkeletonRecord&, int) {
-    Unbuilt("InsertMotionAtFootstep");
-    return {};
-}
-
-void AppendMotion(SkeletonRecord&, const SkeletonRecord&, SkeletonRecord&) {
-    Unbuilt("AppendMotion");
-}
-
-void ReplaceMotionFromTime(SkeletonRecord&, const SkeletonRecord&, int) {
-    Unbuilt("ReplaceMotionFromTime");
-}
-
-void RebuildMotionFromFootsteps(SkeletonRecord&, SkeletonRecord&, int) {
-    Unbuilt("RebuildMotionFromFootsteps");
-}
-
-void MergeRegeneratedMotion(SkeletonRecord&, SkeletonRecord&, SkeletonRecord&, bool, bool) {
-    Unbuilt("MergeRegeneratedMotion");
-}
-
-void MergeBodyAndLegsInRange(SkeletonRecord&, const SkeletonRecord&, const SkeletonRecord&, bool, bool) {
-    Unbuilt("MergeBodyAndLegsInRange");
-}
-
-void MergeUpperBodyInRange(SkeletonRecord&, const SkeletonRecord&, const SkeletonRecord&) {
-    Unbuilt("MergeUpperBodyInRange");
 }
 
 }  // namespace kavel
