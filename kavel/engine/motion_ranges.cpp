@@ -65,21 +65,24 @@ void ReplaceKeysFromTime(List& list, const List& source, int time) {
 
 // Merging. The range is where the footsteps changed.
 
+// A new key with its interpolation and link tracks, unless there is one at its time. Returns its place, -1:
+// none.
 template <typename List>
-void KeepKeysOutside(List& out, const List& former, const FootstepChangeRange& range) {
-    out.Assign(former);
-    for (int i = int(out.records.size()) - 1; i >= 0; --i)
-        if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
+int TakeKey(List& out, const List& regenerated, int i, const FootstepChangeRange& range) {
+    const int time = regenerated.track->keys[i].time;
+    if (!range.Contains(time) || out.track->HasKeyAtTime(time)) return -1;
+    const int place = out.track->FindKeyAtOrAfterTime(time);
+    out.InsertKey(regenerated.records[i], place, time);
+    out.track->CopyKeyFrom(*regenerated.track, place, i);
+    return place;
 }
 
 template <typename List>
 void MergeKeys(List& out, const List& former, const List& regenerated, const FootstepChangeRange& range) {
-    KeepKeysOutside(out, former, range);
-    for (std::size_t i = 0; i < regenerated.records.size(); ++i) {
-        const int time = regenerated.track->keys[i].time;
-        if (range.Contains(time))
-            out.InsertKey(regenerated.records[i], out.track->FindKeyAtOrAfterTime(time), time);
-    }
+    out.Assign(former);
+    for (int i = int(out.records.size()) - 1; i >= 0; --i)
+        if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
+    for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
 }
 
 // Where the leg swings, the animator's pose stays.
@@ -102,12 +105,10 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
                        const VerticalKeyList& regenerated, const FootstepChangeRange& range) {
     out.Assign(former);
     if (regenerated.records.empty()) return;
-    for (std::size_t i = 0; i < regenerated.records.size(); ++i) {
+    for (int i = 0; i < int(regenerated.records.size()); ++i) {
+        const int place = TakeKey(out, regenerated, i, range);
+        if (place < 0 || former.records.empty()) continue;
         const int time = regenerated.track->keys[i].time;
-        if (!range.Contains(time) || out.track->HasKeyAtTime(time)) continue;
-        const int place = out.track->FindKeyAtOrAfterTime(time);
-        out.InsertKey(regenerated.records[i], place, time);
-        if (former.records.empty()) continue;
         const int before = former.track->FindKeyAtOrBeforeTime(time);
         const int after = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
