@@ -20,7 +20,7 @@ namespace {
 
 constexpr float kStraightestKnee = 2.9f;
 constexpr float kPlantedTension = 50;
-constexpr float kOffGround = 0.005f;  // ankle heights
+constexpr float kOffGround = 0.005f;  // ankle heights by which a point may miss the ground
 
 void KeyLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     const int part = GetLimbPartId(record, leg);
@@ -51,22 +51,33 @@ void InsertLegSampleKeys(SkeletonRecord& record, LimbRecord& leg) {
     EnforceContinuity(leg.keys);
 }
 
-// Stores the lowest point of the foot as the pivot of a key on a footstep.
+void CopyPivot(const LimbKeyRecord& from, LimbKeyRecord& to) {
+    to.pivotLink = from.pivotLink;
+    to.pivotDigit = from.pivotDigit;
+    to.solePivot = from.solePivot;
+    to.digitPivot = from.digitPivot;
+    to.firstPivot = to.secondPivot = from.firstPivot;
+}
+
+// Stores the lowest point of the foot as the pivot of a key on a footstep. Run it from the last key to the first:
+// of a flat foot, all of whose points are as low, the one that the next key needs is taken.
 void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     Key& timing = leg.keys.track->keys[k];
-    LimbKeyRecord& key = leg.keys.records[k];
     EvaluatePosture(record, timing.time, 0);
-    // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
     ChooseLowestPivot(record, leg);
-    const LimbKeyRecord lowest = leg.current;
+    LimbKeyRecord pivot = leg.current;
+    const float onGround = pivot.firstPivot[1] + kOffGround * leg.hand.size[1];
+    // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
     ChoosePlantedPivot(record, leg);
-    if (leg.current.firstPivot[1] > lowest.firstPivot[1] + kOffGround * leg.hand.size[1])
-        leg.current = lowest;
-    key.pivotLink = leg.current.pivotLink;
-    key.pivotDigit = leg.current.pivotDigit;
-    key.solePivot = leg.current.solePivot;
-    key.digitPivot = leg.current.digitPivot;
-    key.firstPivot = key.secondPivot = leg.current.firstPivot;
+    if (leg.current.firstPivot[1] <= onGround) pivot = leg.current;
+    if (k + 1 < int(leg.keys.records.size())) {
+        LimbKeyRecord next = leg.keys.records[k + 1];
+        GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0,
+                             next.firstPivot);
+        if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) && next.firstPivot[1] <= onGround)
+            pivot = next;
+    }
+    CopyPivot(pivot, leg.keys.records[k]);
     timing.tcb.tension = kPlantedTension;
 }
 
@@ -123,7 +134,7 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
     RegenerateLegFootstepKeys(record);
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+        for (int k = int(leg.keys.records.size()) - 1; k >= 0; --k) {
             if (leg.keys.records[k].footstepPhase >= InAir) continue;
             StorePivot(record, leg, k);
             if (!quick && !keepKeys) leg.keys.records[k].ikJoinedPivot = 1;

@@ -1,0 +1,189 @@
+// Footsteps alone give a motion that obeys the ground, gravity and the figure's joints.
+#include "kavel/footsteps/footstep_generation.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "kavel/core/matrices.h"
+#include "kavel/core/quaternions.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_phases.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/limb_pivots.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "tests/fixtures/gaits.h"
+
+namespace kavel {
+namespace {
+
+enum class Path { Straight, Turned, UpStairs, DownStairs, Curve };
+
+struct Motion {
+    Gait gait;
+    Path path;
+};
+
+void PrintTo(const Motion& motion, std::ostream* out) {
+    *out << "gait " << motion.gait << ", path " << int(motion.path);
+}
+
+// Leads the straight row of footsteps along the path.
+void Lead(FootprintTrack& track, Path path) {
+    constexpr float kRise = 20, kRadius = 1500, kTurn = 2;
+    for (int i = 0; i < track.count; ++i) {
+        Point& p = track.positions[i];
+        const float x = p[0], z = p[2];
+        if (path == Path::UpStairs) p[1] = kRise * std::max(i - 1, 0);
+        if (path == Path::DownStairs) p[1] = -kRise * std::max(i - 1, 0);
+        if (path == Path::Turned || path == Path::Curve) {
+            const bool curve = path == Path::Curve;
+            const float heading = curve ? x / kRadius : kTurn;
+            const float ahead = curve ? 0 : x, across = curve ? kRadius + z : z;
+            p[0] = ahead * std::cos(heading) + across * std::sin(heading);
+            p[2] = across * std::cos(heading) - ahead * std::sin(heading) - (curve ? kRadius : 0);
+            track.headings[i] = heading;
+        }
+    }
+    SetFootstepMatrices(track);
+}
+
+float TurnBetween(const float a[4], const float b[4]) {
+    return float(2 * std::acos(std::min(std::abs(QuatDot(a, b)), 1.0)));
+}
+
+class FootstepMotion : public ::testing::TestWithParam<Motion> {
+  protected:
+    FootstepMotion() {
+        SetFootsteps(rig_, GetParam().gait, 8);
+        Lead(rig_.footsteps, GetParam().path);
+        GenerateFootstepAnimation(rig_);
+        frames_ = rig_.motionEndFrame / frame_;
+    }
+
+    void Evaluate(int frame) {
+        EvaluatePosture(rig_, frame * frame_, 1);
+        RunForwardKinematics(rig_, true);
+    }
+    int Phase(int side, int frame) const { return rig_.footsteps.GetPhaseAt(side, frame * frame_); }
+
+    // How far the foot is above a height with its lowest point: of the heel, the ball and the toes' tips.
+    float Clearance(int side, float height) {
+        LimbRecord& leg = rig_.legs[side];
+        float lowest = 1e9f;
+        for (int pivot = 1; pivot < 7 + leg.hand.digitCount; ++pivot) {
+            Point point;
+            GetFootPivotPosition(leg, std::min(pivot, 6), pivot - 7, leg.hand.digits[0].linkCount, pivot >= 7,
+                                 point);
+            lowest = std::min(lowest, point[1]);
+        }
+        return lowest - height;
+    }
+
+    const int frame_ = KavGetTicksPerFrame();
+    SkeletonRecord rig_{true, false};
+    int frames_ = 0;
+};
+
+TEST_P(FootstepMotion, PlantedFeetRestOnTheirFootsteps) {
+    const float tolerance = rig_.legs[0].totalLength / 1000;
+    Point pivotBefore[2];
+    int contactBefore[2] = {-1, -1};
+    for (int f = 0; f <= frames_; ++f) {
+        Evaluate(f);
+        for (int side = 0; side < 2; ++side) {
+            SCOPED_TRACE(::testing::Message() << "side " << side << " at frame " << f);
+            if (Phase(side, f) == InAir) {
+                contactBefore[side] = -1;
+                continue;
+            }
+            LimbRecord& leg = rig_.legs[side];
+            const Point& footstep =
+                rig_.footsteps.positions[rig_.footsteps.GetFootstepIndexAt(side, f * frame_)];
+            Point pivot;
+            float toEnd[3];
+            GetLimbPivotWorldPosition(rig_, leg, pivot, toEnd);
+            EXPECT_NEAR(pivot[1], footstep[1], tolerance);
+            EXPECT_LT(std::hypot(pivot[0] - footstep[0], pivot[2] - footstep[2]),
+                      leg.hand.size[0] + leg.hand.size[2]);
+            EXPECT_NEAR(Clearance(side, footstep[1]), 0, 10 * tolerance);
+
+            // The point that carries the weight does not slide.
+            const LimbKeyRecord& pose = leg.current;
+            const int contact = pose.digitPivot ? 10 + pose.pivotDigit : pose.solePivot;
+            if (contact == contactBefore[side]) EXPECT_LT(VecDistance(pivot, pivotBefore[side]), tolerance);
+            contactBefore[side] = contact;
+            pivotBefore[side] = pivot;
+        }
+    }
+}
+
+TEST_P(FootstepMotion, FeetInTheAirStayAboveTheGround) {
+    for (int f = 0; f <= frames_; ++f) {
+        Evaluate(f);
+        for (int side = 0; side < 2; ++side) {
+            if (Phase(side, f) < InAir) continue;
+            int end = 0, start = 0, previous = 0, next = 0;
+            rig_.footsteps.GetSurroundingSteps(side, f * frame_, &end, &start, &previous, &next);
+            const auto& positions = rig_.footsteps.positions;
+            const float ground = std::min(positions[previous][1], positions[next][1]);
+            EXPECT_GT(Clearance(side, ground), -rig_.legs[0].totalLength / 100)
+                << "side " << side << " at frame " << f;
+        }
+    }
+}
+
+TEST_P(FootstepMotion, TheBodyFallsFreelyWhileBothFeetAreOffTheGround) {
+    std::vector<float> height;
+    int checked = 0;
+    for (int f = 0; f <= frames_; ++f) {
+        Evaluate(f);
+        height.push_back(rig_.comMatrix[13]);
+        const auto inFlight = [&](int frame) { return Phase(0, frame) == InAir && Phase(1, frame) == InAir; };
+        if (f < 2 || f == frames_ || !inFlight(f - 1)) continue;
+        EXPECT_NEAR(height[f] - 2 * height[f - 1] + height[f - 2], -rig_.gravity, 0.01) << "at frame " << f;
+        ++checked;
+    }
+    EXPECT_EQ(checked > 0, GetParam().gait != Walking);
+}
+
+TEST_P(FootstepMotion, NoJointJumpsFromOneFrameToTheNext) {
+    constexpr float kFastest = 0.6f;  // radians per frame, about what a runner's knee does
+    std::vector<LimbKeyRecord> before;
+    Rotation turnBefore, spineBefore;
+    for (int f = 0; f <= frames_; ++f) {
+        Evaluate(f);
+        std::vector<LimbKeyRecord> now;
+        for (const LimbRecord* limb : {&rig_.legs[0], &rig_.legs[1], &rig_.arms[0], &rig_.arms[1]})
+            now.push_back(limb->current);
+        if (f > 0) {
+            for (size_t i = 0; i < now.size(); ++i) {
+                SCOPED_TRACE(::testing::Message() << "limb " << i << " at frame " << f);
+                EXPECT_NEAR(now[i].joint[0], before[i].joint[0], kFastest);
+                EXPECT_LT(TurnBetween(now[i].upperRotation, before[i].upperRotation), kFastest);
+                EXPECT_LT(TurnBetween(now[i].pose.rotation, before[i].pose.rotation), kFastest);
+            }
+            EXPECT_LT(TurnBetween(rig_.turnCurrent.rotation, turnBefore), kFastest) << "at frame " << f;
+            EXPECT_LT(TurnBetween(rig_.spine.current.rotations[0], spineBefore), kFastest)
+                << "at frame " << f;
+        }
+        before = now;
+        turnBefore = rig_.turnCurrent.rotation;
+        spineBefore = rig_.spine.current.rotations[0];
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Gaits, FootstepMotion,
+                         ::testing::Values(Motion{Walking, Path::Straight}, Motion{Running, Path::Straight},
+                                           Motion{Jumping, Path::Straight}, Motion{Walking, Path::Turned},
+                                           Motion{Walking, Path::UpStairs}, Motion{Walking, Path::DownStairs},
+                                           Motion{Running, Path::UpStairs}, Motion{Jumping, Path::DownStairs},
+                                           Motion{Walking, Path::Curve}, Motion{Running, Path::Curve}));
+
+}  // namespace
+}  // namespace kavel
