@@ -4,13 +4,15 @@
 
 #include <random>
 
-#include "kavel/core/key_record_operations.h"
 #include "kavel/core/part_ids.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
 #include "kavel/engine/layers.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/mocap/posture_arithmetic.h"
 #include "tests/fixtures/figure.h"
 
 namespace kavel {
@@ -28,45 +30,64 @@ class LayerCollapse : public testing::Test {
     }
     ~LayerCollapse() { DeleteOtherLayers(*figure); }
 
-    // Keys small turns of every part on a layer.
-    void KeyOffsets(SkeletonRecord& layer, int time) {
+    // The layer keys what it takes from the pose below to another one.
+    void KeyNewPose(SkeletonRecord& layer, int time) {
         EvaluatePosture(layer, time, 1);
-        for (int id = -1; NextPartId(layer, id);) {
-            if (ChainRecord* chain = IsChainPartId(id) ? GetChainRecord(layer, id) : nullptr) {
-                ResetChainKeyRecord(chain->current);
-                for (Rotation& link : chain->current.rotations) link = RandomTurn(random, 0.1f);
-            }
-        }
-        layer.headCurrent = HeadKeyRecord();
-        layer.headCurrent.rotation = RandomTurn(random, 0.2f);
-        layer.headCurrent.neck = layer.neck.current;
-        layer.pelvisCurrent.rotation = RandomTurn(random, 0.1f);
-        for (int id : {part::Spine, part::Tail, part::Head, part::Pelvis})
+        PoseAtRandom(layer, random);
+        const float way[3] = {25, 5, -10};
+        VecAdd(layer.comMatrix + 12, way, layer.comMatrix + 12);
+        DiffSkeletonPostures(layer, *layer.layerBelow, layer);
+        for (int id = -1; NextPartId(layer, id);)
             SetPartKeyAtTime(layer, id, time, SetKeyOnly, GetPartAllLinkTracksMask(layer, id));
     }
 
+    std::vector<std::vector<Matrix3>> GetPoses() {
+        std::vector<std::vector<Matrix3>> poses;
+        SkeletonRecord* top = figure.get();
+        while (top->layerAbove) top = top->layerAbove;
+        for (const int frame : kFrames) {
+            EvaluatePosture(*top, frame * kFrame, 1);
+            RunForwardKinematics(*top, true);
+            poses.push_back(Snapshot(*top));
+        }
+        return poses;
+    }
+
+    void ExpectPoses(const std::vector<std::vector<Matrix3>>& poses) {
+        const std::vector<std::vector<Matrix3>> now = GetPoses();
+        for (std::size_t i = 0; i < poses.size(); ++i) {
+            SCOPED_TRACE(kFrames[i]);
+            ExpectSame(now[i], poses[i]);
+        }
+    }
+
+    static constexpr int kFrames[] = {0, 10, 15, 20};  // all keys
     std::mt19937 random{21};
     std::unique_ptr<SkeletonRecord> figure = KeylessFigure();
 };
 
 TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
     SetLayerCount(*figure, 2);
-    SkeletonRecord& layer = *figure->layerAbove;
-    KeyOffsets(layer, 0);
-    KeyOffsets(layer, 15 * kFrame);
-    const std::vector<int> times = {0, 10 * kFrame, 15 * kFrame, 20 * kFrame};
-    std::vector<std::vector<Matrix3>> poses;
-    for (const int time : times) {
-        EvaluatePosture(layer, time, 1);
-        poses.push_back(Snapshot(layer));
-    }
-    KeyLayeredPostureOntoScratch(layer, nullptr);
+    KeyNewPose(*figure->layerAbove, 0);
+    KeyNewPose(*figure->layerAbove, 15 * kFrame);
+    const auto poses = GetPoses();
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
     SetLayerCount(*figure, 1);
     EXPECT_EQ(figure->spine.keys.records.size(), 4);
-    for (std::size_t i = 0; i < times.size(); ++i) {
-        SCOPED_TRACE(times[i] / kFrame);
-        ExpectSame(SnapshotAt(*figure, times[i]), poses[i]);
-    }
+    ExpectPoses(poses);
+}
+
+TEST_F(LayerCollapse, BetweenLayersOffsetsAddUp) {
+    SetLayerCount(*figure, 3);
+    SkeletonRecord &middle = *figure->layerAbove, &top = *middle.layerAbove;
+    KeyNewPose(middle, 10 * kFrame);
+    KeyNewPose(top, 0);
+    KeyNewPose(top, 15 * kFrame);
+    KeyNewPose(middle, 20 * kFrame);
+    const auto poses = GetPoses();
+    KeyLayeredPostureOntoScratch(top, nullptr);
+    SetLayerCount(*figure, 2);
+    ExpectPoses(poses);
 }
 
 }  // namespace
