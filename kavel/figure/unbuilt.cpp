@@ -7,103 +7,10 @@
 
 namespace kavel {
 
-// Creation: the record from the structure settings, then the nodes from the record.
+// Creation: the record from the structure settings.
 
 void KavMaster::BuildRecordFromStructureParams(const Point3& position, float height, float angle) {
     Unbuilt("KavMaster::BuildRecordFromStructureParams");
-}
-
-void KavMaster::BuildRigNodes(Interface* creation) {
-    Unbuilt("KavMaster::BuildRigNodes");
-}
-
-void KavMaster::CreatePartNodes(int part, int count, Interface* creation) {
-    Unbuilt("KavMaster::CreatePartNodes");
-}
-
-INode* KavMaster::CreatePartLinkNode(int part, int link, Interface* creation) {
-    Unbuilt("KavMaster::CreatePartLinkNode");
-    return nullptr;
-}
-
-void KavMaster::LayoutHandDigits(int arm, int fingers, int linksPerFinger) {
-    Unbuilt("KavMaster::LayoutHandDigits");
-}
-
-void KavMaster::ParentTwistLinks() {
-    Unbuilt("KavMaster::ParentTwistLinks");
-}
-
-void KavMaster::ReparentThighs(bool trianglePelvis) {
-    Unbuilt("KavMaster::ReparentThighs");
-}
-
-void KavMaster::ReparentClavicles(bool triangleNeck) {
-    Unbuilt("KavMaster::ReparentClavicles");
-}
-
-bool KavMaster::ThighsHangFromSpine() {
-    Unbuilt("KavMaster::ThighsHangFromSpine");
-    return false;
-}
-
-bool KavMaster::ClaviclesHangFromNeck() {
-    Unbuilt("KavMaster::ClaviclesHangFromNeck");
-    return false;
-}
-
-void KavMaster::ShadeXtraNodes(int xtraId) {
-    Unbuilt("KavMaster::ShadeXtraNodes");
-}
-
-// Body meshes.
-
-int KavMaster::GetBodyType() {
-    Unbuilt("IKavMaster::GetBodyType");
-    return 0;
-}
-
-void KavMaster::SetBodyType(int style) {
-    Unbuilt("IKavMaster::SetBodyType");
-}
-
-void KavMaster::ApplyBodyType(int style) {
-    Unbuilt("KavMaster::ApplyBodyType");
-}
-
-void KavMaster::AssignBodyKind(int part, int link, SkelObject& object) {
-    Unbuilt("KavMaster::AssignBodyKind");
-}
-
-void KavMaster::UpdateHandObjects(bool hands, bool fingers) {
-    Unbuilt("KavMaster::UpdateHandObjects");
-}
-
-void KavMaster::UpdateHandObjectsForeFeet() {
-    Unbuilt("KavMaster::UpdateHandObjectsForeFeet");
-}
-
-void KavMaster::UpdateHandObjectsKnuckles() {
-    Unbuilt("KavMaster::UpdateHandObjectsKnuckles");
-}
-
-// Names of nodes.
-
-std::string KavMaster::MakeNodeName(int part, int link) {
-    Unbuilt("KavMaster::MakeNodeName");
-    return "";
-}
-
-void KavMaster::NameNode(INode* node, int part, int link) {
-    Unbuilt("KavMaster::NameNode");
-}
-
-void KavMaster::RenameAllNodes() {
-    Unbuilt("KavMaster::RenameAllNodes");
-}
-
-void KavMaster::RenameXtraNodes(int xtra) {
-    Unbuilt("KavMaster::RenameXtraNodes");
 }
 
 // The whole figure, also as an external reference.

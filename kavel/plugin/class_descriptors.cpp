@@ -5,6 +5,7 @@
 
 #include "kavel/core/resource_texts.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/body_control.h"
 #include "kavel/plugin/global_holders.h"
 #include "kavel/plugin/master_descriptor.h"
@@ -48,8 +49,8 @@ constexpr unsigned MATRIX3 = SUPER_CLASS_TRANSFORM;
 constexpr ClassRow ROWS[] = {
     {"KavSlaveControl", 91, "", MATRIX3, SLAVE_CONTROL_CLASS_ID, "", nullptr, false, Module::None,
      Create<KavSlaveControl>},
-    {"SkelObject", 89, "", SUPER_CLASS_GEOMETRY, Class_ID(0x9125, 0), "Primitive", nullptr, false,
-     Module::None, nullptr},
+    {"SkelObject", 89, "", SUPER_CLASS_GEOMETRY, SKEL_OBJECT_CLASS_ID, "Primitive", nullptr, false,
+     Module::None, Create<SkelObject>},
     {"FootprintControl", 59, "", MATRIX3, FOOTPRINT_CONTROL_CLASS_ID, "", nullptr, false, Module::None,
      Create<FootprintControl>},
     {"KavBodyControl", 0, "Vertical/Horizontal/Turn", MATRIX3, BODY_CONTROL_CLASS_ID, "", nullptr, false,

@@ -1,5 +1,3 @@
-#include <memory>
-
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/structure_params.h"
@@ -20,10 +18,10 @@ class NewRig : public PluginTest {
         IKavMaster* made =
             CreateNewKavel(180, 0, Point3(10, 20, 0), wanted.arms, 1, 1, 4, 3, wanted.tail, 0, 0,
                            wanted.fingers, 3, 5, 3, 0.2f, 0, wanted.prop1, 0, 0, 0, 0, wanted.calfTwists, 0);
-        master.reset(static_cast<KavMaster*>(static_cast<IKavMaster12*>(made)));
+        master = static_cast<KavMaster*>(static_cast<IKavMaster12*>(made));
         return *master->records.record;
     }
-    std::unique_ptr<KavMaster> master;
+    KavMaster* master = nullptr;  // the scene owns it
 };
 
 TEST_F(NewRig, HasTheStructureThatWasAskedFor) {

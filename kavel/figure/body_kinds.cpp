@@ -1,0 +1,185 @@
+// Which shape each node of a rig gets.
+#include <optional>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/skel_nodes.h"
+#include "kavel/figure/structure_params.h"
+#include "kavel/geometry/skel_object.h"
+#include "kavel/plugin/master.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+struct Dimensions {
+    float first, second;
+};
+
+struct BodyShape {
+    int kind = 0;
+    std::optional<Dimensions> dimensions;  // without them the object keeps its own
+};
+
+constexpr int BOX = 0;  // what body style 3 shows for most parts
+
+// Shapes that depend on nothing but the part and whether the body style is 3.
+struct PartShape {
+    int part;
+    int kind, boxStyleKind;
+    std::optional<Dimensions> dimensions;
+};
+constexpr PartShape PART_SHAPES[] = {
+    {part::LeftToes, 30, 30, Dimensions{0.5f, 0.5f}},
+    {part::RightToes, 30, 30, Dimensions{0.5f, 0.5f}},
+    {part::Spine, 9, 9, {}},
+    {part::Tail, 32, BOX, Dimensions{0.1f, 0.15f}},
+    {part::Head, 1, 1, {}},
+    {part::Pelvis, 25, 14, Dimensions{0.3f, 0.3f}},
+    {part::Footprints, 10, 10, Dimensions{6, 6}},
+    {part::Neck, 24, BOX, Dimensions{0.2f, 0.2f}},
+    {part::Pony1, 32, BOX, Dimensions{0.2f, 0.3f}},
+    {part::Pony2, 32, BOX, Dimensions{0.2f, 0.3f}},
+    {part::Prop1, 23, 23, Dimensions{0.5f, 0.5f}},
+    {part::Prop2, 23, 23, Dimensions{0.5f, 0.5f}},
+    {part::Prop3, 23, 23, Dimensions{0.5f, 0.5f}},
+    {part::FirstXtra, 32, BOX, Dimensions{0.2f, 0.3f}},
+};
+
+BodyShape ArmShape(const SkeletonRecord& record, int link, bool isRight, bool isBoxStyle) {
+    switch (link) {
+        case 0:
+            return {isBoxStyle ? BOX : 28 + isRight, Dimensions{0.1f, 0.1f}};
+        case 1:
+            return {19 + isRight, {}};
+        case 2:
+            return {21 + isRight, {}};
+        default:
+            if (isBoxStyle) return {BOX, Dimensions{0.1f, 0.4f}};
+            return {record.knuckles ? 40 - isRight : 26 + isRight, Dimensions{0.2f, 0.2f}};
+    }
+}
+
+BodyShape LegShape(const SkeletonRecord& record, int part, int link, int style) {
+    const bool isRight = part == part::RightLeg;
+    const HandFootRecord& foot = record.legs[isRight ? 0 : 1].hand;
+    switch (GetPartLinkRole(record, part, link)) {
+        case UpperLink:
+            return {15 + isRight, {}};
+        case LowerLink:
+            return {(GetLinkCount(record, part) == 3 && (style == 1 || style == 2) ? 36 : 17) + isRight, {}};
+        case HorseLink:
+            return {style == 3 ? BOX : 33 + isRight, Dimensions{0.1f, 0.1f}};
+        default:
+            return {11, Dimensions{foot.size[3], foot.size[0]}};  // behind the ankle, in front of it
+    }
+}
+
+BodyShape FingerShape(const SkeletonRecord& record, int part, int link, bool isBoxStyle) {
+    constexpr Dimensions SIZE = {0.2f, 0.2f};
+    int digit = 0, inDigit = 0;
+    SplitLinkIndex(record, part, link, &digit, &inDigit);
+    if (record.foreFeet) return {38, SIZE};
+    if (record.knuckles && inDigit == 0) return {41, SIZE};
+    return {isBoxStyle ? BOX : 3, SIZE};
+}
+
+std::optional<BodyShape> FindShape(const SkeletonRecord& record, int part, int link, int style) {
+    const bool isBoxStyle = style == 3;
+    if (IsTwistLinkId(part)) {
+        const float size = style == 0 ? 0.05f : 0.1f;
+        return BodyShape{BOX, Dimensions{size, size}};
+    }
+    if (part == part::LeftArm || part == part::RightArm)
+        return ArmShape(record, link, part == part::RightArm, isBoxStyle);
+    if (part == part::LeftLeg || part == part::RightLeg) return LegShape(record, part, link, style);
+    if (IsFingersPartId(part)) return FingerShape(record, part, link, isBoxStyle);
+    if (part == part::Horizontal) return BodyShape{modeSwitches.moveAllMode ? 35 : 4, Dimensions{8, 8}};
+    for (const PartShape& shape : PART_SHAPES) {
+        if (shape.part == GetPartIdCategory(part))
+            return BodyShape{isBoxStyle ? shape.boxStyleKind : shape.kind, shape.dimensions};
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+SkelObject* GetSkelObject(INode* node) {
+    Object* object = node ? node->NodeObject() : nullptr;
+    return object && object->ClassID() == SKEL_OBJECT_CLASS_ID ? static_cast<SkelObject*>(object) : nullptr;
+}
+
+void KavMaster::AssignBodyKind(int part, int link, SkelObject& object) {
+    if (!records.record) return;
+    const auto shape = FindShape(*records.record, part, link, display.bodyType);
+    if (!shape) return;
+    if (part == part::Spine) object.SetLinkInfo(link, GetPartLinkCount(part));
+    object.SetStyleAndKind(display.bodyType, shape->kind);
+    if (shape->dimensions) object.SetDimensions(shape->dimensions->first, shape->dimensions->second);
+}
+
+void KavMaster::UpdateHandObjects(bool hands, bool fingers) {
+    auto update = [this](int part, int link) {
+        if (SkelObject* object = GetSkelObject(GetNode(part, link))) AssignBodyKind(part, link, *object);
+    };
+    constexpr int HAND = 3;
+    for (int arm : {part::RightArm, part::LeftArm}) {
+        if (hands) update(arm, HAND);
+        const int digits = arm | 2;
+        for (int link = 0; fingers && link < GetPartDigitCount(digits) * GetPartLinkCount(digits); ++link)
+            update(digits, link);
+    }
+}
+
+void KavMaster::UpdateHandObjectsForeFeet() {
+    UpdateHandObjects(false, true);
+}
+
+void KavMaster::UpdateHandObjectsKnuckles() {
+    UpdateHandObjects(true, true);
+}
+
+int KavMaster::GetBodyType() {
+    return display.bodyType;
+}
+
+void KavMaster::SetBodyType(int style) {
+    if (style < 0 || style > 3) return;  // there would be no meshes
+    constexpr int BODY_TYPES = 1598;
+    structureParams.bodyType = style;
+    for (MotionPage page : {PageCreationStructure, PageFigureStructure}) {
+        if (HWND window = GetMotionPanel().pages[page].window)
+            SendMessage(GetDlgItem(window, BODY_TYPES), CB_SETCURSEL, style, 0);
+    }
+    ApplyBodyType(style);
+}
+
+void KavMaster::ApplyBodyType(int style) {
+    if (!records.record) {
+        display.bodyType = style;
+        return;
+    }
+    constexpr int UNDO_NAME = 40354;
+    theHold.Begin();
+    SaveUndo(1);
+    display.bodyType = style;
+    auto update = [this](int id) {
+        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
+        for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
+            if (SkelObject* object = GetSkelObject(GetNode(id, link))) AssignBodyKind(id, link, *object);
+        }
+    };
+    for (int id = -1; NextPartId(*records.record, id);) update(id);
+    for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) update(id);
+    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+}  // namespace kavel

@@ -1,0 +1,115 @@
+// Which of a rig's nodes hangs from which. A node that moves to another parent stays where it is.
+#include "kavel/engine/digit_layout.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/digit_nodes.h"
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+
+void Adopt(INode* parent, INode* child) {
+    if (parent && child) parent->Attach(child, true);
+}
+
+INode* GetLastNode(KavMaster& master, int part) {
+    const int links = master.GetPartLinkCount(part);
+    return links > 0 ? master.GetNode(part, links - 1) : nullptr;
+}
+
+INode* GetTwistParent(KavMaster& master, int twistPart) {
+    // In the order of the ids. Thigh twists start above the leg, like the thighs.
+    constexpr struct {
+        int part, link;
+    } PARENTS[kTwistParts] = {
+        {part::LeftArm, 1}, {part::RightArm, 1}, {part::LeftArm, 0},  {part::RightArm, 0}, {part::Spine, 0},
+        {part::Spine, 0},   {part::LeftLeg, 0},  {part::RightLeg, 0}, {part::LeftLeg, 1},  {part::RightLeg, 1},
+    };
+    if (!IsTwistLinkId(twistPart)) return nullptr;
+    const auto& parent = PARENTS[twistPart - part::FirstTwist];
+    return master.GetNode(parent.part, parent.link);
+}
+
+void LinkRigNodes(KavMaster& master) {
+    const SkeletonRecord& record = *master.records.record;
+    for (const DigitPart& digits : DIGIT_PARTS) {
+        const int count = GetDigitCount(record, digits.part);
+        const int perDigit = GetLinkCount(record, digits.part);
+        for (int digit = 0; digit < count; ++digit) {
+            const int first = digit * perDigit;
+            const int links = LinksOfDigit(digits.part, digit, count, perDigit, record.shortThumb);
+            Adopt(GetLastNode(master, digits.limb), master.GetNode(digits.part, first));
+            Adopt(master.GetNode(digits.part, first + links - 1), master.GetDummyNode(digits.tips, digit));
+        }
+    }
+    master.ReparentClavicles(record.triangleNeck);
+
+    INode* head = master.GetNode(part::Head, 0);
+    constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
+    Adopt(GetLastNode(master, part::Tail), master.GetDummyNode(TAIL_TIP, 0));
+    Adopt(GetLastNode(master, part::Pony1), master.GetDummyNode(PONYTAIL1_TIP, 0));
+    Adopt(GetLastNode(master, part::Pony2), master.GetDummyNode(PONYTAIL2_TIP, 0));
+    for (int i = 0; i < GetXtraCount(record); ++i)
+        Adopt(GetLastNode(master, XtraIndexToId(i)), master.GetDummyNode(XtraIndexToBaseId(i), 0));
+
+    INode* pelvis = master.GetNode(part::Pelvis, 0);
+    Adopt(GetLastNode(master, part::Spine), master.GetNode(part::Neck, 0));
+    Adopt(GetLastNode(master, part::Neck), head);
+    Adopt(head, master.GetDummyNode(HEAD_TIP, 0));
+    Adopt(pelvis, master.GetNode(part::Spine, 0));
+    master.ReparentThighs(record.trianglePelvis);
+    Adopt(head, master.GetNode(part::Pony1, 0));
+    Adopt(head, master.GetNode(part::Pony2, 0));
+    for (int i = 0; i < GetXtraCount(record); ++i) {
+        const XtraRecord& xtra = *GetXtra(record, i);
+        Adopt(GetXtraParent(master, xtra), master.GetNode(XtraIndexToId(i), 0));
+    }
+    INode* centre = master.GetNode(part::Horizontal, 0);
+    Adopt(centre, master.GetNode(part::Footprints, 0));
+    Adopt(centre, pelvis);
+    master.ParentTwistLinks();
+}
+
+INode* GetXtraParent(KavMaster& master, const XtraRecord& xtra) {
+    const bool isTip = IsDummyPartId(xtra.parentPart) || IsXtraBaseId(xtra.parentPart);
+    return isTip ? master.GetDummyNode(xtra.parentPart, xtra.parentLink)
+                 : master.GetNode(xtra.parentPart, xtra.parentLink);
+}
+
+void KavMaster::ParentTwistLinks() {
+    if (!records.record || !records.record->twistsOn) return;
+    for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
+        Adopt(GetTwistParent(*this, id), GetNode(id, 0));
+        for (int link = 1; link < GetPartLinkCount(id); ++link)
+            Adopt(GetNode(id, link - 1), GetNode(id, link));
+    }
+}
+
+void KavMaster::ReparentThighs(bool trianglePelvis) {
+    INode* parent = GetNode(trianglePelvis ? part::Spine : part::Pelvis, 0);
+    for (int id : {part::LeftLeg, part::RightLeg, part::Tail}) Adopt(parent, GetNode(id, 0));
+}
+
+void KavMaster::ReparentClavicles(bool triangleNeck) {
+    INode* parent = triangleNeck ? GetLastNode(*this, part::Spine) : GetNode(part::Neck, 0);
+    for (int id : {part::LeftArm, part::RightArm}) Adopt(parent, GetNode(id, 0));
+}
+
+bool KavMaster::ThighsHangFromSpine() {
+    INode* thigh = GetNode(part::LeftLeg, 0);
+    return thigh && thigh->Parent() == GetNode(part::Spine, 0);
+}
+
+bool KavMaster::ClaviclesHangFromNeck() {
+    INode* clavicle = GetNode(part::LeftArm, 0);
+    return clavicle && clavicle->Parent() == GetNode(part::Neck, 0);
+}
+
+void KavMaster::LayoutHandDigits(int arm, int fingers, int linksPerFinger) {
+    if (!records.record || arm < 0 || arm > 1) return;
+    LayoutDigits(*records.record, records.record->arms[arm].hand, fingers, linksPerFinger);
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+}  // namespace kavel

@@ -1,0 +1,156 @@
+// Names of a rig's nodes: the name of the centre-of-mass node, which is that of the rig, then the part.
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/digit_nodes.h"
+#include "kavel/figure/node_names.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+std::string Text(int id) {
+    return LoadResourceCStr(id).Data();
+}
+
+std::string Numbered(const std::string& name, int number) {
+    return number > 0 ? name + std::to_string(number) : name;
+}
+
+struct PartName {
+    int part;
+    int text;
+};
+
+// Link 0 bears the text alone, the others their number too.
+constexpr PartName CHAIN_NAMES[] = {
+    {part::Vertical, 75},
+    {part::Horizontal, 75},
+    {part::Turn, 75},
+    {part::Head, 57},
+    {part::Pelvis, 58},
+    {part::Footprints, 59},
+    {part::Spine, 64},
+    {part::Neck, 65},
+    {part::Tail, 66},
+    {part::Pony1, 308},
+    {part::Pony2, 309},
+    {part::Prop1, 40156},
+    {part::Prop2, 40157},
+    {part::Prop3, 40158},
+    {part::LeftForearmTwist, 40164},
+    {part::RightForearmTwist, 40165},
+    {part::LeftUpperArmTwist, 40499},
+    {part::RightUpperArmTwist, 40500},
+    {part::LeftThighTwist, 40501},
+    {part::RightThighTwist, 40502},
+    {part::LeftCalfTwist, 40503},
+    {part::RightCalfTwist, 40504},
+    {part::LeftHorseTwist, 40505},
+    {part::RightHorseTwist, 40506},
+};
+
+constexpr PartName DIGIT_NAMES[] = {
+    {part::LeftFingers, 60}, {part::RightFingers, 61}, {part::LeftToes, 62}, {part::RightToes, 63}};
+
+// What the tips of chains belong to.
+constexpr PartName TIP_NAMES[] = {{26, 66}, {27, 57}, {28, 308}, {29, 309}};
+
+template <size_t Count>
+std::string FindName(const PartName (&names)[Count], int part) {
+    for (const PartName& name : names) {
+        if (name.part == part) return Text(name.text);
+    }
+    return "";
+}
+
+std::string LimbLinkName(const SkeletonRecord& record, int part, int link) {
+    constexpr int LEFT = 292, RIGHT = 293;
+    constexpr int ARM[] = {294, 295, 296, 297};
+    int name = 0;
+    if (IsArmGroupPartId(part)) {
+        if (link >= 0 && link < static_cast<int>(std::size(ARM))) name = ARM[link];
+    } else {
+        switch (GetPartLinkRole(record, part, link)) {
+            case UpperLink:
+                name = 298;
+                break;
+            case LowerLink:
+                name = 299;
+                break;
+            case HorseLink:
+                name = 300;
+                break;
+            case EndLink:
+                name = 301;
+                break;
+            default:
+                break;
+        }
+    }
+    return name ? Text(IsNotRightSidePartId(part) ? LEFT : RIGHT) + " " + Text(name) : "";
+}
+
+}  // namespace
+
+std::string FormatNumberedName(const std::string& name, int number) {
+    return name + (number < 10 ? "0" : "") + std::to_string(number);
+}
+
+std::string KavMaster::MakeNodeName(int part, int link) {
+    const std::string tip = Text(40086);
+    if (IsDummyPartId(part)) {
+        for (const DigitPart& digits : DIGIT_PARTS) {
+            if (digits.tips == part) return FindName(DIGIT_NAMES, digits.part) + std::to_string(link) + tip;
+        }
+        return FindName(TIP_NAMES, part) + tip;
+    }
+    const SkeletonRecord* record = records.record;
+    if (IsXtraId(part) || IsXtraBaseId(part)) {
+        const int index = IsXtraId(part) ? XtraIdToIndex(part) : XtraBaseIdToIndex(part);
+        const XtraRecord* xtra = record ? GetXtra(*record, index) : nullptr;
+        if (!xtra) return "";
+        if (IsXtraBaseId(part)) return xtra->name + tip;
+        return link > 0 ? FormatNumberedName(xtra->name, link + 1) : xtra->name;
+    }
+    if (IsDigitPartId(part)) {
+        int digit = 0, inDigit = 0;
+        if (record) SplitLinkIndex(*record, part, link, &digit, &inDigit);
+        return Numbered(FindName(DIGIT_NAMES, part) + std::to_string(digit), inDigit);
+    }
+    if (IsLimbPartId(part)) return record ? LimbLinkName(*record, part, link) : "";
+    return Numbered(FindName(CHAIN_NAMES, part), link);
+}
+
+void KavMaster::NameNode(INode* node, int part, int link) {
+    INode* centre = GetNode(part::Horizontal, 0);
+    if (!node || !centre || IsBodyTrackPartId(part)) return;
+    const std::string name = std::string(centre->Name()) + " " + MakeNodeName(part, link);
+    node->SetName(name.c_str());
+    node->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
+    if (node->Selected()) node->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+void KavMaster::RenameXtraNodes(int xtra) {
+    const int id = XtraIndexToId(xtra);
+    for (int link = 0; link < GetPartLinkCount(id); ++link) NameNode(GetNode(id, link), id, link);
+    NameNode(GetDummyNode(XtraIndexToBaseId(xtra), 0), XtraIndexToBaseId(xtra), 0);
+}
+
+void KavMaster::RenameAllNodes() {
+    auto renameLinks = [this](int id) {
+        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
+        for (int link = 0; link < GetPartLinkCount(id) * digits; ++link)
+            NameNode(GetNode(id, link), id, link);
+    };
+    for (int id = 0; id < part::StandardCount; ++id) renameLinks(id);
+    for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) renameLinks(id);
+    for (int id = part::FirstDummy; id < part::FirstDummy + kDummyParts; ++id) {
+        for (int i = 0; i < kMaxSmallLinks; ++i) NameNode(GetDummyNode(id, i), id, i);
+    }
+    for (int i = 0; i < GetXtraNodeCount(); ++i) RenameXtraNodes(i);
+}
+
+}  // namespace kavel

@@ -1,0 +1,185 @@
+// Makes the scene nodes of a rig from its record.
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/structure_changes.h"
+#include "kavel/figure/digit_nodes.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/node_colours.h"
+#include "kavel/figure/node_display.h"
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/footsteps/footprint_control.h"
+#include "kavel/geometry/skel_object.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/plugin/body_control.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/slave_control.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/scene/object.h"
+
+namespace kavel {
+namespace {
+
+constexpr bool IsTipId(int id) {
+    return IsDummyPartId(id) || IsXtraBaseId(id);
+}
+
+// Small boxes that go on where the chain ends: along y for chains, along x for digits and the head.
+Box3 TipBox(int id) {
+    constexpr int TAIL_TIP = 26, PONYTAIL_TIPS = 28;
+    const bool alongY = id == TAIL_TIP || id >= PONYTAIL_TIPS;
+    return alongY ? Box3(Point3(-1, 0, -1), Point3(1, 2, 1)) : Box3(Point3(0, -1, -1), Point3(2, 1, 1));
+}
+
+void Show(INode& node, NodeDisplay display) {
+    node.SetBoneAsLine(true);
+    node.SetBoneDisplay(display.boneDisplay);
+    node.SetHidden(display.hidden);
+}
+
+}  // namespace
+
+INode* KavMaster::CreatePartLinkNode(int part, int link, Interface* creation) {
+    Interface* host = creation ? creation : GetMotionPanel().panelInterface;
+    if (!host) host = GetCOREInterface();
+    const bool bonesShown = AreBonesShown(display.boneDisplay);
+    const bool objectsShown = AreObjectsShown(display.boneDisplay);
+
+    if (IsTipId(part)) {
+        auto* box = new DummyObject;
+        box->SetBox(TipBox(part));
+        INode* node = host->NewNode(box);
+        if (!node) return nullptr;
+        node->SetController(new KavSlaveControl(this, part, link, 0));
+        Show(*node, NodeDisplayForDummy(bonesShown, objectsShown));
+        NameNode(node, part, link);
+        AddNodeMonitor(node);
+        return node;
+    }
+
+    auto* object = new SkelObject;
+    AssignBodyKind(part, link, *object);
+    INode* node = host->NewNode(object);
+    if (!node) return nullptr;
+    if (part == part::Horizontal) {
+        auto track = [&](int id) { return new KavSlaveControl(this, id, link, 0); };
+        node->SetController(
+            new KavBodyControl(this, track(part::Vertical), track(part::Horizontal), track(part::Turn)));
+        node->SetMoveAll(modeSwitches.moveAllMode != 0);
+    } else if (part == part::Footprints) {
+        node->SetController(new FootprintControl(this));
+    } else {
+        node->SetController(new KavSlaveControl(this, part, link, IsLimbPartId(part) && link == 0));
+    }
+    NameNode(node, part, link);
+    AddNodeMonitor(node);
+
+    if (records.record) {
+        const bool isOnlyRig = part == part::Head && CollectSceneRigs().size() == 1;
+        if (auto colour = GetWireColour(*records.record, part, link, isOnlyRig)) node->SetWireColour(*colour);
+    }
+    if (IsTwistLinkId(part)) {
+        node->SetFrozen(true);
+        return node;
+    }
+    NodeDisplay shown = NodeDisplayForBody(bonesShown, objectsShown);
+    if (part == part::Head && shown.boneDisplay == INode::BONE_ONLY)
+        shown.boneDisplay = INode::BONE_WITH_OBJECT;
+    Show(*node, shown);
+    return node;
+}
+
+void KavMaster::CreatePartNodes(int part, int count, Interface* creation) {
+    if (!records.record || (!creation && !GetMotionPanel().panelInterface)) return;
+    const int digits = IsDigitPartId(part) ? GetPartDigitCount(part) : 1;
+    if (digits <= 0) return;
+    const int perDigit = count / digits;
+    const bool isChained = !IsTipId(part) && !IsTwistLinkId(part) && !IsBodyTrackPartId(part);
+
+    for (int link = 0; link < count; ++link) {
+        const int digit = perDigit > 0 ? link / perDigit : 0;
+        const int inDigit = link - digit * perDigit;
+        if (inDigit >= LinksOfDigit(part, digit, digits, perDigit, records.record->shortThumb)) continue;
+        INode* node = CreatePartLinkNode(part, link, creation);
+        if (!node) continue;
+        if (IsBodyTrackPartId(part)) {
+            for (int track : {part::Vertical, part::Horizontal, part::Turn}) SetNode(track, link, node);
+        } else if (IsTipId(part)) {
+            SetDummyNode(part, link, node);
+        } else {
+            SetNode(part, link, node);
+        }
+        INode* above = isChained && inDigit > 0 ? GetNode(part, link - 1) : nullptr;
+        if (above) above->Attach(node, true);
+    }
+    if (IsXtraId(part)) ShadeXtraNodes(part);
+}
+
+void KavMaster::BuildRigNodes(Interface* creation) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    GetCOREInterface()->HoldRedraw();
+    auto links = [&](int id) { return GetLinkCount(record, id); };
+    auto create = [&](int id) { CreatePartNodes(id, links(id), creation); };
+    const bool hasArms = links(part::RightArm) > 0;
+
+    CreatePartNodes(part::Horizontal, 1, creation);
+    CreatePartNodes(part::Pelvis, 1, creation);
+    for (int id : {part::Spine, part::LeftLeg, part::RightLeg, part::LeftArm, part::RightArm, part::Head,
+                   part::Neck, part::Tail, part::Pony1, part::Pony2}) {
+        create(id);
+    }
+    SetXtraNodeCount(0);
+    SetXtraNodeCount(GetXtraCount(record));
+    for (int i = 0; i < GetXtraCount(record); ++i) create(XtraIndexToId(i));
+
+    if (record.twistsOn) {
+        for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
+            const int pair = (id - part::FirstTwist) / 2;
+            const bool isOnArm = id <= part::RightUpperArmTwist;
+            if (isOnArm && !hasArms) continue;
+            ChangePartStructure(record, id, record.creationTwistLinks[pair]);
+            create(id);
+        }
+    }
+
+    INode* centre = GetNode(part::Horizontal, 0);
+    for (int id : {part::Prop1, part::Prop2, part::Prop3}) {
+        create(id);
+        INode* prop = GetNode(id, 0);
+        if (!prop) continue;
+        if (centre) centre->Attach(prop, true);
+        record.propExists[id - part::Prop1] = 0;  // so that the engine puts it into its place
+        ChangePartStructure(record, id, 1);
+    }
+
+    if (!hasArms) {
+        ChangePartStructure(record, part::LeftArm, 0);
+        ChangePartStructure(record, part::RightArm, 0);
+        LayoutHandDigits(0, 0, 0);
+        LayoutHandDigits(1, 0, 0);
+    }
+    for (const DigitPart& digits : DIGIT_PARTS)
+        CreatePartNodes(digits.part, links(digits.part) * GetDigitCount(record, digits.part), creation);
+    CreatePartNodes(part::Footprints, 1, creation);
+
+    constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
+    for (const DigitPart& digits : DIGIT_PARTS)
+        CreatePartNodes(digits.tips, GetDigitCount(record, digits.part), creation);
+    CreatePartNodes(TAIL_TIP, links(part::Tail) > 0, creation);
+    CreatePartNodes(PONYTAIL1_TIP, links(part::Pony1) > 0, creation);
+    CreatePartNodes(PONYTAIL2_TIP, links(part::Pony2) > 0, creation);
+    CreatePartNodes(HEAD_TIP, 1, creation);
+    for (int i = 0; i < GetXtraCount(record); ++i)
+        CreatePartNodes(XtraIndexToBaseId(i), links(XtraIndexToId(i)) > 0, creation);
+
+    LinkRigNodes(*this);
+    if (INode* footsteps = GetNode(part::Footprints, 0)) footsteps->SetFrozen(true);
+    AddRigToWorkbench(*this, false);
+    RegisterKavelWithMixer(*this);
+    GetCOREInterface()->ReleaseRedraw();
+}
+
+}  // namespace kavel
