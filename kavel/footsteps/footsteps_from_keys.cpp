@@ -29,17 +29,12 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, bool force) {
     if (track.TransitionsUnchanged() && !force) return;
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves.
-    track.sideLists[0].clear();
-    track.sideLists[1].clear();
-    track.count = 0;
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
     ExtractFootstepsFromMotion(record, record, true);
     if (track.count < 2) {
         // Hardly any ground contact is left. The motion goes on without footsteps.
-        track.sideLists[0].clear();
-        track.sideLists[1].clear();
-        track.count = 0;
+        track.Clear();
         return;
     }
 

@@ -1,7 +1,19 @@
 #include "kavel/footsteps/motion_unification.h"
 
+#include "kavel/core/knee_tools.h"
+#include "kavel/core/resource_texts.h"
 #include "kavel/core/window_helpers.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/work_records.h"
 #include "kavel/files/settings_file.h"
+#include "kavel/footsteps/limb_key_solving.h"
+#include "kavel/keytools/motion_baking.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -103,7 +115,37 @@ void Close(HWND dialog, UnifyMotionParams& params) {
     SetWindowLong(dialog, GWL_USERDATA, 0);
 }
 
+bool AskForParams(UnifyMotionParams& params) {
+    return DialogBoxParam(resourceLibrary, kUnifyMotionDialog, GetCOREInterface()->MainWindow(),
+                          UnifyMotionDlgProc, reinterpret_cast<LPARAM>(&params)) == 1;
+}
+
 }  // namespace
+
+void KavMaster::UnifyMotion(int start, int end, bool quiet) {
+    SkeletonRecord& rig = *records.record;
+    if (!sources.moflow || !sources.moflow->HasActiveScript()) return;
+    if (!modes.motionFlowMode || rig.clipEditActive) return;
+    UnifyMotionParams& params = GetUnifyMotionParams();
+    if (!quiet && !AskForParams(params)) return;
+
+    SkeletonRecord& baked = GetWorkRecord(WorkRecord::KeyBaking);
+    CopyStructureAndPosture(baked, rig, true);
+    BakeOptions options;
+    options.keyEveryFrame = params.keyAllParts != 0;
+    if (!BakeMotionSourceToKeys(rig, *this, baked, start, end, options)) return;
+    if (params.fixTransitionLegs) {
+        FixLegsAcrossClipTransitions(*this, baked, nullptr, false, params.transitionSpan);
+        ResolveLegKeys(baked);
+    }
+    CopySkeletonRecord(rig, baked);
+    rig.freeForm = 1;
+    ResetAllRotationModes(rig);
+    if (params.fixKnees)
+        for (LimbRecord& leg : rig.legs)
+            FixKneeExtension(rig, leg, 0, int(leg.keys.records.size()), params.kneeLimit);
+    records.savedPlacement = Matrix();  // the keys lie where the script showed them
+}
 
 UnifyMotionParams& GetUnifyMotionParams() {
     static UnifyMotionParams params;

@@ -65,10 +65,6 @@ void KavMaster::ApplyPendingFootstepChanges() {
     Unbuilt("KavMaster::ApplyPendingFootstepChanges");
 }
 
-void KavMaster::UnifyMotion(int start, int end, bool quiet) {
-    Unbuilt("KavMaster::UnifyMotion");
-}
-
 // FootprintControl
 
 int FootprintControl::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part,

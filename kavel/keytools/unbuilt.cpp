@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/twist_links.h"
 #include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/master.h"
@@ -515,6 +516,15 @@ void KavMaster::UpdateTwistPoseRollout() {
 
 void ComputeTwistLinkTransform(const SkeletonRecord&, int, Matrix3&, int, float, int, int) {
     Unbuilt("ComputeTwistLinkTransform");
+}
+
+bool BakeMotionSourceToKeys(SkeletonRecord&, KavMaster&, SkeletonRecord&, int, int, const BakeOptions&) {
+    Unbuilt("BakeMotionSourceToKeys");
+    return false;
+}
+
+void FixLegsAcrossClipTransitions(KavMaster&, SkeletonRecord&, MXtrack*, bool, int) {
+    Unbuilt("FixLegsAcrossClipTransitions");
 }
 
 }  // namespace kavel

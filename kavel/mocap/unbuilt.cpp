@@ -30,7 +30,7 @@ void MocapImport::BuildCaptureFileFilters() {
 
 bool ExtractFootstepsFromMotion(SkeletonRecord&, SkeletonRecord&, bool) {
     Unbuilt("ExtractFootstepsFromMotion");
-    return false;
+    return true;
 }
 
 void StampFootstepPhasesIntoKeys(SkeletonRecord&, const FootprintTrack&, bool) {

@@ -15,6 +15,8 @@ class MoFlow : public IMoFlow {
   public:
     explicit MoFlow(KavMaster* master = nullptr) : master(master) {}
 
+    bool HasActiveScript() const;
+
     KavMaster* master;  // null in copies that undo keeps
     int editing = 0;    // a clip's motion is edited in place
     int uiShown = 0;    // the motion panel shows the flow's page

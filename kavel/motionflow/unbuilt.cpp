@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_motion.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/master.h"
@@ -47,6 +48,11 @@ void RemoveAllSharedMoFlows() {
 
 void FinishMergedSharedFlows() {
     Unbuilt("FinishMergedSharedFlows");
+}
+
+bool MoFlow::HasActiveScript() const {
+    Unbuilt("MoFlow::HasActiveScript");
+    return false;
 }
 
 }  // namespace kavel
