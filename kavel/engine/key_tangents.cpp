@@ -58,6 +58,7 @@ std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link)
     float unused[3];
     KeyTrack* track = GetPartKeyTrack(record, part);
     const int tangentLink = GetCombinedLinkIndex(record, part, link);
+    if (part == part::Head) link = tangentLink;  // among the neck's links
     if (!track || GetPartRotationSettings(record, part, &order) < 0 ||
         !GetKeyEulerValue(record, 0, part, link, unused) || !track->GetTangents(0, tangentLink, false))
         return {};
