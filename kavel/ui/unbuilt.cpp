@@ -3,7 +3,6 @@
 
 #include "kavel/plugin/master.h"
 #include "kavel/ui/general_actions.h"
-#include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/playback.h"
@@ -139,14 +138,6 @@ void KavMaster::ResetAllLimbKeys() {
 bool KavMaster::CanCollapseMoveAll() {
     Unbuilt("KavMaster::CanCollapseMoveAll");
     return false;
-}
-
-void ResetLimbKeys(KavMaster*, SkeletonRecord&, LimbRecord&, bool) {
-    Unbuilt("ResetLimbKeys");
-}
-
-void ResetAllLimbKeys(SkeletonRecord&, KavMaster*, bool) {
-    Unbuilt("ResetAllLimbKeys");
 }
 
 ActionTable* GeneralActionTable() {

@@ -111,33 +111,48 @@ TEST(PartCopies, InFigureModeSizesGoAlong) {
     ExpectSame(Snapshot(*back), Snapshot(*original));
 }
 
-// Each track once.
+// Each track once; limbs last, since they may be held in the world.
 void CopyAllTracks(SkeletonRecord& to, const SkeletonRecord& from, bool mirror) {
-    for (int id = -1; NextPartId(from, id);)
-        if (!IsDigitPartId(id) && id != part::Neck) CopyPartTrack(to, from, id, mirror, nullptr);
+    for (int id = part::Spine; id < part::StandardCount; ++id)
+        if (id != part::Neck) CopyPartTrack(to, from, id, mirror, nullptr);
+    for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        CopyPartTrack(to, from, id, mirror, nullptr);
+}
+
+// step: at which times the copies are looked at.
+void ExpectMirroredTracks(int rotationMode, bool held, int step) {
+    constexpr int kLast = 20 * kFrame;
+    std::mt19937 random(13);
+    const auto original = KeylessFigure(), other = KeylessFigure(), back = KeylessFigure();
+    for (SkeletonRecord* figure : {&*original, &*other, &*back}) SetRotationMode(*figure, rotationMode);
+    for (int time = 0; time <= kLast; time += 10 * kFrame) {
+        PoseAtRandom(*original, random);
+        for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+            if (held) HoldEnd(*original, id);
+        KeyAllParts(*original, time);
+    }
+    CopyAllTracks(*other, *original, true);
+    CopyAllTracks(*back, *other, true);
+    for (int time = 0; time <= kLast; time += step) {
+        SCOPED_TRACE(time);
+        const std::vector<Matrix3> pose = SnapshotAt(*original, time);
+        SnapshotAt(*other, time);
+        ExpectMirrorImage(*original, *other);
+        ExpectSame(SnapshotAt(*back, time), pose);
+    }
 }
 
 TEST(PartCopies, TracksOnTheOtherSideMoveAsAMirrorImage) {
-    constexpr int kLast = 20 * kFrame;
     for (int rotationMode = kQuaternions; rotationMode <= 5; ++rotationMode) {
         SCOPED_TRACE(rotationMode);
-        std::mt19937 random(13);
-        const auto original = KeylessFigure(), other = KeylessFigure(), back = KeylessFigure();
-        for (SkeletonRecord* figure : {&*original, &*other, &*back}) SetRotationMode(*figure, rotationMode);
-        for (int time = 0; time <= kLast; time += 10 * kFrame) {
-            PoseAtRandom(*original, random);
-            KeyAllParts(*original, time);
-        }
-        CopyAllTracks(*other, *original, true);
-        CopyAllTracks(*back, *other, true);
-        for (int time = 0; time <= kLast; time += 5 * kFrame) {
-            SCOPED_TRACE(time);
-            const std::vector<Matrix3> pose = SnapshotAt(*original, time);
-            SnapshotAt(*other, time);
-            ExpectMirrorImage(*original, *other);
-            ExpectSame(SnapshotAt(*back, time), pose);
-        }
+        ExpectMirroredTracks(rotationMode, false, 5 * kFrame);
     }
+}
+
+// Held limbs are held anew on their side of the body. Between their keys they keep to places in the world.
+TEST(PartCopies, HeldLimbsChangeSidesToo) {
+    ExpectMirroredTracks(kQuaternions, true, 10 * kFrame);
+    ExpectMirroredTracks(2, true, 10 * kFrame);
 }
 
 }  // namespace

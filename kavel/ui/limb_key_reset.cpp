@@ -1,0 +1,107 @@
+#include "kavel/ui/limb_key_reset.h"
+
+#include <algorithm>
+
+#include "kavel/core/limb_kinematics.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/part_ids.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/limb_pivots.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kObjectSpace = 2;
+constexpr int kLeftSide = 1;
+
+void EvaluateRig(KavMaster* master, SkeletonRecord& record, int time) {
+    if (master)
+        EvaluatePostureWithSubAnims(record, *master, time, 1);
+    else
+        EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+}
+
+// The right hand's matrix is a mirror image.
+void TakeHandOrientation(LimbRecord& arm) {
+    Matrix hand = arm.hand.worldMatrix;
+    if (arm.limbSide != kLeftSide) VecScale(-1, hand + 8);
+    MatrixToQuat(hand, arm.current.pose.orientation);
+}
+
+// Where the key holds the hand or foot, in the posture that the rig has at its time. With convert that is the
+// posture of the rotations alone.
+void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int i, bool convert) {
+    LimbKeyRecord& key = limb.keys.records[i];
+    const int time = limb.keys.track->keys[i].time;
+    const float blend = key.ikBlend;
+    const int joinedPivot = key.ikJoinedPivot;
+    if (convert) {
+        key.ikBlend = 0;
+        key.ikSpace = key.ikJoinedPivot = 0;
+    }
+    EvaluateRig(master, record, time);
+    if (convert && !IsLegLimb(limb)) TakeHandOrientation(limb);
+    float toEnd[3];
+    LimbKeyRecord& pose = limb.current;
+    GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
+    pose.ikSpace = kObjectSpace;
+    pose.ikBlend = blend;
+    pose.ikJoinedPivot = joinedPivot;
+    ComputeLimbPivotAtTime(record, limb, time);
+}
+
+void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
+    constexpr int kNear = 2;
+    LimbKeyList& list = limb.keys;
+    const int part = GetLimbPartId(record, limb);
+    for (int i = 0; i < int(list.records.size()); ++i) {
+        const int time = list.track->keys[i].time;
+        if (master) {
+            master->UpdateIKObjectMatrices(time);
+            master->UpdatePlacementFromParent(time);
+        }
+        EvaluateRig(master, record, time);
+        if (list.records[i].ikSpace == kObjectSpace && list.records[i].ikBlend > 0)
+            RenewHold(master, record, limb, i, convert);
+        SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
+        list.EnforceQuatContinuityNear(i - kNear, i + kNear);
+        list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
+    }
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+}
+
+bool HasIKObject(const KavMaster& master, const SkeletonRecord& record, const LimbRecord& limb) {
+    const int part = GetLimbPartId(record, limb);  // the objects are in the order of the arms, then the legs
+    return master.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
+}
+
+}  // namespace
+
+void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
+    const auto& keys = limb.keys.records;
+    const bool isHeld = std::any_of(keys.begin(), keys.end(),
+                                    [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; });
+    if (keys.empty() || (!convert && !isHeld)) return;
+    // A key that joins the pivot of the one before it needs that one as it will be.
+    if (convert) ResetKeys(master, record, limb, true);
+    ResetKeys(master, record, limb, false);
+}
+
+void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert) {
+    const auto reset = [&](LimbRecord& limb) {
+        const bool isSolvedOnLayer = limb.retargetState && master && HasIKObject(*master, record, limb);
+        if (!isSolvedOnLayer) ResetLimbKeys(master, record, limb, convert);
+    };
+    for (LimbRecord& leg : record.legs) reset(leg);
+    for (int i = 0; i < record.armCount; ++i) reset(record.arms[i]);
+}
+
+}  // namespace kavel
