@@ -1,6 +1,8 @@
 // Copies of postures, poses and tracks, and the named collections that hold them.
 #pragma once
 
+#include <memory>
+
 namespace kavel {
 
 // As other plug-ins see a copy. Types: 0 posture, 1 pose, 2 track.
@@ -26,6 +28,9 @@ class ICopyCollection {
 
 class CopyInfo : public IKavelCopy {};
 
-class CopyCollection : public ICopyCollection {};
+class CopyCollection : public ICopyCollection {
+  public:
+    std::unique_ptr<CopyCollection> Clone() const;
+};
 
 }  // namespace kavel

@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/velocity_paste.h"
 #include "kavel/engine/skeleton_record.h"
@@ -9,6 +10,11 @@
 namespace kavel {
 
 // Copy collections.
+
+std::unique_ptr<CopyCollection> CopyCollection::Clone() const {
+    Unbuilt("CopyCollection::Clone");
+    return nullptr;
+}
 
 void KavMaster::DeleteAllCopies(int kind, int withUndo) {
     Unbuilt("IKavMaster::DeleteAllCopies");

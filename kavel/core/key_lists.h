@@ -8,6 +8,7 @@
 
 #include "kavel/core/key_records.h"
 #include "kavel/core/key_track.h"
+#include "kavel/core/owned_part.h"
 
 namespace kavel {
 
@@ -46,7 +47,7 @@ struct KeyList {
     void CheckAfterReading();
 
     std::vector<Record> records;
-    std::unique_ptr<KeyTrack> track;
+    OwnedPart<KeyTrack> track;
 };
 
 // How the rotations of a part are interpolated.

@@ -9,6 +9,15 @@ class TVCurveHandler {
   public:
     explicit TVCurveHandler(KavSlaveControl* control) : control(control) {}
 
+    // Keys as the curve shows them.
+    void SelectCurveKey(int t);
+    void DeselectCurveKey(int t);
+    void SelectAllCurveKeys();
+    void DeselectAllCurveKeys();
+    void SetCurveKeyTime(int from, int to);
+
+    bool HasPendingEdit() const;  // a value curve was edited, and its drag has not ended
+
     KavSlaveControl* control;
 };
 

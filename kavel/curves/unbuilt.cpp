@@ -2,12 +2,55 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/curves/curve_action_callback.h"
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/value_curve_undo.h"
 
 namespace kavel {
 
 int CurveActionCB::ExecuteAction(int) {
     Unbuilt("CurveActionCB::ExecuteAction");
     return 0;
+}
+
+void TVCurveHandler::SelectCurveKey(int) {
+    Unbuilt("TVCurveHandler::SelectCurveKey");
+}
+
+void TVCurveHandler::DeselectCurveKey(int) {
+    Unbuilt("TVCurveHandler::DeselectCurveKey");
+}
+
+void TVCurveHandler::SelectAllCurveKeys() {
+    Unbuilt("TVCurveHandler::SelectAllCurveKeys");
+}
+
+void TVCurveHandler::DeselectAllCurveKeys() {
+    Unbuilt("TVCurveHandler::DeselectAllCurveKeys");
+}
+
+void TVCurveHandler::SetCurveKeyTime(int, int) {
+    Unbuilt("TVCurveHandler::SetCurveKeyTime");
+}
+
+void ValueCurveUndoRedo::CaptureForUndo(KavMaster&) {
+    Unbuilt("ValueCurveUndoRedo::CaptureForUndo");
+}
+
+void ValueCurveUndoRedo::CaptureForRedo(KavMaster&) {
+    Unbuilt("ValueCurveUndoRedo::CaptureForRedo");
+}
+
+void ValueCurveUndoRedo::RestoreForUndo(KavMaster&) {
+    Unbuilt("ValueCurveUndoRedo::RestoreForUndo");
+}
+
+void ValueCurveUndoRedo::RestoreForRedo(KavMaster&) {
+    Unbuilt("ValueCurveUndoRedo::RestoreForRedo");
+}
+
+bool TVCurveHandler::HasPendingEdit() const {
+    Unbuilt("TVCurveHandler::HasPendingEdit");
+    return false;
 }
 
 }  // namespace kavel

@@ -123,6 +123,24 @@ void CopyLayerChain(SkeletonRecord& destination, const SkeletonRecord& source, b
     }
 }
 
+SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord& source) {
+    SkeletonRecord* copy = &destination;
+    while (copy->layerBelow) copy = copy->layerBelow;
+    const SkeletonRecord* layer = &source;
+    while (layer->layerBelow) layer = layer->layerBelow;
+
+    SkeletonRecord* answer = copy;
+    for (;; copy = copy->layerAbove, layer = layer->layerAbove) {
+        static_cast<RigState&>(*copy) = *layer;
+        copy->scratchStale = 1;
+        if (layer == &source) answer = copy;
+        if (!layer->layerAbove) break;
+        if (!copy->layerAbove) Link(*copy, *new SkeletonRecord);
+    }
+    DeleteLayersAbove(*copy);
+    return *answer;
+}
+
 void DeleteOtherLayers(SkeletonRecord& record) {
     DeleteLayersAbove(record);
     DeleteLayersBelow(record);

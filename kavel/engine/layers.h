@@ -18,6 +18,10 @@ std::unique_ptr<SkeletonRecord> CreateLayerRecord(const SkeletonRecord& below);
 // posture, on demand with their animation. Both records then have the same place in their chains.
 void CopyLayerChain(SkeletonRecord& destination, const SkeletonRecord& source, bool withAnimation);
 
+// Makes the destination's rig the same as the source's in everything, on all layers. Returns its layer that
+// answers to the source; layers that the source's rig hasn't got are freed.
+SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord& source);
+
 // Frees every layer above and below the record. Whoever owns it calls this before it goes.
 void DeleteOtherLayers(SkeletonRecord& record);
 

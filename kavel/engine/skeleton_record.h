@@ -60,28 +60,12 @@ struct FlowPathSample {
     float flowHeight = 0;
 };
 
-struct StructureParams;
-
-struct SkeletonRecord {
-    SkeletonRecord();  // without links and digits
-    // The default figure in its rest pose.
-    SkeletonRecord(bool createTracks, bool scaledDisplay);
-    // A rig that stands at a place, in host axes, and is turned by the heading. The parameters give its
-    // height and structure.
-    SkeletonRecord(const float position[3], float heading, const StructureParams& structure, bool makeScratch,
-                   bool scaledDisplay);
-    ~SkeletonRecord();  // frees the scratch record; follows no layer link
-    SkeletonRecord(const SkeletonRecord&) = delete;
-    SkeletonRecord& operator=(const SkeletonRecord&) = delete;
-
-    // Layers and scratch. Whoever shortens or drops the chain of layers frees its records.
-    SkeletonRecord* layerAbove = nullptr;
-    SkeletonRecord* layerBelow = nullptr;
+// What a rig is and does on one layer. Undo saves and restores all of it by plain copies.
+struct RigState {
+    // Layer.
     int layerNumber = 0;  // 0 for the base
     int layerActive = 1;
     char layerName[256] = "";
-    std::unique_ptr<SkeletonRecord> scratch;  // made on first use
-    int scratchStale = 0;                     // the scratch no longer holds the footstep motion
 
     // Modes.
     int figureMode = 0;
@@ -115,7 +99,7 @@ struct SkeletonRecord {
     int tailExists = 0;
     int pony1Exists = 0;
     int pony2Exists = 0;
-    std::vector<std::unique_ptr<XtraRecord>> xtras;  // index = part id - 200
+    std::vector<OwnedPart<XtraRecord>> xtras;  // index = part id - 200
     int propExists[3] = {0, 0, 0};
     PropRecord props[3];
     float pelvisDims[7] =
@@ -167,6 +151,12 @@ struct SkeletonRecord {
     float halfLegLength = 0;        // set while footstep motion is generated
     float quarterLegLength = 0;
 
+    // Placement of a clip that is edited in place.
+    int clipEditActive = 0;
+    Point clipEditPosition;
+    float clipEditPivot[3] = {0, 0, 0};
+    float clipEditAngle = 0;
+
     // Keys and footsteps. The keys of the other parts lie in their records.
     HorizontalKeyList horizontalKeys;
     VerticalKeyList verticalKeys;
@@ -177,14 +167,17 @@ struct SkeletonRecord {
     std::vector<AirbornePeriod> airbornePeriods;  // rebuilt from the vertical keys
     FootstepChangeRange changeRange;
 
-    // Motion flow and crowd.
+  private:
+    static constexpr std::size_t LimbsUpTo(int count) {
+        return std::size_t(count < 0 ? 0 : count > 2 ? 2 : count);
+    }
+};
+
+// What motion flow and crowds keep with a rig. No edit of the rig, so undo leaves it alone.
+struct FlowState {
     int prefClipCount = 0;
     std::vector<PrefClip> prefClips;  // at most kMaxPreferredClips
     char currentClipName[260] = "";
-    int clipEditActive = 0;  // placement of a clip that is edited in place
-    Point clipEditPosition;
-    float clipEditPivot[3] = {0, 0, 0};
-    float clipEditAngle = 0;
     std::vector<FlowPathSample> flowPath;  // one per frame
     HorizontalKeyList clipPath;            // coarse path built from the samples
     HorizontalKeyList redirectedPath;      // the steered copy
@@ -198,11 +191,27 @@ struct SkeletonRecord {
     float backtrackRequest = 0;
     float lastTransitionTurn = 0;
     DesiredMotion desiredMotion;
+};
 
-  private:
-    static constexpr std::size_t LimbsUpTo(int count) {
-        return std::size_t(count < 0 ? 0 : count > 2 ? 2 : count);
-    }
+struct StructureParams;
+
+struct SkeletonRecord : RigState, FlowState {
+    SkeletonRecord();  // without links and digits
+    // The default figure in its rest pose.
+    SkeletonRecord(bool createTracks, bool scaledDisplay);
+    // A rig that stands at a place, in host axes, and is turned by the heading. The parameters give its
+    // height and structure.
+    SkeletonRecord(const float position[3], float heading, const StructureParams& structure, bool makeScratch,
+                   bool scaledDisplay);
+    ~SkeletonRecord();  // frees the scratch record; follows no layer link
+    SkeletonRecord(const SkeletonRecord&) = delete;
+    SkeletonRecord& operator=(const SkeletonRecord&) = delete;
+
+    // Its neighbours among the layers. Whoever shortens or drops the chain of layers frees its records.
+    SkeletonRecord* layerAbove = nullptr;
+    SkeletonRecord* layerBelow = nullptr;
+    std::unique_ptr<SkeletonRecord> scratch;  // made on first use
+    int scratchStale = 0;                     // the scratch no longer holds the footstep motion
 };
 
 // Where the rig's footstep motion and other trials are worked out. Its structure follows the rig's only when

@@ -1,13 +1,23 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/twist_links.h"
 #include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/master.h"
 
 namespace kavel {
+
+void TVKeyInfo::UpdateDialog() {
+    Unbuilt("TVKeyInfo::UpdateDialog");
+}
+
+void ApplyLocalCoordsFlag() {
+    Unbuilt("ApplyLocalCoordsFlag");
+}
 
 void BuildDefaultTwistPoses() {
     Unbuilt("BuildDefaultTwistPoses");
@@ -18,11 +28,6 @@ void BuildDefaultTwistPoses() {
 int KavMaster::SetMultipleKeys() {
     Unbuilt("IKavMaster::SetMultipleKeys");
     return 0;
-}
-
-Control* KavMaster::GetPartController(int part, int link) {
-    Unbuilt("KavMaster::GetPartController");
-    return nullptr;
 }
 
 bool KavMaster::CollectSelectedParts(PartFlags& parts) {

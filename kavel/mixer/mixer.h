@@ -1,9 +1,12 @@
 // A rig's mixer: motion clips on tracks, blended into one motion.
 #pragma once
 
+class Interval;
+
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
 
 class IMixer {
   public:
@@ -17,7 +20,11 @@ class Mixer : public IMixer8 {
     explicit Mixer(KavMaster* master = nullptr) : master(master) {}
 
     KavMaster* master;
-    int dirty = 0;  // the mix changed since it was last played
+    int dirty = 0;         // the mix changed since it was last played
+    int rigRangeUsed = 0;  // paths of the nodes cover the rig's own motion
+
+    SkeletonRecord* GetCurrentAnimation();  // the mix as the rig shows it
+    void ComputeInterval(Interval& range, bool includeSelected);
 };
 
 }  // namespace kavel

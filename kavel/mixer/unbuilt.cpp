@@ -1,10 +1,20 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
+
+SkeletonRecord* Mixer::GetCurrentAnimation() {
+    Unbuilt("Mixer::GetCurrentAnimation");
+    return nullptr;
+}
+
+void Mixer::ComputeInterval(Interval&, bool) {
+    Unbuilt("Mixer::ComputeInterval");
+}
 
 void MixerMain::ResetOptions() {
     Unbuilt("MixerMain::ResetOptions");

@@ -20,6 +20,15 @@ int KavMaster::SaveTalentPoseFile(const char* fileName) {
     return 0;
 }
 
+std::shared_ptr<const MocapImportState> SaveMocapImportState(bool) {
+    Unbuilt("SaveMocapImportState");
+    return nullptr;
+}
+
+void RestoreMocapImportState(const MocapImportState&) {
+    Unbuilt("RestoreMocapImportState");
+}
+
 void MocapImport::SetDefaults() {
     Unbuilt("MocapImport::SetDefaults");
 }

@@ -19,7 +19,22 @@ class MoFlow : public IMoFlow {
 
     KavMaster* master;  // null in copies that undo keeps
     int editing = 0;    // a clip's motion is edited in place
+    int graphEdit = 0;  // and was chosen in the graph
     int uiShown = 0;    // the motion panel shows the flow's page
+
+    void AttachToMaster(KavMaster& master);
+    void EndClipEdit(bool refresh, bool noUndo);
+    void EndGraphClipEdit(bool refresh, bool noUndo);
+
+    int GetStartFrame();  // of the active script, in ticks
+    int GetEndFrame();    // 0 without a script
+
+    // Editor windows.
+    void CloseEditorWindows(bool post);
+    void TimeChanged(int t);
+    void ScrollScriptListToTime(int t);
+    int GetDeleteKeyRequest();  // 1 the flow wants the Delete key, 2 no longer, 0 as it is
+    void DeleteSelection();
 };
 
 }  // namespace kavel

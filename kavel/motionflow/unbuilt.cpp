@@ -8,6 +8,51 @@
 
 namespace kavel {
 
+// The flow of one rig
+
+void MoFlow::AttachToMaster(KavMaster&) {
+    Unbuilt("MoFlow::AttachToMaster");
+}
+
+void MoFlow::EndClipEdit(bool, bool) {
+    Unbuilt("MoFlow::EndClipEdit");
+}
+
+void MoFlow::EndGraphClipEdit(bool, bool) {
+    Unbuilt("MoFlow::EndGraphClipEdit");
+}
+
+int MoFlow::GetStartFrame() {
+    Unbuilt("MoFlow::GetStartFrame");
+    return 0;
+}
+
+int MoFlow::GetEndFrame() {
+    Unbuilt("MoFlow::GetEndFrame");
+    return 0;
+}
+
+void MoFlow::CloseEditorWindows(bool) {
+    Unbuilt("MoFlow::CloseEditorWindows");
+}
+
+void MoFlow::TimeChanged(int) {
+    Unbuilt("MoFlow::TimeChanged");
+}
+
+void MoFlow::ScrollScriptListToTime(int) {
+    Unbuilt("MoFlow::ScrollScriptListToTime");
+}
+
+int MoFlow::GetDeleteKeyRequest() {
+    Unbuilt("MoFlow::GetDeleteKeyRequest");
+    return 0;
+}
+
+void MoFlow::DeleteSelection() {
+    Unbuilt("MoFlow::DeleteSelection");
+}
+
 // Random motion and crowds.
 
 void KavMaster::RunRandomMotionDialog(HWND parent) {

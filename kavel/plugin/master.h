@@ -236,8 +236,12 @@ class KavMaster : public ReferenceTarget,
                         bool* hit);
     void AddTrajectoryToBox(int part, int link, Box3& box);
 
-    // Undo: one record of the whole rig for each hold, as its first put asks.
+    // Undo: a record of the whole rig, once for each hold, before anything is changed. The flags are those of
+    // rig_undo.h.
     void SaveUndo(unsigned flags);
+    // Takes a refused edit back, to the start of the hold, or to where its cloned keys were made. False
+    // without a record; the rig then stays as it is.
+    bool RestoreSavedRecord(bool beforeCloning);
 
     // Keying of parts, and of the selection where part or link is negative.
     int SetKey(int t, INode* node, int horizontal, int vertical, int turn) override;

@@ -3,6 +3,9 @@
 
 namespace kavel {
 
+class KavMaster;
+
 void CloseMoveAllDialog(bool post);
+void ReopenMoveAllDialog(KavMaster& master);  // while the mode is on
 
 }  // namespace kavel

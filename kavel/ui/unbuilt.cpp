@@ -2,14 +2,24 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/plugin/master.h"
+#include "kavel/ui/euler_settings.h"
 #include "kavel/ui/general_actions.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/playback.h"
 #include "kavel/ui/toolbar_icons.h"
-#include "kavel/ui/euler_settings.h"
 
 namespace kavel {
+
+void UpdateModeButtons() {
+    Unbuilt("UpdateModeButtons");
+}
+
+void ReopenMoveAllDialog(KavMaster&) {
+    Unbuilt("ReopenMoveAllDialog");
+}
 
 // Switching modes, and conversions between footsteps and free form.
 

@@ -1,0 +1,55 @@
+// The whole state of a rig at one moment.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "kavel/plugin/master_state.h"
+
+namespace kavel {
+
+struct MocapImportState;
+
+// A copy of a record with all layers of its rig.
+class LayersCopy {
+  public:
+    explicit LayersCopy(const SkeletonRecord& record);
+    ~LayersCopy();
+    LayersCopy(const LayersCopy&) = delete;
+    LayersCopy& operator=(const LayersCopy&) = delete;
+
+    std::unique_ptr<SkeletonRecord> base;
+    SkeletonRecord* current;  // answers to the record that was copied
+};
+
+struct RigSnapshot {
+    RigSnapshot(KavMaster& master, bool withMocapRecords);
+    ~RigSnapshot();
+
+    // Modes that change which record is shown are switched first. Tells nobody.
+    void RestoreTo(KavMaster& master) const;
+
+    std::unique_ptr<LayersCopy> own;    // null for a master without a record
+    std::unique_ptr<LayersCopy> shown;  // the mix or clip that the rig shows in place of its own motion
+    Matrix savedPlacement;
+    Matrix3 axisMatrix;
+    Interval ikObjectValidity[4];
+    Interval footstepRange;
+    RetargetState retarget;
+    int motionFlowMode;
+    int mixerMode;
+    std::vector<int> switches;  // as ListSwitches names them
+    float chainTwistBias;
+
+    struct Nodes {
+        INode* parts[part::StandardCount][kMaxLinks];
+        INode* dummies[kDummyParts][kMaxSmallLinks];
+        INode* twists[kTwistParts][kMaxSmallLinks];
+        std::vector<XtraNodeRecord> xtras;
+    } nodes;
+
+    std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet
+    std::shared_ptr<const MocapImportState> mocap;
+};
+
+}  // namespace kavel

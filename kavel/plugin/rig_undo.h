@@ -1,0 +1,55 @@
+// Undo of everything that a rig is. The record holds a copy of the whole rig, so that no edit has to say what
+// it changes; undo and redo exchange the rig's state for the copy's.
+//
+// What isn't an edit of the rig stays: what other objects hold (the host has records of its own for nodes and
+// references), the preferred clips, what is selected in the panel.
+#pragma once
+
+#include <memory>
+
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/references.h"
+
+namespace kavel {
+
+class KavMaster;
+class ValueCurveUndoRedo;
+struct RigSnapshot;
+struct SkeletonRecord;
+
+// What callers ask for when they put a record. All other bits of their requests are accepted without effect:
+// a record always holds the whole rig.
+enum UndoFlag : unsigned {
+    UNDO_PROMPT_FOOTSTEP = 0x20,     // undo tells the side of the next footstep
+    UNDO_CANCEL_TELLS_STEPS = 0x40,  // a cancelled hold tells the footsteps' dependents
+    UNDO_KEEP_FOR_CLONES = 0x100,    // until cloned keys are placed
+    UNDO_LAYER_UP = 0x400,           // only the current layer: undo goes one up, or down
+    UNDO_LAYER_DOWN = 0x800,
+    UNDO_MOCAP_RECORDS = 0x1000,      // also the records of the capture import
+    UNDO_LEG_CONTROLS = 0x8000,       // and the controllers of legs and Xtras
+    UNDO_COPY_COLLECTIONS = 0x40000,  // only the copy collections
+    UNDO_XTRA_CONTROLS = 0x100000,    // and the controllers of Xtras
+};
+
+class KavMasterRest : public RestoreObj {
+  public:
+    KavMasterRest(KavMaster& master, unsigned flags);
+    ~KavMasterRest() override;
+
+    void Restore(int isUndo) override;
+    void Redo() override;
+    void EndHold() override;
+
+    SkeletonRecord* SavedRecord() const;  // the rig's current layer as it was
+
+  private:
+    KavMaster* Master() const;
+
+    WeakReference master;
+    unsigned flags;
+    std::unique_ptr<RigSnapshot> before;
+    std::unique_ptr<RigSnapshot> after;  // taken when the edit is undone
+    std::unique_ptr<ValueCurveUndoRedo> curves;
+};
+
+}  // namespace kavel
