@@ -42,7 +42,7 @@ int GetSelectionKind(int* comSelected) {
         Control* control = host->SelectedNode(i)->Controller();
         if (control && control->ClassID() == BODY_CONTROL_CLASS_ID) *comSelected = 1;
         const int controller = GetControllerKind(control);
-        const int node = controller == BodyPartController    ? BodyNodes
+        const int node = controller == BodyPartController   ? BodyNodes
                          : controller == FootstepController ? FootstepNodes
                                                             : NoRigNodes;
         if (i > 0 && node != kind) isMixed = true;

@@ -8,7 +8,8 @@ class KavMaster;
 KavMaster* GetSelectedMaster();  // null unless all selected nodes belong to one rig
 
 enum SelectionKind { NoRigNodes = 0, BodyNodes = 1, FootstepNodes = 2 };
-// NoRigNodes also for a mixed selection. comSelected: the centre of mass is among the nodes, whatever else is.
+// NoRigNodes also for a mixed selection. comSelected: the centre of mass is among the nodes, whatever else
+// is.
 int GetSelectionKind(int* comSelected);
 
 void DropOwnCommandMode();  // before the panel goes that a mode belongs to

@@ -4,8 +4,10 @@
 
 #include "kavel/engine/layers.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/skel_nodes.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mocap/mocap_import.h"
@@ -13,6 +15,7 @@
 #include "kavel/plugin/master.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -22,6 +25,7 @@ std::vector<int*> ListSwitches(KavMaster& master) {
     FootstepCreationSettings& creation = GetFootstepCreationSettings();
     std::vector<int*> switches = {
         &master.evaluation.evalTime,
+        &master.display.bodyType,
         &master.display.showFootsteps,
         &master.display.showFootstepNumbers,
         &master.footsteps.footstepRangeOverride,
@@ -45,6 +49,38 @@ void Copy(const T (&from)[count], T (&to)[count]) {
 template <size_t rows, size_t links>
 void CopyNodes(INode* const (&from)[rows][links], INode* (&to)[rows][links]) {
     for (size_t row = 0; row < rows; ++row) Copy(from[row], to[row]);
+}
+
+std::vector<RigSnapshot::Mesh> ListMeshes(KavMaster& master) {
+    std::vector<RigSnapshot::Mesh> meshes;
+    INodeTab nodes;
+    master.CollectSystemNodes(nodes, 0);
+    for (INode* node : nodes) {
+        const SkelObject* mesh = GetSkelObject(node);
+        if (!mesh) continue;
+        meshes.push_back({node,
+                          node->ObjectScale(),
+                          mesh->style,
+                          mesh->kind,
+                          mesh->linkIndex,
+                          mesh->linkCount,
+                          {mesh->dimensions[0], mesh->dimensions[1]}});
+    }
+    return meshes;
+}
+
+void RestoreMesh(const RigSnapshot::Mesh& saved) {
+    SkelObject* mesh = GetSkelObject(saved.node);
+    if (!mesh) return;
+    if (mesh->style != saved.style || mesh->kind != saved.kind)
+        mesh->SetStyleAndKind(saved.style, saved.kind);
+    if (mesh->linkIndex != saved.link || mesh->linkCount != saved.links) {
+        mesh->SetLinkInfo(saved.link, saved.links);
+    }
+    if (!std::equal(std::begin(saved.dimensions), std::end(saved.dimensions), mesh->dimensions)) {
+        mesh->SetDimensions(saved.dimensions[0], saved.dimensions[1]);
+    }
+    saved.node->SetObjectScale(saved.scale);
 }
 
 // The rig's own motion, whatever it shows.
@@ -105,6 +141,7 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       motionFlowMode(master.modes.motionFlowMode),
       mixerMode(master.modes.mixerMode),
       chainTwistBias(keyToolOptions.chainTwistBias),
+      meshes(ListMeshes(master)),
       mocap(SaveMocapImportState(withMocapRecords)) {
     if (const SkeletonRecord* record = OwnRecord(master.records)) own = std::make_unique<LayersCopy>(*record);
     if (ShowsOther(master.records)) shown = std::make_unique<LayersCopy>(*master.records.record);
@@ -156,6 +193,8 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
         Copy(nodes.xtras[i].linkNodes, master.nodes.xtras[i].linkNodes);
         master.nodes.xtras[i].baseNode = nodes.xtras[i].baseNode;
     }
+
+    for (const Mesh& mesh : meshes) RestoreMesh(mesh);
 
     if (floatingFootsteps) {
         std::unique_ptr<SkeletonRecord>& placement = GetFootstepCopy().placement;

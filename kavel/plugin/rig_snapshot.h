@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/plugin/master_state.h"
+#include "platform/host/base/points.h"
 
 namespace kavel {
 
@@ -47,6 +48,15 @@ struct RigSnapshot {
         INode* twists[kTwistParts][kMaxSmallLinks];
         std::vector<XtraNodeRecord> xtras;
     } nodes;
+
+    // The body meshes, which follow the structure, and how the nodes stretch them.
+    struct Mesh {
+        INode* node;
+        ScaleValue scale;
+        int style, kind, link, links;
+        float dimensions[2];
+    };
+    std::vector<Mesh> meshes;
 
     std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet
     std::shared_ptr<const MocapImportState> mocap;

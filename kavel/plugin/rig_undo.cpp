@@ -157,7 +157,6 @@ void TellRestored(KavMaster& master, const Look& former) {
     record->evaluatedAtTime = posed;
 
     const Look look(record);
-    master.UpdateAllNodeObjectScales(false);
     StoreLinkDimensions(*master.evaluation.postMatrices, *record);
     if (look.HasOtherTracks(former)) {
         master.NotifyControllersStructureChanged();
@@ -235,7 +234,7 @@ void KavMasterRest::Redo() {
 }
 
 void KavMasterRest::EndHold() {
-    if (KavMaster* rig = Master()) rig->Flags() &= ~FLAG_RECORDED;
+    if (KavMaster* rig = Master()) rig->Flags() &= ~Animatable::FLAG_RECORDED;
 }
 
 void KavMaster::SaveUndo(unsigned flags) {

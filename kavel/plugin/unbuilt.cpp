@@ -106,50 +106,15 @@ void KavMaster::UpdatePostMatrices(SkeletonRecord& from) {
 
 // Upkeep of keys and footsteps.
 
-int KavMaster::CheckFootstepsAndKeys(int kind, int ask) {
-    Unbuilt("KavMaster::CheckFootstepsAndKeys");
-    return 0;
-}
-
-void KavMaster::RemoveInvalidKeys() {
-    Unbuilt("KavMaster::RemoveInvalidKeys");
-}
-
 void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
     Unbuilt("KavMaster::RecomputeSelectedFootstepMotion");
 }
 
-bool KavMaster::OtherLinkHasKeySelection(int part, int link, int flag) {
-    Unbuilt("KavMaster::OtherLinkHasKeySelection");
-    return false;
-}
-
-void KavMaster::PropagateCurveKeySelection(int part, int t, int operation) {
-    Unbuilt("KavMaster::PropagateCurveKeySelection");
-}
-
 // Keys of single links that belong together become one key.
-
-void KavMaster::RegroupLinkTrackKeys(bool selectedOnly) {
-    Unbuilt("KavMaster::RegroupLinkTrackKeys");
-}
 
 // Whether key times are in order; 0: they are, or were repaired.
 
-int KavMaster::CheckKeyTimes(int kind, int ask) {
-    Unbuilt("KavMaster::CheckKeyTimes");
-    return 0;
-}
-
-void KavMaster::ValidateMotionBeforeSave() {
-    Unbuilt("KavMaster::ValidateMotionBeforeSave");
-}
-
 // Free-form keys on another stretch of time.
-
-void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) {
-    Unbuilt("KavMaster::RescaleFreeFormKeyTimes");
-}
 
 // The set-multiple-keys dialog.
 
@@ -164,186 +129,9 @@ void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizon
 
 // The Delete key.
 
-void KavMaster::Notify() {
-    Unbuilt("KavMaster::Notify");
-}
-
-void KavMaster::SetDeleteUser(int mode) {
-    Unbuilt("KavMaster::SetDeleteUser");
-}
-
-void KavMaster::SetFootstepDeleteUser(int mode) {
-    Unbuilt("KavMaster::SetFootstepDeleteUser");
-}
-
-void KavMaster::UpdateMoFlowDeleteUser() {
-    Unbuilt("KavMaster::UpdateMoFlowDeleteUser");
-}
-
 // Telling the host and the open pages what changed.
 
-int KavMaster::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,
-                                bool propagate, ReferenceTarget* about) {
-    Unbuilt("KavMaster::NotifyDependents");
-    return ReferenceTarget::NotifyDependents(changed, part, message, classes, propagate, about);
-}
-
-void KavMaster::NotifyAllControllersChanged() {
-    Unbuilt("KavMaster::NotifyAllControllersChanged");
-}
-
-void KavMaster::NotifyControllersStructureChanged() {
-    Unbuilt("KavMaster::NotifyControllersStructureChanged");
-}
-
-void KavMaster::NotifyPartControllerChanged(int part) {
-    Unbuilt("KavMaster::NotifyPartControllerChanged");
-}
-
-void KavMaster::InvalidateComAfterChange() {
-    Unbuilt("KavMaster::InvalidateComAfterChange");
-}
-
-void KavMaster::UpdateAfterMotionChange(int redraw) {
-    Unbuilt("KavMaster::UpdateAfterMotionChange");
-}
-
-void KavMaster::TimeChanged(int t) {
-    Unbuilt("KavMaster::TimeChanged");
-}
-
-void KavMaster::MouseCycleStarted(int t) {
-    Unbuilt("KavMaster::MouseCycleStarted");
-}
-
-void KavMaster::FinishControllerMouseCycles() {
-    Unbuilt("KavMaster::FinishControllerMouseCycles");
-}
-
-void KavMaster::EnterFreeForm() {
-    Unbuilt("KavMaster::EnterFreeForm");
-}
-
-void KavMaster::LeaveFreeFormWithoutKeys() {
-    Unbuilt("KavMaster::LeaveFreeFormWithoutKeys");
-}
-
-void KavMaster::RefreshKeyInfo(int part, int link) {
-    Unbuilt("KavMaster::RefreshKeyInfo");
-}
-
-void KavMaster::RefreshPartKeyInfo(int part, int mode) {
-    Unbuilt("KavMaster::RefreshPartKeyInfo");
-}
-
-void KavMaster::RefreshAllKeyInfo() {
-    Unbuilt("KavMaster::RefreshAllKeyInfo");
-}
-
-void KavMaster::CloseKeyInfoDialogs() {
-    Unbuilt("KavMaster::CloseKeyInfoDialogs");
-}
-
 // Queries about keys and footsteps, and ranges of time.
-
-void KavMaster::GetCurrentRange(Interval& range) {
-    Unbuilt("IKavMaster::GetCurrentRange");
-}
-
-void KavMaster::GetFootstepRange(Interval& range) {
-    Unbuilt("KavMaster::GetFootstepRange");
-}
-
-void KavMaster::ExtendAnimRangeToMotion() {
-    Unbuilt("KavMaster::ExtendAnimRangeToMotion");
-}
-
-bool KavMaster::CheckFootstepSides(int kind) {
-    Unbuilt("KavMaster::CheckFootstepSides");
-    return true;
-}
-
-bool KavMaster::HasNoFootsteps() {
-    Unbuilt("KavMaster::HasNoFootsteps");
-    return false;
-}
-
-bool KavMaster::HasFootstepBeforeZero() {
-    Unbuilt("KavMaster::HasFootstepBeforeZero");
-    return false;
-}
-
-bool KavMaster::HasKeyBeforeZero() {
-    Unbuilt("KavMaster::HasKeyBeforeZero");
-    return false;
-}
-
-float KavMaster::GetLowestToeHeight() {
-    Unbuilt("KavMaster::GetLowestToeHeight");
-    return 0;
-}
-
-void KavMaster::RescaleFigure(float scale) {
-    Unbuilt("KavMaster::RescaleFigure");
-}
-
-int KavMaster::GetLinkTrackIndex(int part, int link, int mode) {
-    Unbuilt("KavMaster::GetLinkTrackIndex");
-    return 0;
-}
-
-unsigned KavMaster::GetLinkTrackMask(int part, int link) {
-    Unbuilt("KavMaster::GetLinkTrackMask");
-    return 0;
-}
-
-void KavMaster::SyncLinkKeyTimes() {
-    Unbuilt("KavMaster::SyncLinkKeyTimes");
-}
-
-void KavMaster::SyncLinkTrackCounts() {
-    Unbuilt("KavMaster::SyncLinkTrackCounts");
-}
-
-void KavMaster::ClearKeyTrackCopiedFlags() {
-    Unbuilt("KavMaster::ClearKeyTrackCopiedFlags");
-}
-
-bool KavMaster::IsSelectionUnmixed() {
-    Unbuilt("KavMaster::IsSelectionUnmixed");
-    return true;
-}
-
-bool KavMaster::OtherPartLinkHasKeySelection(int part, int link) {
-    Unbuilt("KavMaster::OtherPartLinkHasKeySelection");
-    return false;
-}
-
-bool KavMaster::OtherDigitLinkHasKeySelection(int part, int link) {
-    Unbuilt("KavMaster::OtherDigitLinkHasKeySelection");
-    return false;
-}
-
-bool KavMaster::OtherDigitsLinkHasKeySelection(int part, int link) {
-    Unbuilt("KavMaster::OtherDigitsLinkHasKeySelection");
-    return false;
-}
-
-void KavMaster::SetCurveKeySelection(int part, int t, int mode) {
-    Unbuilt("KavMaster::SetCurveKeySelection");
-}
-
-void KavMaster::SetCurveKeySelectionForKey(int key, int part, int link, bool select) {
-    Unbuilt("KavMaster::SetCurveKeySelectionForKey");
-}
-
-void KavMaster::ForwardCurveKeyTimes(int part, int a, int b) {
-    Unbuilt("KavMaster::ForwardCurveKeyTimes");
-}
-
-void KavMaster::ShowKeyEditRefused() {
-    Unbuilt("KavMaster::ShowKeyEditRefused");
-}
 
 // Controls of the motion panel that follow the rig.
 
@@ -446,10 +234,6 @@ void KavMaster::AddTrajectoryToBox(int part, int link, Box3& box) {
 }
 
 // Undo: one record of the whole rig for each hold, as its first put asks.
-
-void KavMaster::SaveUndo(unsigned flags) {
-    Unbuilt("KavMaster::SaveUndo");
-}
 
 // Keying of parts, and of the selection where part or link is negative.
 
@@ -1401,17 +1185,29 @@ IOResult KavSlaveControl::Load(ILoad* load) {
     return IO_OK;
 }
 
-void KavSlaveControl::SetValue(int t, void* value, int commit, int method) { Unbuilt("KavSlaveControl::SetValue"); }
+void KavSlaveControl::SetValue(int t, void* value, int commit, int method) {
+    Unbuilt("KavSlaveControl::SetValue");
+}
 
-void KavSlaveControl::MouseCycleStarted(int t) { Unbuilt("KavSlaveControl::MouseCycleStarted"); }
+void KavSlaveControl::MouseCycleStarted(int t) {
+    Unbuilt("KavSlaveControl::MouseCycleStarted");
+}
 
-void KavSlaveControl::MouseCycleCompleted(int t) { Unbuilt("KavSlaveControl::MouseCycleCompleted"); }
+void KavSlaveControl::MouseCycleCompleted(int t) {
+    Unbuilt("KavSlaveControl::MouseCycleCompleted");
+}
 
-void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) { Unbuilt("KavSlaveControl::BeginEditParams"); }
+void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
+    Unbuilt("KavSlaveControl::BeginEditParams");
+}
 
-void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) { Unbuilt("KavSlaveControl::EndEditParams"); }
+void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
+    Unbuilt("KavSlaveControl::EndEditParams");
+}
 
-void KavSlaveControl::SetupCallback() { Unbuilt("KavSlaveControl::SetupCallback"); }
+void KavSlaveControl::SetupCallback() {
+    Unbuilt("KavSlaveControl::SetupCallback");
+}
 
 int KavSlaveControl::NumKeys() {
     Unbuilt("KavSlaveControl::NumKeys");
@@ -1448,9 +1244,13 @@ int KavSlaveControl::KeySelection(BitArray& selected, Interval range, unsigned f
     return 0;
 }
 
-void KavSlaveControl::SelectKeys(const TrackHitTab& hits, unsigned flags) { Unbuilt("KavSlaveControl::SelectKeys"); }
+void KavSlaveControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
+    Unbuilt("KavSlaveControl::SelectKeys");
+}
 
-void KavSlaveControl::SelectKey(int i, bool on) { Unbuilt("KavSlaveControl::SelectKey"); }
+void KavSlaveControl::SelectKey(int i, bool on) {
+    Unbuilt("KavSlaveControl::SelectKey");
+}
 
 bool KavSlaveControl::KeySelected(int i) {
     Unbuilt("KavSlaveControl::KeySelected");
@@ -1462,37 +1262,59 @@ int KavSlaveControl::NumSelectedKeys() {
     return 0;
 }
 
-void KavSlaveControl::FlagKey(TrackHit hit) { Unbuilt("KavSlaveControl::FlagKey"); }
+void KavSlaveControl::FlagKey(TrackHit hit) {
+    Unbuilt("KavSlaveControl::FlagKey");
+}
 
 int KavSlaveControl::FlaggedKey() {
     Unbuilt("KavSlaveControl::FlaggedKey");
     return -1;
 }
 
-void KavSlaveControl::AddNewKey(int t, unsigned flags) { Unbuilt("KavSlaveControl::AddNewKey"); }
+void KavSlaveControl::AddNewKey(int t, unsigned flags) {
+    Unbuilt("KavSlaveControl::AddNewKey");
+}
 
-void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned flags) { Unbuilt("KavSlaveControl::CopyKeysFromTime"); }
+void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned flags) {
+    Unbuilt("KavSlaveControl::CopyKeysFromTime");
+}
 
-void KavSlaveControl::DeleteKeys(unsigned flags) { Unbuilt("KavSlaveControl::DeleteKeys"); }
+void KavSlaveControl::DeleteKeys(unsigned flags) {
+    Unbuilt("KavSlaveControl::DeleteKeys");
+}
 
-void KavSlaveControl::RemoveKeyAt(int i) { Unbuilt("KavSlaveControl::RemoveKeyAt"); }
+void KavSlaveControl::RemoveKeyAt(int i) {
+    Unbuilt("KavSlaveControl::RemoveKeyAt");
+}
 
-void KavSlaveControl::DeleteKeyAtTime(int t) { Unbuilt("KavSlaveControl::DeleteKeyAtTime"); }
+void KavSlaveControl::DeleteKeyAtTime(int t) {
+    Unbuilt("KavSlaveControl::DeleteKeyAtTime");
+}
 
-void KavSlaveControl::MapKeys(TimeMap* map, unsigned flags) { Unbuilt("KavSlaveControl::MapKeys"); }
+void KavSlaveControl::MapKeys(TimeMap* map, unsigned flags) {
+    Unbuilt("KavSlaveControl::MapKeys");
+}
 
-void KavSlaveControl::CloneSelectedKeys(bool offset) { Unbuilt("KavSlaveControl::CloneSelectedKeys"); }
+void KavSlaveControl::CloneSelectedKeys(bool offset) {
+    Unbuilt("KavSlaveControl::CloneSelectedKeys");
+}
 
 bool KavSlaveControl::TimeOpsSupported() {
     Unbuilt("KavSlaveControl::TimeOpsSupported");
     return false;
 }
 
-void KavSlaveControl::DeleteTime(Interval range, unsigned flags) { Unbuilt("KavSlaveControl::DeleteTime"); }
+void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
+    Unbuilt("KavSlaveControl::DeleteTime");
+}
 
-void KavSlaveControl::ScaleTime(Interval range, float factor) { Unbuilt("KavSlaveControl::ScaleTime"); }
+void KavSlaveControl::ScaleTime(Interval range, float factor) {
+    Unbuilt("KavSlaveControl::ScaleTime");
+}
 
-void KavSlaveControl::InsertTime(int at, int amount) { Unbuilt("KavSlaveControl::InsertTime"); }
+void KavSlaveControl::InsertTime(int at, int amount) {
+    Unbuilt("KavSlaveControl::InsertTime");
+}
 
 int KavSlaveControl::RescaleTime(Interval from, Interval to) {
     Unbuilt("KavSlaveControl::RescaleTime");
@@ -1504,32 +1326,44 @@ int KavSlaveControl::CountKeys() {
     return 0;
 }
 
-void KavSlaveControl::SetKeyCount(int count) { Unbuilt("KavSlaveControl::SetKeyCount"); }
+void KavSlaveControl::SetKeyCount(int count) {
+    Unbuilt("KavSlaveControl::SetKeyCount");
+}
 
-void KavSlaveControl::ReadKey(int i, KeyRecord* record) { Unbuilt("KavSlaveControl::ReadKey"); }
+void KavSlaveControl::ReadKey(int i, KeyRecord* record) {
+    Unbuilt("KavSlaveControl::ReadKey");
+}
 
-void KavSlaveControl::WriteKey(int i, KeyRecord* record) { Unbuilt("KavSlaveControl::WriteKey"); }
+void KavSlaveControl::WriteKey(int i, KeyRecord* record) {
+    Unbuilt("KavSlaveControl::WriteKey");
+}
 
 int KavSlaveControl::AppendKey(KeyRecord* record) {
     Unbuilt("KavSlaveControl::AppendKey");
     return 0;
 }
 
-void KavSlaveControl::SortKeys() { Unbuilt("KavSlaveControl::SortKeys"); }
+void KavSlaveControl::SortKeys() {
+    Unbuilt("KavSlaveControl::SortKeys");
+}
 
 int KavSlaveControl::KeySize() {
     Unbuilt("KavSlaveControl::KeySize");
     return 0;
 }
 
-void KavSlaveControl::ComputeWeights(int range, float pinch) { Unbuilt("KavSlaveControl::ComputeWeights"); }
+void KavSlaveControl::ComputeWeights(int range, float pinch) {
+    Unbuilt("KavSlaveControl::ComputeWeights");
+}
 
 float KavSlaveControl::Weight(int i) {
     Unbuilt("KavSlaveControl::Weight");
     return 0;
 }
 
-void KavSlaveControl::ReleaseWeights() { Unbuilt("KavSlaveControl::ReleaseWeights"); }
+void KavSlaveControl::ReleaseWeights() {
+    Unbuilt("KavSlaveControl::ReleaseWeights");
+}
 
 bool KavSlaveControl::TrackCopyable(Interval range, unsigned flags) {
     Unbuilt("KavSlaveControl::TrackCopyable");
@@ -1546,7 +1380,9 @@ bool KavSlaveControl::TrackPasteable(TrackClipObject* clip, Interval range, unsi
     return false;
 }
 
-void KavSlaveControl::PasteTrackRange(TrackClipObject* clip, Interval range, unsigned flags) { Unbuilt("KavSlaveControl::PasteTrackRange"); }
+void KavSlaveControl::PasteTrackRange(TrackClipObject* clip, Interval range, unsigned flags) {
+    Unbuilt("KavSlaveControl::PasteTrackRange");
+}
 
 int KavSlaveControl::HideFromTrackView() {
     Unbuilt("KavSlaveControl::HideFromTrackView");
@@ -1558,12 +1394,14 @@ int KavSlaveControl::HideFromTrackBar() {
     return 0;
 }
 
-int KavSlaveControl::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint, float zoom, int scroll, unsigned flags) {
+int KavSlaveControl::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint,
+                                float zoom, int scroll, unsigned flags) {
     Unbuilt("KavSlaveControl::PaintTrack");
     return 0;
 }
 
-int KavSlaveControl::HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll, unsigned flags) {
+int KavSlaveControl::HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll,
+                              unsigned flags) {
     Unbuilt("KavSlaveControl::HitTrack");
     return 0;
 }
@@ -1573,9 +1411,14 @@ int KavSlaveControl::TrackParamsKind() {
     return 0;
 }
 
-void KavSlaveControl::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent, IObjParam* ip, unsigned flags) { Unbuilt("KavSlaveControl::EditTrackParams"); }
+void KavSlaveControl::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent,
+                                      IObjParam* ip, unsigned flags) {
+    Unbuilt("KavSlaveControl::EditTrackParams");
+}
 
-int KavSlaveControl::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint, float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+int KavSlaveControl::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
+                                  float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                                  unsigned flags) {
     Unbuilt("KavSlaveControl::PaintFCurves");
     return 0;
 }
@@ -1585,18 +1428,30 @@ int KavSlaveControl::GetFCurveExtents(ParamDimension* dimension, float& low, flo
     return 0;
 }
 
-int KavSlaveControl::HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph, float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+int KavSlaveControl::HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph,
+                               float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                               unsigned flags) {
     Unbuilt("KavSlaveControl::HitCurves");
     return 0;
 }
 
-void KavSlaveControl::MoveValues(ParamDimension* dimension, float delta, unsigned flags) { Unbuilt("KavSlaveControl::MoveValues"); }
+void KavSlaveControl::MoveValues(ParamDimension* dimension, float delta, unsigned flags) {
+    Unbuilt("KavSlaveControl::MoveValues");
+}
 
-void KavSlaveControl::ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) { Unbuilt("KavSlaveControl::ScaleValues"); }
+void KavSlaveControl::ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) {
+    Unbuilt("KavSlaveControl::ScaleValues");
+}
 
-void KavSlaveControl::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom, int timeScroll, float valueZoom, int valueScroll, int dx, int dy, unsigned flags) { Unbuilt("KavSlaveControl::AdjustTangents"); }
+void KavSlaveControl::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph,
+                                     float timeZoom, int timeScroll, float valueZoom, int valueScroll, int dx,
+                                     int dy, unsigned flags) {
+    Unbuilt("KavSlaveControl::AdjustTangents");
+}
 
-void KavSlaveControl::SelectCurve(bool on) { Unbuilt("KavSlaveControl::SelectCurve"); }
+void KavSlaveControl::SelectCurve(bool on) {
+    Unbuilt("KavSlaveControl::SelectCurve");
+}
 
 int KavSlaveControl::IsCurveSelected() {
     Unbuilt("KavSlaveControl::IsCurveSelected");
@@ -1608,9 +1463,12 @@ int KavSlaveControl::GetSelKeyValue(ParamDimension* dimension, int& t, float& va
     return SELECTED_NONE;
 }
 
-void KavSlaveControl::SetSelKeyValue(int t, float value, unsigned flags) { Unbuilt("KavSlaveControl::SetSelKeyValue"); }
+void KavSlaveControl::SetSelKeyValue(int t, float value, unsigned flags) {
+    Unbuilt("KavSlaveControl::SetSelKeyValue");
+}
 
-int KavSlaveControl::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value, unsigned flags) {
+int KavSlaveControl::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
+                                        unsigned flags) {
     Unbuilt("KavSlaveControl::SetSelKeyValueExpr");
     return 0;
 }
@@ -1620,24 +1478,37 @@ int KavSlaveControl::Display(int t, INode* node, ViewExp* view, unsigned flags) 
     return 0;
 }
 
-void KavSlaveControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) { Unbuilt("KavSlaveControl::GetWorldBoundBox"); }
+void KavSlaveControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
+    Unbuilt("KavSlaveControl::GetWorldBoundBox");
+}
 
 // KavBodyControl
 
-void KavBodyControl::SetValue(int t, void* value, int commit, int method) { Unbuilt("KavBodyControl::SetValue"); }
+void KavBodyControl::SetValue(int t, void* value, int commit, int method) {
+    Unbuilt("KavBodyControl::SetValue");
+}
 
-int KavBodyControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent, const Matrix3& node) {
+int KavBodyControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent,
+                                  const Matrix3& node) {
     Unbuilt("KavBodyControl::ParentChanged");
     return 1;
 }
 
-void KavBodyControl::MouseCycleStarted(int t) { Unbuilt("KavBodyControl::MouseCycleStarted"); }
+void KavBodyControl::MouseCycleStarted(int t) {
+    Unbuilt("KavBodyControl::MouseCycleStarted");
+}
 
-void KavBodyControl::MouseCycleCompleted(int t) { Unbuilt("KavBodyControl::MouseCycleCompleted"); }
+void KavBodyControl::MouseCycleCompleted(int t) {
+    Unbuilt("KavBodyControl::MouseCycleCompleted");
+}
 
-void KavBodyControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) { Unbuilt("KavBodyControl::BeginEditParams"); }
+void KavBodyControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
+    Unbuilt("KavBodyControl::BeginEditParams");
+}
 
-void KavBodyControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) { Unbuilt("KavBodyControl::EndEditParams"); }
+void KavBodyControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
+    Unbuilt("KavBodyControl::EndEditParams");
+}
 
 Control* KavBodyControl::PositionPart() {
     Unbuilt("KavBodyControl::PositionPart");
@@ -1659,7 +1530,9 @@ int KavBodyControl::NextKeyTime(int t, unsigned flags, int& out) {
     return 0;
 }
 
-void KavBodyControl::CopyKeysFromTime(int from, int to, unsigned flags) { Unbuilt("KavBodyControl::CopyKeysFromTime"); }
+void KavBodyControl::CopyKeysFromTime(int from, int to, unsigned flags) {
+    Unbuilt("KavBodyControl::CopyKeysFromTime");
+}
 
 int KavBodyControl::KeyTimes(Tab<int>& times, Interval range, unsigned flags) {
     Unbuilt("KavBodyControl::KeyTimes");
@@ -1671,7 +1544,9 @@ int KavBodyControl::KeySelection(BitArray& selected, Interval range, unsigned fl
     return 0;
 }
 
-void KavBodyControl::FlagKey(TrackHit hit) { Unbuilt("KavBodyControl::FlagKey"); }
+void KavBodyControl::FlagKey(TrackHit hit) {
+    Unbuilt("KavBodyControl::FlagKey");
+}
 
 int KavBodyControl::FlaggedKey() {
     Unbuilt("KavBodyControl::FlaggedKey");
@@ -1683,33 +1558,52 @@ int KavBodyControl::Display(int t, INode* node, ViewExp* view, unsigned flags) {
     return 0;
 }
 
-int KavBodyControl::HitTest(int t, INode* node, int type, int crossing, unsigned flags, IPoint2* point, ViewExp* view) {
+int KavBodyControl::HitTest(int t, INode* node, int type, int crossing, unsigned flags, IPoint2* point,
+                            ViewExp* view) {
     Unbuilt("KavBodyControl::HitTest");
     return 0;
 }
 
-void KavBodyControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) { Unbuilt("KavBodyControl::GetWorldBoundBox"); }
+void KavBodyControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
+    Unbuilt("KavBodyControl::GetWorldBoundBox");
+}
 
-void KavBodyControl::ActivateLevel(int level, SubObjectModes& modes) { Unbuilt("KavBodyControl::ActivateLevel"); }
+void KavBodyControl::ActivateLevel(int level, SubObjectModes& modes) {
+    Unbuilt("KavBodyControl::ActivateLevel");
+}
 
-void KavBodyControl::SelectHits(HitRecord* hits, bool select, bool all, bool invert) { Unbuilt("KavBodyControl::SelectHits"); }
+void KavBodyControl::SelectHits(HitRecord* hits, bool select, bool all, bool invert) {
+    Unbuilt("KavBodyControl::SelectHits");
+}
 
-void KavBodyControl::ClearHits(int level) { Unbuilt("KavBodyControl::ClearHits"); }
+void KavBodyControl::ClearHits(int level) {
+    Unbuilt("KavBodyControl::ClearHits");
+}
 
-void KavBodyControl::SelectAllHits(int level) { Unbuilt("KavBodyControl::SelectAllHits"); }
+void KavBodyControl::SelectAllHits(int level) {
+    Unbuilt("KavBodyControl::SelectAllHits");
+}
 
-void KavBodyControl::InvertHits(int level) { Unbuilt("KavBodyControl::InvertHits"); }
+void KavBodyControl::InvertHits(int level) {
+    Unbuilt("KavBodyControl::InvertHits");
+}
 
 int KavBodyControl::HitIndex(HitRecord* hit) {
     Unbuilt("KavBodyControl::HitIndex");
     return 0;
 }
 
-void KavBodyControl::HitCentres(HitCentreCallback* callback, int t, INode* node) { Unbuilt("KavBodyControl::HitCentres"); }
+void KavBodyControl::HitCentres(HitCentreCallback* callback, int t, INode* node) {
+    Unbuilt("KavBodyControl::HitCentres");
+}
 
-void KavBodyControl::HitTransforms(HitTransformCallback* callback, int t, INode* node) { Unbuilt("KavBodyControl::HitTransforms"); }
+void KavBodyControl::HitTransforms(HitTransformCallback* callback, int t, INode* node) {
+    Unbuilt("KavBodyControl::HitTransforms");
+}
 
-void KavBodyControl::MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) { Unbuilt("KavBodyControl::MoveHits"); }
+void KavBodyControl::MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) {
+    Unbuilt("KavBodyControl::MoveHits");
+}
 
 // KavelSubAnims
 
@@ -1733,7 +1627,10 @@ Interval KavelSubAnims::GetTimeRange(unsigned flags) {
     return Interval();
 }
 
-void KavelSubAnims::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent, IObjParam* ip, unsigned flags) { Unbuilt("KavelSubAnims::EditTrackParams"); }
+void KavelSubAnims::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent,
+                                    IObjParam* ip, unsigned flags) {
+    Unbuilt("KavelSubAnims::EditTrackParams");
+}
 
 int KavelSubAnims::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
     Unbuilt("KavelSubAnims::NotifyRefChanged");
