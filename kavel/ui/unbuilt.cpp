@@ -4,7 +4,6 @@
 #include "kavel/plugin/master.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/general_actions.h"
-#include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
