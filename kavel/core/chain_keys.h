@@ -1,4 +1,8 @@
-// Keys of chains: their angles and their place in files.
+// Poses of chains. A link's rotation is kept twice, as a quaternion and as three angles; who changes one
+// renews the other. The angles of a link are those of the list's Euler order, in its slots, or without an
+// order turns about z, y and x.
+//
+// Value counts are three for each link.
 #pragma once
 
 namespace kavel {
@@ -6,22 +10,26 @@ namespace kavel {
 struct ChainKeyList;
 struct ChainKeyRecord;
 
-// The three angles of a link. With useOrder they are those of the Euler order, and run on from the ones
-// passed in.
+// One link. With useOrder the angles run on from the ones passed in.
 void QuatToEulerAngles(float* x, float* y, float* z, const float rotation[4], bool useOrder, int order);
+void EulerTripleToQuat(float x, float y, float z, float rotation[4], bool useOrder, int order);
+
+// All links of a key, and of all keys. Angles that give the rotation already stay as they are.
+void ChainKeyEulerToQuats(ChainKeyRecord& record, bool useOrder, int order);
+void ChainKeyQuatsToEuler(ChainKeyRecord& record, bool useOrder, int order);
+void ChainKeyListQuatsToEuler(ChainKeyList& list);
 
 // Onto the other side of the body.
 void MirrorChainKey(ChainKeyRecord& key, int valueCount, bool useOrder, int order);
 
-void EulerTripleToQuat(float x, float y, float z, float rotation[4], bool useOrder, int order);
-// From the angles of a key to its rotations.
-void ChainKeyEulerToQuats(ChainKeyRecord& record, bool useOrder, int order);
-
 // Multiplies one of the three angles, in every link of a key.
 void ScaleChainKeyValues(ChainKeyList& list, int valueCount, float factor, int key, int component);
 
-// valueCount: three for each link. A key of a chain with another number of links is fitted.
-void WriteChainKeyRecord(const ChainKeyRecord& record, int valueCount);
-void ReadChainKeyRecord(ChainKeyRecord& record, int valueCount, bool useOrder, int order);
+// The same bend on another number of links.
+void ResampleChainKey(ChainKeyRecord& key, int newCount, int oldCount, bool useOrder, int order);
+
+// Draws b towards a, link by link as they stand in space, the less the farther up a link is. The last one
+// always stays: at 1 the others are a's.
+void BlendChainKeysProgressive(const ChainKeyRecord& a, ChainKeyRecord& b, int links, float t);
 
 }  // namespace kavel

@@ -1,12 +1,15 @@
 #include "kavel/core/chain_kinematics.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/core/chain_keys.h"
 #include "kavel/core/interpolation.h"
 #include "kavel/core/matrices.h"
+#include "kavel/core/quaternions.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/chain_record.h"
+#include "platform/host/base/quat.h"
 
 namespace kavel {
 namespace {
@@ -91,6 +94,36 @@ void SetDefaultChainPose(ChainRecord& chain) {
     }
     chain.current.valueCount = count;
     ChainKeyEulerToQuats(chain.current, chain.keys.eulerMode != 0, chain.keys.eulerOrder);
+}
+
+void ResetChainPose(ChainRecord& chain) {
+    const int links = std::clamp(chain.entryCount / 3, 0, kMaxChainLinks);
+    std::fill_n(chain.current.eulers, 3 * links, 0.0f);
+    std::fill_n(chain.current.rotations, links, Rotation());
+}
+
+void RotateAllChainLinks(ChainRecord& chain, const float turn[4]) {
+    for (int link = 0; link < chain.entryCount / 3; ++link)
+        QuatMultiply(turn, chain.current.rotations[link], chain.current.rotations[link]);
+}
+
+void RotateChainLinkAndNext(ChainRecord& chain, int link, const float nodeTurn[4]) {
+    const int links = chain.entryCount / 3;
+    if (link < 0 || link >= links) return;
+    const Rotation turn = {{nodeTurn[1], nodeTurn[0], -nodeTurn[2], nodeTurn[3]}};
+    Rotation* rotations = chain.current.rotations;
+    QuatMultiply(turn, rotations[link], rotations[link]);
+    if (link + 1 < links) QuatMultiplyInverse(rotations[link + 1], turn, rotations[link + 1]);
+}
+
+void RotateChainProgressive(ChainRecord& chain, const float nodeTurn[4]) {
+    const int links = chain.entryCount / 3;
+    for (int link = 0; link < links; ++link) {
+        Quat turn(nodeTurn[0] * (float(link) + 0.5f) / float(links), nodeTurn[1], nodeTurn[2], nodeTurn[3]);
+        turn = turn / std::sqrt(turn % turn);
+        const float q[4] = {turn.x, turn.y, turn.z, turn.w};
+        RotateChainLinkAndNext(chain, link, q);
+    }
 }
 
 void BuildLinkMatrix(ChainLinkEntry& link, bool withScale) {

@@ -1,7 +1,7 @@
 // Keys of head and neck in motion files and scenes.
 #include <algorithm>
 
-#include "kavel/core/chain_keys.h"
+#include "kavel/core/chain_key_files.h"
 #include "kavel/core/key_lists.h"
 #include "kavel/files/record_io.h"
 

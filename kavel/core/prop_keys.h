@@ -1,6 +1,10 @@
 // Props hang from the centre of mass or a hand, in position and rotation apart. A pose of a prop holds its
 // own place and its offsets to every parent, so that it can change hands without a jump.
+//
+// Run forward kinematics before placing props or taking their offsets.
 #pragma once
+
+class Matrix3;
 
 namespace kavel {
 
@@ -8,18 +12,41 @@ struct PropKeyList;
 struct PropKeyRecord;
 struct SkeletonRecord;
 
+enum PropParent : int { NoPropParent, PropOnCentreOfMass, PropOnRightHand, PropOnLeftHand };
+
+// The pose at a time. Without keys nothing is written.
 void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out);
+void BlendPropKeyRecords(float t, const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out);
 
 // Where a parent holds the prop. The parent is a part: turn, right arm or left arm.
 void GetPropPlacementForParent(const SkeletonRecord& record, const PropKeyRecord& pose, int parent,
                                float rotation[4], float point[4]);
+// The prop's own place, from the parents that it hangs from.
+void ComputePropFromParents(const SkeletonRecord& record, PropKeyRecord& pose);
+void SetPropKeyFromMatrix(PropKeyRecord& pose, const Matrix3& node);
 
 // Places a prop that hangs from something, then renews its offsets to the other parents.
 void ComputePropParentOffsets(const SkeletonRecord& record, PropKeyRecord& pose);
 // The offsets alone: to the parents that the prop does not hang from, or to all of them.
 void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pose, bool all);
 
-// Keys from first on, before end: their offsets from the posture at their times.
+// Keys, each with the posture at its time: the rig is then left in the last of them.
+// Offsets of the keys from first on, before end.
 void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end);
+// Keys every pose again as the parents of the key before hold it.
+void RekeyPropKeysWithPreviousParents(SkeletonRecord& record, PropKeyList& list, int part);
+// Each key hangs from the hand that the line along the prop passes nearer, or from the centre of mass when
+// neither is in reach.
+void AssignPropParentsByHandDistance(SkeletonRecord& record, int part, PropKeyList& list);
+
+// A prop that goes from hand to hand is held by both: the arms are keyed again so that the hands keep their
+// distance. Run it after parents or arms changed; all offsets are renewed too.
+void UpdatePropHandSwitches(SkeletonRecord& record);
+
+// Files. The keys only: read the track too and let the list check both.
+void WritePropKeyRecord(const PropKeyRecord& pose);
+void ReadPropKeyRecord(PropKeyRecord& pose);
+void WritePropKeyList(const PropKeyList& list);
+void ReadPropKeyList(PropKeyList& list);
 
 }  // namespace kavel

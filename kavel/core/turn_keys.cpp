@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "kavel/core/interpolation.h"
 #include "kavel/core/key_lists.h"
@@ -10,12 +11,9 @@
 #include "kavel/core/scalars.h"
 #include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/files/record_io.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kFirstVersionWithRelativeRotation = 5;
 
 // The keys around a key parameter; false outside the keys.
 bool FindSegment(int count, float keyParameter, KeySegment* segment) {
@@ -70,11 +68,13 @@ void InterpolateTurnHeading(const TurnKeyList& list, int key, int time, int mode
 }
 
 void UnwrapTurnHeadings(TurnKeyList& list) {
+    for (TurnKeyRecord& key : list.records)
+        if (!std::isfinite(key.eulers[1])) key.eulers[1] = 0;
     for (std::size_t i = 1; i < list.records.size(); ++i) {
-        const float before = list.records[i - 1].eulers[1];
+        const double before = list.records[i - 1].eulers[1];
         float& heading = list.records[i].eulers[1];
-        while (heading - before > kPi) heading -= kTwoPi;
-        while (before - heading > kPi) heading += kTwoPi;
+        if (std::abs(heading - before) > kPi)
+            heading = float(before + std::remainder(heading - before, 2 * std::numbers::pi));
     }
 }
 
@@ -82,6 +82,10 @@ void QuatFromTwoAngles(float roll, float yaw, float q[4]) {
     Matrix m;
     EulerToMatrixReversed(yaw, 0, -roll, m);
     MatrixToQuat(m, q);
+}
+
+void QuatFromHeading(float angle, float q[4]) {
+    QuatFromTwoAngles(angle, 0, q);
 }
 
 void UpdatePelvisAtTime(SkeletonRecord& record, int time) {
@@ -98,26 +102,10 @@ void UpdatePelvisAtTime(SkeletonRecord& record, int time) {
     UpdateHipAttachPoints(record);
 }
 
-void WriteTurnKeyRecord(const TurnKeyRecord& record) {
-    RecordWriteQuat(record.eulers);
-    for (float value : record.rotation.value) RecordWriteFloat(value);
-    for (float value : record.relativeRotation.value) RecordWriteFloat(value);
-    RecordWriteInt(record.support);
-}
-
-void ReadTurnKeyRecord(TurnKeyRecord& record) {
-    RecordReadQuat(record.eulers);
-    for (float& value : record.rotation.value) RecordReadFloat(&value);
-    if (CurrentFileVersion() >= kFirstVersionWithRelativeRotation)
-        for (float& value : record.relativeRotation.value) RecordReadFloat(&value);
-    RecordReadInt(&record.support);
-}
-
-void WriteTurnKeyList(const TurnKeyList& list) {
-    RecordWriteInt(int(list.records.size()));
-    RecordWriteBool(list.eulerMode);
-    RecordWriteInt(list.eulerOrder);
-    for (const TurnKeyRecord& record : list.records) WriteTurnKeyRecord(record);
+void RotatePelvis(SkeletonRecord& record, const float turn[4]) {
+    Rotation& rotation = record.pelvisCurrent.rotation;
+    QuatMultiply(turn, rotation, rotation);
+    UpdateHipAttachPoints(record);
 }
 
 }  // namespace kavel

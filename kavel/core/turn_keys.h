@@ -3,6 +3,8 @@
 
 namespace kavel {
 
+struct PelvisKeyList;
+struct PelvisKeyRecord;
 struct SkeletonRecord;
 struct TurnKeyList;
 struct TurnKeyRecord;
@@ -18,13 +20,21 @@ void InterpolateTurnHeading(const TurnKeyList& list, int key, int time, int mode
 void UnwrapTurnHeadings(TurnKeyList& list);  // each at most half a turn from the one before
 
 void QuatFromTwoAngles(float roll, float yaw, float q[4]);
+void QuatFromHeading(float angle, float q[4]);  // the one angle that pelvis keys had at first
 
 // The pelvis at a time, and the hips that it carries.
 void UpdatePelvisAtTime(SkeletonRecord& record, int time);
+void RotatePelvis(SkeletonRecord& record, const float turn[4]);  // within its own frame
 
-// Files.
+// Files. The keys only: read the track too and let the list check both.
 void WriteTurnKeyRecord(const TurnKeyRecord& record);
 void ReadTurnKeyRecord(TurnKeyRecord& record);
 void WriteTurnKeyList(const TurnKeyList& list);
+void ReadTurnKeyList(TurnKeyList& list);
+void WritePelvisKeyRecord(const PelvisKeyRecord& record);
+void ReadPelvisKeyRecord(PelvisKeyRecord& record);
+void WritePelvisKeyList(const PelvisKeyList& list);
+void ReadPelvisKeyList(PelvisKeyList& list);
+void ReadOldPelvisKeyList(PelvisKeyList& list);  // of one angle each
 
 }  // namespace kavel

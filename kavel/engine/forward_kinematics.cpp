@@ -5,7 +5,6 @@
 #include "kavel/core/chain_kinematics.h"
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/matrices.h"
-#include "kavel/core/part_ids.h"
 #include "kavel/core/prop_keys.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/host_axes.h"
@@ -213,15 +212,9 @@ void RunHeadForwardKinematics(SkeletonRecord& record) {
 }
 
 void RunPropForwardKinematics(PropRecord& prop, SkeletonRecord& record) {
-    constexpr int kParents[4] = {-1, part::Turn, part::RightArm, part::LeftArm};
-    const auto parentOf = [&kParents](int space) { return space > 0 && space < 4 ? kParents[space] : -1; };
-    const PropKeyRecord& pose = prop.current;
-    Rotation rotation = pose.rotations[0], unusedRotation;
-    Point position = pose.points[0], unusedPosition;
-    if (const int parent = parentOf(pose.rotSpace); parent >= 0)
-        GetPropPlacementForParent(record, pose, parent, rotation, unusedPosition);
-    if (const int parent = parentOf(pose.posSpace); parent >= 0)
-        GetPropPlacementForParent(record, pose, parent, unusedRotation, position);
+    PropKeyRecord pose = prop.current;
+    ComputePropFromParents(record, pose);
+    const float *rotation = pose.rotations[0], *position = pose.points[0];
     prop.node = Matrix3(Quat(rotation[0], rotation[1], rotation[2], rotation[3]));
     prop.node.SetTranslation(Point3(position[0], position[1], position[2]));
 }
