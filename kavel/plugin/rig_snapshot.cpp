@@ -64,7 +64,7 @@ std::vector<RigSnapshot::Mesh> ListMeshes(KavMaster& master) {
                           mesh->kind,
                           mesh->linkIndex,
                           mesh->linkCount,
-                          {mesh->dimensions[0], mesh->dimensions[1]}});
+                          {mesh->dim1, mesh->dim2}});
     }
     return meshes;
 }
@@ -77,7 +77,7 @@ void RestoreMesh(const RigSnapshot::Mesh& saved) {
     if (mesh->linkIndex != saved.link || mesh->linkCount != saved.links) {
         mesh->SetLinkInfo(saved.link, saved.links);
     }
-    if (!std::equal(std::begin(saved.dimensions), std::end(saved.dimensions), mesh->dimensions)) {
+    if (mesh->dim1 != saved.dimensions[0] || mesh->dim2 != saved.dimensions[1]) {
         mesh->SetDimensions(saved.dimensions[0], saved.dimensions[1]);
     }
     saved.node->SetObjectScale(saved.scale);
