@@ -46,6 +46,14 @@ void PlaceWindowBelowCursor(HWND window) {
     MoveWindow(window, place.ClampX(place.cursor.x - place.width / 2), y, place.width, place.height, 1);
 }
 
+WaitCursor::WaitCursor(bool show) : shown(show) {
+    if (shown) former = SetCursor(LoadCursor(nullptr, IDC_WAIT));
+}
+
+WaitCursor::~WaitCursor() {
+    if (shown) SetCursor(former);
+}
+
 void SetCustomControlEnabled(CustomControl* control, int enable) {
     if (control && control->IsEnabled() != (enable != 0)) control->Enable(enable != 0);
 }

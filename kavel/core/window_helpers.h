@@ -13,6 +13,19 @@ void PlaceWindowNearCursor(HWND window);
 // Puts it below the pointer, or above where there is no room below.
 void PlaceWindowBelowCursor(HWND window);
 
+// Shows the wait cursor as long as it lives.
+class WaitCursor {
+  public:
+    explicit WaitCursor(bool show = true);
+    ~WaitCursor();
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+
+  private:
+    bool shown;
+    HCURSOR former = nullptr;
+};
+
 // Enables or disables a host control only when that changes something, so that it is not drawn in vain.
 void SetCustomControlEnabled(CustomControl* control, int enable);
 

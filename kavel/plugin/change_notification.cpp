@@ -1,6 +1,7 @@
 // Telling the host and the open pages that the rig's motion changed.
 #include <utility>
 
+#include "kavel/core/resource_texts.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/key_track_setup.h"
 #include "kavel/engine/part_accessors.h"
@@ -8,7 +9,6 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/keytools/key_info_dialog.h"
-#include "kavel/core/resource_texts.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/notification_state.h"
 #include "kavel/plugin/part_controls.h"
@@ -53,7 +53,8 @@ int KavMaster::NotifyDependents(Interval changed, unsigned part, int message, un
 }
 
 void KavMaster::NotifyAllControllersChanged() {
-    for (int track : {part::Horizontal, part::Vertical, part::Turn}) TellChanged(GetTrackControl(*this, track, 0));
+    for (int track : {part::Horizontal, part::Vertical, part::Turn})
+        TellChanged(GetTrackControl(*this, track, 0));
     ForEachLink(*this, [this](int part, int link) {
         if (!IsBodyTrackPartId(part)) TellChanged(GetNodeControl(*this, part, link));
     });
@@ -163,7 +164,8 @@ void KavMaster::FinishControllerMouseCycles() {
     ForEachLink(*this, [&](int part, int link) {
         KavSlaveControl* control = GetTrackControl(*this, part, link);
         if (!control) return;
-        if (control->timesEdited || control->curveHandler->HasPendingEdit()) control->MouseCycleCompleted(now);
+        if (control->timesEdited || control->curveHandler->HasPendingEdit())
+            control->MouseCycleCompleted(now);
     });
 }
 

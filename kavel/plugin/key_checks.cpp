@@ -2,18 +2,21 @@
 #include <string>
 
 #include "kavel/core/resource_texts.h"
+#include "kavel/core/window_helpers.h"
 #include "kavel/engine/centre_of_mass_keys.h"
 #include "kavel/engine/footstep_com_keys.h"
 #include "kavel/engine/footstep_key_places.h"
 #include "kavel/engine/footstep_update.h"
+#include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/layers.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/part_keys.h"
+#include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "kavel/motionflow/flow_file_loading.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/rig_snapshot.h"
 #include "platform/windows/dialog.h"
 
@@ -148,6 +151,28 @@ void KavMaster::RemoveInvalidKeys() {
     });
     ClearHorizontalKeyMarks(record.horizontalKeys);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+}
+
+void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
+    SkeletonRecord* record = records.record;
+    if (!record || record->figureMode) return;
+    const WaitCursor wait(showWaitCursor);
+    int first = -1, last = -1;
+    for (int step = 0; step < record->footsteps.count; ++step) {
+        if (!record->footsteps.startSelected.Test(step) && !record->footsteps.endSelected.Test(step))
+            continue;
+        if (first < 0) first = step;
+        last = step;
+    }
+    UpdateFootstepMotion(*record, first, last);
+
+    const int now = GetCOREInterface()->GetTime();
+    EvaluatePosture(*record, now, 1);
+    RunForwardKinematics(*record, true);
+    evaluation.evalValid = 0;
+    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    UpdateSelectedTrajectories();
+    GetCOREInterface()->Redraw(now);
 }
 
 // A motion that can't be read again isn't written: the rig is left as it was, for the user to repair.

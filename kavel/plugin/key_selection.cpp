@@ -1,5 +1,5 @@
-// Several nodes show the keys of one track: the links of a part, an arm and its fingers, head and neck. What is
-// done through one of them concerns the others.
+// Several nodes show the keys of one track: the links of a part, an arm and its fingers, head and neck. What
+// is done through one of them concerns the others.
 #include "kavel/core/key_track.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/link_tracks.h"

@@ -11,11 +11,15 @@ namespace kavel {
 
 class KavMaster;
 
+constexpr Point3 TRAJECTORY_COLOUR(0.5f, 0, 0.5f);
+
 struct Trajectory {
     Box3 box;
-    std::vector<Point3> points;   // by frame
-    std::vector<Point3> colours;  // red, green, blue; only at the ends of limbs
-    std::vector<int> flags;
+    std::vector<Point3> points;  // by frame
+    // Only at the ends of limbs: red, green, blue, and whether the point is that which holds the hand or
+    // foot.
+    std::vector<Point3> colours;
+    std::vector<char> held;
 };
 
 struct TrajectoryStore {

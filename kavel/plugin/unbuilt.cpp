@@ -104,18 +104,6 @@ void KavMaster::UpdatePostMatrices(SkeletonRecord& from) {
     Unbuilt("KavMaster::UpdatePostMatrices");
 }
 
-// Upkeep of keys and footsteps.
-
-void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
-    Unbuilt("KavMaster::RecomputeSelectedFootstepMotion");
-}
-
-// Keys of single links that belong together become one key.
-
-// Whether key times are in order; 0: they are, or were repaired.
-
-// Free-form keys on another stretch of time.
-
 // The set-multiple-keys dialog.
 
 void KavMaster::ScaleTailKeys(float factor, int component) {
@@ -126,12 +114,6 @@ void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizon
                                           int phase0, int phase1, int phase3, int select) {
     Unbuilt("KavMaster::SelectKeysByFootstepPhase");
 }
-
-// The Delete key.
-
-// Telling the host and the open pages what changed.
-
-// Queries about keys and footsteps, and ranges of time.
 
 // Controls of the motion panel that follow the rig.
 
@@ -177,63 +159,6 @@ bool KavMaster::IsBaseWithLayersAndSwitches() {
 void KavMaster::KeyMovedPart(int part, int link, int t) {
     Unbuilt("KavMaster::KeyMovedPart");
 }
-
-// Paths of the nodes through the animation, for every frame.
-
-void KavMaster::InvalidatePart(int part, int link) {
-    Unbuilt("KavMaster::InvalidatePart");
-}
-
-void KavMaster::MarkChildrenChanged(INode* node) {
-    Unbuilt("KavMaster::MarkChildrenChanged");
-}
-
-void KavMaster::RecomputeTrajectory(bool all, int firstFrame, int lastFrame) {
-    Unbuilt("KavMaster::RecomputeTrajectory");
-}
-
-int KavMaster::UpdateSelectedTrajectories() {
-    Unbuilt("KavMaster::UpdateSelectedTrajectories");
-    return 0;
-}
-
-void KavMaster::UpdateTrajectoriesAroundTime(int t) {
-    Unbuilt("KavMaster::UpdateTrajectoriesAroundTime");
-}
-
-void KavMaster::ApplyCOMKeyEdits(const KeyTrack& track, bool wholeTrack) {
-    Unbuilt("KavMaster::ApplyCOMKeyEdits");
-}
-
-Trajectory* KavMaster::GetTrajectory(int part, int link, bool atEnd) {
-    Unbuilt("KavMaster::GetTrajectory");
-    return nullptr;
-}
-
-void KavMaster::GetTrajectoryFrameRange(int& first, int& last) {
-    Unbuilt("KavMaster::GetTrajectoryFrameRange");
-}
-
-void KavMaster::EnsureTrajectoryCapacity() {
-    Unbuilt("KavMaster::EnsureTrajectoryCapacity");
-}
-
-int KavMaster::DrawTrajectory(int part, int link, int t, ViewExp* view, unsigned flags, bool hitTest,
-                              bool* hit, INode* node) {
-    Unbuilt("KavMaster::DrawTrajectory");
-    return 0;
-}
-
-void KavMaster::DrawKeyMarkers(int part, int link, int firstFrame, int lastFrame, ViewExp* view, bool hitTest,
-                               bool* hit) {
-    Unbuilt("KavMaster::DrawKeyMarkers");
-}
-
-void KavMaster::AddTrajectoryToBox(int part, int link, Box3& box) {
-    Unbuilt("KavMaster::AddTrajectoryToBox");
-}
-
-// Undo: one record of the whole rig for each hold, as its first put asks.
 
 // Keying of parts, and of the selection where part or link is negative.
 
