@@ -29,8 +29,7 @@ constexpr const DigitPart* FindDigitPart(int part) {
 
 // A short thumb lacks its last link, whose place in the numbering stays empty.
 constexpr int LinksOfDigit(int part, int digit, int digits, int linksPerDigit, bool shortThumb) {
-    const bool isShort =
-        IsFingersPartId(part) && digit == 0 && shortThumb && digits > 1 && linksPerDigit > 1;
+    const bool isShort = IsFingersPartId(part) && digit == 0 && shortThumb && digits > 1 && linksPerDigit > 1;
     return isShort ? linksPerDigit - 1 : linksPerDigit;
 }
 

@@ -1,9 +1,9 @@
 // Which of a rig's nodes hangs from which. A node that moves to another parent stays where it is.
+#include "kavel/figure/node_hierarchy.h"
 #include "kavel/engine/digit_layout.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/digit_nodes.h"
-#include "kavel/figure/node_hierarchy.h"
 #include "kavel/plugin/master.h"
 #include "platform/host/scene/node.h"
 
@@ -18,17 +18,13 @@ INode* GetLastNode(KavMaster& master, int part) {
     return links > 0 ? master.GetNode(part, links - 1) : nullptr;
 }
 
-INode* GetTwistParent(KavMaster& master, int twistPart) {
-    // In the order of the ids. Thigh twists start above the leg, like the thighs.
-    constexpr struct {
-        int part, link;
-    } PARENTS[kTwistParts] = {
-        {part::LeftArm, 1}, {part::RightArm, 1}, {part::LeftArm, 0},  {part::RightArm, 0}, {part::Spine, 0},
-        {part::Spine, 0},   {part::LeftLeg, 0},  {part::RightLeg, 0}, {part::LeftLeg, 1},  {part::RightLeg, 1},
+NodePlace GetTwistParent(int twistPart) {
+    constexpr NodePlace PARENTS[kTwistParts] = {
+        {part::LeftArm, 1}, {part::RightArm, 1}, {part::LeftArm, 0}, {part::RightArm, 0},
+        {part::Spine, 0},   {part::Spine, 0},    {part::LeftLeg, 0}, {part::RightLeg, 0},
+        {part::LeftLeg, 1}, {part::RightLeg, 1},
     };
-    if (!IsTwistLinkId(twistPart)) return nullptr;
-    const auto& parent = PARENTS[twistPart - part::FirstTwist];
-    return master.GetNode(parent.part, parent.link);
+    return IsTwistLinkId(twistPart) ? PARENTS[twistPart - part::FirstTwist] : NodePlace{-1, 0};
 }
 
 void LinkRigNodes(KavMaster& master) {
@@ -80,7 +76,8 @@ INode* GetXtraParent(KavMaster& master, const XtraRecord& xtra) {
 void KavMaster::ParentTwistLinks() {
     if (!records.record || !records.record->twistsOn) return;
     for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
-        Adopt(GetTwistParent(*this, id), GetNode(id, 0));
+        const NodePlace parent = GetTwistParent(id);
+        Adopt(GetNode(parent.part, parent.link), GetNode(id, 0));
         for (int link = 1; link < GetPartLinkCount(id); ++link)
             Adopt(GetNode(id, link - 1), GetNode(id, link));
     }

@@ -13,7 +13,12 @@ void Adopt(INode* parent, INode* child);  // nothing happens without either
 
 // Null where there is no such node.
 INode* GetLastNode(KavMaster& master, int part);
-INode* GetTwistParent(KavMaster& master, int twistPart);
 INode* GetXtraParent(KavMaster& master, const XtraRecord& xtra);
+
+// The link that twist links hang from. Those of thighs start above the leg, like the thighs.
+struct NodePlace {
+    int part, link;
+};
+NodePlace GetTwistParent(int twistPart);
 
 }  // namespace kavel

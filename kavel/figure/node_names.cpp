@@ -3,7 +3,7 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/digit_nodes.h"
-#include "kavel/figure/node_names.h"
+#include "kavel/figure/xtra_names.h"
 #include "kavel/plugin/master.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/scene/node.h"
@@ -94,10 +94,6 @@ std::string LimbLinkName(const SkeletonRecord& record, int part, int link) {
 }
 
 }  // namespace
-
-std::string FormatNumberedName(const std::string& name, int number) {
-    return name + (number < 10 ? "0" : "") + std::to_string(number);
-}
 
 std::string KavMaster::MakeNodeName(int part, int link) {
     const std::string tip = Text(40086);

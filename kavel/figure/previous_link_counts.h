@@ -1,17 +1,26 @@
-// How many links the parts had before the structure change in hand. An entry means something only until the
-// nodes have followed the change.
+// How many links the parts had before the structure change in hand, so that their nodes can follow it. Who
+// changes a record by other means than the master's operations stores the counts first.
 #pragma once
 
 namespace kavel {
 
+struct SkeletonRecord;
+
 struct PreviousLinkCounts {
-    int parts[22] = {};  // legs, arms, spine, tail, neck, ponytails
+    // 0, and nothing to write, for parts without an entry. Of fingers and toes: links per digit.
+    int GetLinks(int part) const;
+    void SetLinks(int part, int links);
+
+    int parts[22] = {};
     int twists[10] = {};
     int xtras[200] = {};
-    int digits[22] = {};  // of fingers and toes, whose links per digit stand in parts
-    int shortThumb = 0;
+    int digits[22] = {};  // number of fingers and toes
 };
 
 inline PreviousLinkCounts previousLinkCounts;
+
+void StorePreviousLinkCounts(const SkeletonRecord* record);   // of all parts; all 0 without a record
+void StorePreviousDigitCounts(const SkeletonRecord* record);  // of fingers and toes alone
+void StorePreviousLinkCount(const SkeletonRecord* record, int part);
 
 }  // namespace kavel

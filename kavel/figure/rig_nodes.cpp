@@ -138,8 +138,8 @@ void KavMaster::BuildRigNodes(Interface* creation) {
     if (record.twistsOn) {
         for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
             const int pair = (id - part::FirstTwist) / 2;
-            const bool isOnArm = id <= part::RightUpperArmTwist;
-            if (isOnArm && !hasArms) continue;
+            const bool isOnArm = id <= part::RightUpperArmTwist, isOnHorseLink = id >= part::LeftHorseTwist;
+            if ((isOnArm && !hasArms) || (isOnHorseLink && links(part::LeftLeg) < 4)) continue;
             ChangePartStructure(record, id, record.creationTwistLinks[pair]);
             create(id);
         }

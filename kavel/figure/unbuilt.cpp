@@ -45,57 +45,6 @@ void KavMaster::TakeXRefFigure(INode* other) {
     Unbuilt("KavMaster::TakeXRefFigure");
 }
 
-// Link counts. changeRecord: the record is reshaped too, else it is already.
-
-void KavMaster::SetPartLinkCount(int part, int count, bool changeRecord) {
-    Unbuilt("KavMaster::SetPartLinkCount");
-}
-
-void KavMaster::SetPartLinkCountFromRollout(bool viaCreation, int part, int count) {
-    Unbuilt("KavMaster::SetPartLinkCountFromRollout");
-}
-
-void KavMaster::SetSelectedXtrasLinkCount(HWND panel, int count, bool skipTrackResize) {
-    Unbuilt("KavMaster::SetSelectedXtrasLinkCount");
-}
-
-void KavMaster::ResizeNodeChain(INode** nodeRow, INode** endNodeSlot, int part, int endNodePart, int oldCount,
-                                int newCount, int linkOffset, int endNodeLink) {
-    Unbuilt("KavMaster::ResizeNodeChain");
-}
-
-void KavMaster::ResizeTwistChain(int twistPart, int newCount, bool changeRecord, int oldCount, int parentPart,
-                                 int parentLink) {
-    Unbuilt("KavMaster::ResizeTwistChain");
-}
-
-void KavMaster::AddProp(int part, bool changeRecord) {
-    Unbuilt("KavMaster::AddProp");
-}
-
-void KavMaster::RemoveProp(int part, bool changeRecord) {
-    Unbuilt("KavMaster::RemoveProp");
-}
-
-void KavMaster::DeleteRigNode(INode* node, Interface* host, int fallbackPart) {
-    Unbuilt("KavMaster::DeleteRigNode");
-}
-
-// Digits, arms and twist links.
-
-void KavMaster::SetArms(int on, bool changeRecord) {
-    Unbuilt("KavMaster::SetArms");
-}
-
-void KavMaster::SetDigitStructure(int part, int digits, int linksPerDigit, bool changeRecord, bool shortThumb,
-                                  bool handsNew) {
-    Unbuilt("KavMaster::SetDigitStructure");
-}
-
-void KavMaster::SetTwistLinks(bool on) {
-    Unbuilt("KavMaster::SetTwistLinks");
-}
-
 // The structure page.
 
 void KavMaster::LoadStructureParamsFromRig() {
@@ -150,44 +99,6 @@ void KavMaster::GetExistingParts(int (&present)[400]) {
 
 void KavMaster::RefreshHeightSpinner() {
     Unbuilt("KavMaster::RefreshHeightSpinner");
-}
-
-// Xtra chains, by index.
-
-INode* KavMaster::AddXtraChain(int links, int parentPart, int parentLink) {
-    Unbuilt("KavMaster::AddXtraChain");
-    return nullptr;
-}
-
-bool KavMaster::AddOppositeXtra(int xtra) {
-    Unbuilt("KavMaster::AddOppositeXtra");
-    return false;
-}
-
-bool KavMaster::RemoveXtra(int xtra, bool saveUndo) {
-    Unbuilt("KavMaster::RemoveXtra");
-    return false;
-}
-
-void KavMaster::AttachXtraToNode(int xtra, INode* parent, bool resetOrientation, bool refresh) {
-    Unbuilt("KavMaster::AttachXtraToNode");
-}
-
-bool KavMaster::CanAttachXtraToNode(int xtraId, INode* node) {
-    Unbuilt("KavMaster::CanAttachXtraToNode");
-    return false;
-}
-
-void KavMaster::SeparateOverlappingXtra(int xtra) {
-    Unbuilt("KavMaster::SeparateOverlappingXtra");
-}
-
-void KavMaster::SortXtras() {
-    Unbuilt("KavMaster::SortXtras");
-}
-
-void KavMaster::CollectXtraTree(int part, int link, int level, std::vector<int>& order) {
-    Unbuilt("KavMaster::CollectXtraTree");
 }
 
 // The Xtras panel.

@@ -6,6 +6,8 @@
 
 namespace kavel {
 
+struct SkeletonRecord;
+
 struct XtraListRecord {
     std::string name;
     int linkCount = 1;
@@ -20,10 +22,14 @@ struct XtraListRecord {
 struct XtraList {
     std::vector<XtraListRecord> xtras;  // at most 200
     int current = -1;
-    int attachState = 0;  // a parent is being picked
-    int selectNodes = 1;  // the list and the selected nodes follow each other
+    int attachState = 0;       // a parent is being picked
+    int selectNodes = 1;       // the list and the selected nodes follow each other
+    int resetOrientation = 1;  // an attached Xtra turns as its new parent suggests
 };
 
 XtraList& GetXtraList();  // made on first use
+
+// Every entry anew from the rig, except which are selected.
+void RefillXtraList(const SkeletonRecord& record);
 
 }  // namespace kavel

@@ -976,42 +976,6 @@ int KavMaster::GetIKActive(int t, int part) {
     return 0;
 }
 
-// Xtras.
-
-INode* KavMaster::CreateXtra(int links, const char* name) {
-    Unbuilt("IKavMaster10::CreateXtra");
-    return nullptr;
-}
-
-INode* KavMaster::CreateXtraOpposite(INode* node, bool withChildren) {
-    Unbuilt("IKavMaster10::CreateXtraOpposite");
-    return nullptr;
-}
-
-INode* KavMaster::GetXtraOpposite(INode* node) {
-    Unbuilt("IKavMaster10::GetXtraOpposite");
-    return nullptr;
-}
-
-bool KavMaster::DeleteXtra(INode* node) {
-    Unbuilt("IKavMaster10::DeleteXtra");
-    return false;
-}
-
-bool KavMaster::AttachXtra(INode* xtra, INode* parent) {
-    Unbuilt("IKavMaster10::AttachXtra");
-    return false;
-}
-
-void KavMaster::SetXtraName(INode* node, const char* name) {
-    Unbuilt("IKavMaster10::SetXtraName");
-}
-
-const char* KavMaster::GetXtraName(INode* node) {
-    Unbuilt("IKavMaster10::GetXtraName");
-    return "";
-}
-
 // Twist of chains.
 
 int KavMaster::ZeroTwist(int part) {

@@ -48,8 +48,14 @@ TEST_F(RigNodes, HangTogetherAsInABody) {
 }
 
 TEST_F(RigNodes, FollowTheStructure) {
-    Make({.trianglePelvis = 1, .legLinks = 4, .tailLinks = 1, .fingerLinks = 3, .shortThumb = 1,
-          .props = {1, 0}, .calfTwists = 2, .horseTwists = 1});
+    Make({.trianglePelvis = 1,
+          .legLinks = 4,
+          .tailLinks = 1,
+          .fingerLinks = 3,
+          .shortThumb = 1,
+          .props = {1, 0},
+          .calfTwists = 2,
+          .horseTwists = 1});
     EXPECT_EQ(Way("Left Thigh"), "Left Thigh, Spine, Pelvis");
     EXPECT_EQ(Way("Tail"), "Tail, Spine, Pelvis");
     EXPECT_EQ(Way("Prop A"), "Prop A");
@@ -58,7 +64,8 @@ TEST_F(RigNodes, FollowTheStructure) {
     EXPECT_EQ(Way("Left Horse Link Twist"), "Left Horse Link Twist, Left Calf, Left Thigh, Spine, Pelvis");
     // The thumb lacks its last link.
     EXPECT_EQ(Way("Left Finger02"), "");
-    EXPECT_EQ(Way("Left Finger0 Tip").rfind("Left Finger0 Tip, Left Finger01, Left Finger0, Left Hand", 0), 0u);
+    EXPECT_EQ(Way("Left Finger0 Tip").rfind("Left Finger0 Tip, Left Finger01, Left Finger0, Left Hand", 0),
+              0u);
     EXPECT_EQ(Way("Left Finger1 Tip").rfind("Left Finger1 Tip, Left Finger12, Left Finger11", 0), 0u);
 }
 
@@ -74,7 +81,8 @@ TEST_F(RigNodes, LackArmsWithAllThatHangsFromThem) {
 
 TEST_F(RigNodes, KeepTheShortThumbWholeWhereItIsAlone) {
     Make({.fingers = 1, .fingerLinks = 2, .shortThumb = 1});
-    EXPECT_EQ(Way("Left Finger0 Tip").rfind("Left Finger0 Tip, Left Finger01, Left Finger0, Left Hand", 0), 0u);
+    EXPECT_EQ(Way("Left Finger0 Tip").rfind("Left Finger0 Tip, Left Finger01, Left Finger0, Left Hand", 0),
+              0u);
 }
 
 TEST_F(RigNodes, FollowTheNameOfTheRig) {

@@ -1,0 +1,230 @@
+// Changes of a finished rig that are larger than a number of links: fingers and toes, both arms, all twist
+// links. Callers have put the undo record.
+#include <algorithm>
+
+#include "kavel/engine/digit_layout.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/object_space_keys.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/skeleton_structure.h"
+#include "kavel/engine/structure_changes.h"
+#include "kavel/figure/digit_nodes.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/node_changes.h"
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/previous_link_counts.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int ARM_TWISTS[] = {part::LeftForearmTwist, part::RightForearmTwist, part::LeftUpperArmTwist,
+                              part::RightUpperArmTwist};
+
+// While nodes are sorted anew, what their monitors tell about them is out of date.
+class MonitorsIgnored {
+  public:
+    explicit MonitorsIgnored(RigNodes& nodes) : nodes_(nodes), former_(nodes.nodeRefsReady) {
+        nodes_.nodeRefsReady = 0;
+    }
+    ~MonitorsIgnored() { nodes_.nodeRefsReady = former_; }
+    MonitorsIgnored(const MonitorsIgnored&) = delete;
+    MonitorsIgnored& operator=(const MonitorsIgnored&) = delete;
+
+  private:
+    RigNodes& nodes_;
+    int former_;
+};
+
+// The nodes of one finger or toe, from the first link on.
+struct Digit {
+    int Links() const {
+        int links = 0;
+        while (links < kMaxLinks && nodes[links]) ++links;
+        return links;
+    }
+    INode* nodes[kMaxLinks] = {};
+};
+
+void ReshapeDigits(SkeletonRecord& record, const DigitPart& part, int digits, int linksPerDigit) {
+    if (IsFingersPartId(part.part)) {
+        LayoutDigits(record, record.arms[part.limbIndex].hand, digits, linksPerDigit);
+    } else {
+        LayoutToes(record, record.legs[part.limbIndex].hand, digits, linksPerDigit, part.limbIndex == 1);
+    }
+    SetDefaultFingerCurl(record);
+}
+
+// The structure pages show what the rig has become.
+void RefreshStructurePages(KavMaster& master) {
+    MotionPanel& panel = GetMotionPanel();
+    const auto& creation = panel.pages[PageCreationStructure].window;
+    if (creation) master.RefreshStructureRollout();
+    if (creation) master.ApplyStructureEnableStates(creation);  // the refresh may have closed it
+    const auto& structure = panel.pages[PageFigureStructure].window;
+    if (structure && master.life.panelOpen) {
+        master.LoadStructureParamsFromRig();
+        master.SetStructureControlsFromParams(structure);
+    }
+    if (structure && master.life.panelOpen) master.ApplyStructureEnableStates(structure);
+    NotifyNodeChanged(master.GetNode(part::Horizontal, 0));
+}
+
+void ReleaseIKObject(KavMaster& master, int arm) {
+    INode* clavicle = master.GetNode(arm, 0);
+    if (!master.ik.ikObjects[arm] || !clavicle || !clavicle->Controller()) return;
+    constexpr int IK_OBJECT = 1;
+    clavicle->Controller()->DeleteReference(IK_OBJECT);
+    master.ik.ikObjects[arm] = nullptr;
+    if (master.records.record) ClearLimbObjectSpaceKeys(*master.records.record, arm);
+}
+
+void PassArmSelectionOn(KavMaster& master) {
+    INode* centre = master.GetNode(part::Horizontal, 0);
+    auto pass = [&](int part, int links) {
+        for (int link = 0; link < links; ++link) {
+            if (INode* node = master.GetNode(part, link)) PassSelectionOn(node, centre, GetCOREInterface());
+        }
+    };
+    for (int part = part::LeftArm; part <= part::RightFingers; ++part) pass(part, kMaxLinks);
+    for (int part : ARM_TWISTS) pass(part, kMaxSmallLinks);
+}
+
+void BuildArms(KavMaster& master, bool changeRecord) {
+    SkeletonRecord& record = *master.records.record;
+    if (changeRecord) {
+        ChangePartStructure(record, part::LeftArm, 3);
+        ChangePartStructure(record, part::RightArm, 3);
+        master.evaluation.evalValid = 0;
+    }
+    for (int arm : {part::LeftArm, part::RightArm}) {
+        if (!master.GetNode(arm, 0))
+            master.CreatePartNodes(arm, master.GetPartLinkCount(arm), GetCOREInterface());
+    }
+    master.ReparentClavicles(record.triangleNeck);
+    const int links = std::max(record.creationDigits[2], 1);
+    master.SetDigitStructure(part::LeftFingers, record.creationDigits[1], links, changeRecord,
+                             record.shortThumb, true);
+    master.SetDigitStructure(part::RightFingers, record.creationDigits[0], links, changeRecord,
+                             record.shortThumb, true);
+    SyncLinkTrackCounts(record);
+    for (int part : {part::LeftArm, part::LeftFingers})
+        master.SetSeparateTracks(part, GetSeparateTracks(record, part));
+    for (int part : ARM_TWISTS) {
+        const int pair = (part - part::FirstTwist) / 2;
+        if (record.twistsOn) master.SetPartLinkCount(part, record.creationTwistLinks[pair], changeRecord);
+    }
+    if (record.knuckles) master.SetKnuckles(1);
+    if (!record.scaledDisplay) master.UpdateAllNodeObjectScales(true);
+    RunForwardKinematics(record, true);
+}
+
+void RemoveArms(KavMaster& master, bool changeRecord) {
+    SkeletonRecord& record = *master.records.record;
+    ReleaseIKObject(master, part::LeftArm);
+    ReleaseIKObject(master, part::RightArm);
+    PassArmSelectionOn(master);
+    for (int fingers : {part::RightFingers, part::LeftFingers})
+        master.SetDigitStructure(fingers, 0, 3, changeRecord, record.shortThumb, false);
+    for (int twists : ARM_TWISTS) master.SetPartLinkCount(twists, 0, true);
+    if (changeRecord) {
+        ChangePartStructure(record, part::RightArm, 0);
+        ChangePartStructure(record, part::LeftArm, 0);
+    }
+    if (!record.scaledDisplay) master.UpdateAllNodeObjectScales(true);
+    for (int arm : {part::RightArm, part::LeftArm}) {
+        for (int link = kMaxLinks - 1; link >= 0; --link) {
+            master.DeleteRigNode(master.GetNode(arm, link), GetCOREInterface(), part::Horizontal);
+            master.SetNode(arm, link, nullptr);
+        }
+    }
+}
+
+}  // namespace
+
+void KavMaster::SetDigitStructure(int part, int newDigits, int newLinks, bool changeRecord, bool shortThumb,
+                                  bool handsNew) {
+    const DigitPart* digitPart = FindDigitPart(part);
+    if (!digitPart || newDigits < 0 || newDigits > kMaxDigits || newLinks < 1 || newLinks > kMaxDigitLinks)
+        return;
+    MonitorsIgnored ignored(nodes);
+    if (changeRecord) {
+        StorePreviousDigitCounts(records.record);
+        for (int fingers : {part::LeftFingers, part::RightFingers}) {
+            if (handsNew) previousLinkCounts.digits[fingers] = 0;
+        }
+    }
+    const int oldDigits = previousLinkCounts.digits[part];
+    const int oldLinks = previousLinkCounts.GetLinks(part);
+    if (changeRecord && records.record) ReshapeDigits(*records.record, *digitPart, newDigits, newLinks);
+
+    auto& row = nodes.partNodes[part];
+    auto& tips = nodes.dummyNodes[digitPart->tips - part::FirstDummy];
+    Digit digits[kMaxDigits];
+    for (int d = 0; d < std::min<int>(oldDigits, kMaxDigits); ++d) {
+        for (int k = 0; k < oldLinks && d * oldLinks + k < kMaxLinks; ++k)
+            digits[d].nodes[k] = row[d * oldLinks + k];
+    }
+
+    INode* hand = GetLastNode(*this, digitPart->limb);
+    // From the last digit on: a deleted node leaves the selection to the first one.
+    for (int d = kMaxDigits - 1; d >= newDigits; --d) {
+        ResizeNodeChain(digits[d].nodes, &tips[d], part, digitPart->tips, digits[d].Links(), 0, 0, d);
+    }
+    for (int d = 0; d < newDigits; ++d) {
+        const int former = digits[d].Links();
+        const int links = LinksOfDigit(part, d, newDigits, newLinks, shortThumb);
+        ResizeNodeChain(digits[d].nodes, &tips[d], part, digitPart->tips, former, links, d * newLinks, d);
+        if (former == 0) Adopt(hand, digits[d].nodes[0]);
+    }
+
+    std::fill(std::begin(row), std::end(row), nullptr);
+    for (int d = 0; d < newDigits; ++d) {
+        for (int k = 0; k < newLinks; ++k) {
+            const int link = d * newLinks + k;
+            row[link] = digits[d].nodes[k];
+            RenumberNode(row[link], part, link);
+        }
+    }
+    FollowXtraParents(*this);
+    previousLinkCounts.digits[part] = newDigits;
+    previousLinkCounts.SetLinks(part, newLinks);
+
+    if (!records.record) return;
+    ApplyBoneObjectDisplay();
+    if (!records.record->scaledDisplay) UpdateAllNodeObjectScales(true);
+    ResizePartTracks(*this, part);
+    evaluation.evalValid = 0;
+    NotifyNodeChanged(hand);
+}
+
+void KavMaster::SetArms(int on, bool changeRecord) {
+    if (!records.record) return;
+    on ? BuildArms(*this, changeRecord) : RemoveArms(*this, changeRecord);
+    RefreshStructurePages(*this);
+}
+
+void KavMaster::SetTwistLinks(bool on) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const bool hasArms = GetPartLinkCount(part::LeftArm) > 0;
+    const bool hasHorseLinks = GetPartLinkCount(part::LeftLeg) == 4;
+    for (int part = part::FirstTwist; part < part::FirstTwist + kTwistParts; ++part) {
+        const int pair = (part - part::FirstTwist) / 2;
+        const bool hasLimb = pair < 2 ? hasArms : pair < 4 || hasHorseLinks;
+        SetPartLinkCount(part, on && hasLimb ? record.creationTwistLinks[pair] : 0, true);
+    }
+    record.twistsOn = on;
+    if (on) {
+        display.displayTwistLinks = 1;
+        ApplyTwistLinkDisplay();
+        RefreshDisplayButtons();
+    }
+    RefreshStructurePages(*this);
+}
+
+}  // namespace kavel

@@ -1,0 +1,230 @@
+// Changes how many links a chain of a finished rig has: the record, the nodes and the tracks together. Nodes
+// of links that stay remain the same nodes. Callers have put the undo record.
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/structure_changes.h"
+#include "kavel/figure/creation_manager.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/node_changes.h"
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/previous_link_counts.h"
+#include "kavel/figure/skel_nodes.h"
+#include "kavel/figure/xtra_list.h"
+#include "kavel/geometry/skel_object.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int WITH_HORSE_LINK = 4;
+
+bool IsPossible(int part, int count) {
+    if (part == part::LeftLeg || part == part::RightLeg) return count == 3 || count == WITH_HORSE_LINK;
+    if (part == part::Spine || part == part::Neck) return count >= 1 && count <= kMaxLinks;
+    return count >= 0 && count <= (IsTwistLinkId(part) ? kMaxSmallLinks : kMaxLinks);
+}
+
+// What hangs at the end of a chain moves along with the end.
+struct ChainEnd {
+    INode** slot;
+    int id = 0;  // of a tip, which comes and goes with the chain
+};
+
+ChainEnd GetChainEnd(KavMaster& master, int part) {
+    RigNodes& nodes = master.nodes;
+    auto tip = [&](int id) { return ChainEnd{&nodes.dummyNodes[id - part::FirstDummy][0], id}; };
+    switch (part) {
+        case part::Spine:
+            return {&nodes.partNodes[part::Neck][0]};
+        case part::Neck:
+            return {&nodes.partNodes[part::Head][0]};
+        case part::Tail:
+            return tip(26);
+        case part::Pony1:
+            return tip(28);
+        case part::Pony2:
+            return tip(29);
+        default:
+            return {&nodes.xtras[XtraIdToIndex(part)].baseNode, XtraIndexToBaseId(XtraIdToIndex(part))};
+    }
+}
+
+INode* GetChainParent(KavMaster& master, int part) {
+    const SkeletonRecord* record = master.records.record;
+    switch (part) {
+        case part::Spine:
+            return master.GetNode(part::Pelvis, 0);
+        case part::Neck:
+            return GetLastNode(master, part::Spine);
+        case part::Tail:
+            return master.GetNode(record && record->trianglePelvis ? part::Spine : part::Pelvis, 0);
+        case part::Pony1:
+        case part::Pony2:
+            return master.GetNode(part::Head, 0);
+        default: {
+            const XtraRecord* xtra = record ? GetXtra(*record, XtraIdToIndex(part)) : nullptr;
+            return xtra ? GetXtraParent(master, *xtra) : nullptr;
+        }
+    }
+}
+
+void ResizeChain(KavMaster& master, int part, int former, int count) {
+    if (IsXtraId(part) && XtraIdToIndex(part) >= master.GetXtraNodeCount()) return;
+    INode** row =
+        IsXtraId(part) ? master.nodes.xtras[XtraIdToIndex(part)].linkNodes : master.nodes.partNodes[part];
+    const ChainEnd end = GetChainEnd(master, part);
+    master.ResizeNodeChain(row, end.slot, part, end.id, former, count, 0, 0);
+    INode* parent = GetChainParent(master, part);
+    if (former == 0) Adopt(parent, row[0]);
+
+    if (part == part::Spine) {  // its meshes differ from end to end
+        for (int link = 0; link < count; ++link) {
+            if (SkelObject* object = GetSkelObject(row[link])) object->SetLinkInfo(link, count);
+        }
+    }
+    if ((part == part::Spine || part == part::Neck) && master.records.record)
+        master.ReparentClavicles(master.records.record->triangleNeck);
+    if (IsXtraId(part)) master.ShadeXtraNodes(part);
+    ResizePartTracks(master, part);
+    master.evaluation.evalValid = 0;
+    if (part == part::Spine) {
+        master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    } else {
+        NotifyNodeChanged(count > 0 ? row[0] : parent);
+    }
+}
+
+// The foot stays the same node; the horse link comes and goes above it.
+void ChangeHorseLink(KavMaster& master, int part, bool on) {
+    constexpr int CALF = 1, HORSE_LINK = 2;
+    INode* calf = master.GetNode(part, CALF);
+    INode* foot = master.GetNode(part, on ? HORSE_LINK : HORSE_LINK + 1);
+    if (on) {
+        master.SetNode(part, HORSE_LINK + 1, foot);
+        RenumberNode(foot, part, HORSE_LINK + 1);
+        INode* horseLink = master.CreatePartLinkNode(part, HORSE_LINK, nullptr);
+        master.SetNode(part, HORSE_LINK, horseLink);
+        Adopt(calf, horseLink);
+        Adopt(horseLink, foot);
+    } else {
+        Adopt(calf, foot);
+        master.DeleteRigNode(master.GetNode(part, HORSE_LINK), nullptr, part);
+        master.SetNode(part, HORSE_LINK, foot);
+        master.SetNode(part, HORSE_LINK + 1, nullptr);
+        RenumberNode(foot, part, HORSE_LINK);
+        for (int twists : {part::LeftHorseTwist, part::RightHorseTwist})
+            master.SetPartLinkCount(twists, 0, true);
+    }
+    FollowXtraParents(master);
+}
+
+void ResizeLeg(KavMaster& master, int part, int former, int count) {
+    if (former == 3 && count == WITH_HORSE_LINK) ChangeHorseLink(master, part, true);
+    if (former == WITH_HORSE_LINK && count == 3) ChangeHorseLink(master, part, false);
+    if (SkeletonRecord* record = master.records.record) {
+        for (LimbRecord& leg : record->legs) UpdateHandFootBaseMatrix(leg.hand, record->scaledDisplay);
+        RunForwardKinematics(*record, true);
+        master.UpdateAllNodeObjectScales(true);
+        ResizePartTrackToStructure(*record, part);
+        if (GetLinkCount(*record, part::LeftLeg) == GetLinkCount(*record, part::RightLeg))
+            master.SetSeparateTracks(part, GetSeparateTracks(*record, part));
+    }
+    master.evaluation.evalValid = 0;
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+}  // namespace
+
+void KavMaster::SetPartLinkCount(int part, int count, bool changeRecord) {
+    const bool isLeg = part == part::LeftLeg || part == part::RightLeg;
+    const bool isProp = part >= part::Prop1 && part <= part::Prop3;
+    if (!IsPossible(part, count)) return;
+    if (changeRecord) StorePreviousLinkCount(records.record, part);
+    const int former = previousLinkCounts.GetLinks(part);
+    if (isLeg && former == count) return;
+
+    if (isProp) {
+        count > 0 ? AddProp(part, changeRecord) : RemoveProp(part, changeRecord);
+    } else if (IsTwistLinkId(part)) {
+        const NodePlace parent = GetTwistParent(part);
+        ResizeTwistChain(part, count, changeRecord, former, parent.part, parent.link);
+    } else if (isLeg || IsChainPartId(part)) {
+        if (changeRecord && records.record) ChangePartStructure(*records.record, part, count);
+        isLeg ? ResizeLeg(*this, part, former, count) : ResizeChain(*this, part, former, count);
+    }
+    if (isLeg || isProp || IsTwistLinkId(part) || IsChainPartId(part))
+        previousLinkCounts.SetLinks(part, count);
+    if (records.record && !records.record->scaledDisplay) UpdateAllNodeObjectScales(true);
+}
+
+void KavMaster::ResizeTwistChain(int twistPart, int newCount, bool changeRecord, int oldCount, int parentPart,
+                                 int parentLink) {
+    if (!IsTwistLinkId(twistPart) || !IsPossible(twistPart, newCount)) return;
+    if (changeRecord && records.record) ChangePartStructure(*records.record, twistPart, newCount);
+    for (int link = oldCount; link < newCount; ++link) {
+        if (!GetNode(twistPart, link)) SetNode(twistPart, link, CreatePartLinkNode(twistPart, link, nullptr));
+        if (link > 0) Adopt(GetNode(twistPart, link - 1), GetNode(twistPart, link));
+    }
+    for (int link = kMaxSmallLinks - 1; link >= newCount; --link) {
+        DeleteRigNode(GetNode(twistPart, link), nullptr, link > 0 ? twistPart : part::Horizontal);
+        SetNode(twistPart, link, nullptr);
+    }
+    INode* parent = GetNode(parentPart, parentLink);
+    if (oldCount == 0) Adopt(parent, GetNode(twistPart, 0));
+    evaluation.evalValid = 0;
+    NotifyNodeChanged(newCount > 0 ? GetNode(twistPart, 0) : parent);
+}
+
+void KavMaster::AddProp(int part, bool changeRecord) {
+    if (changeRecord && records.record) ChangePartStructure(*records.record, part, 1);
+    if (GetNode(part, 0)) return;
+    INode* prop = CreatePartLinkNode(part, 0, nullptr);
+    SetNode(part, 0, prop);
+    Adopt(GetNode(part::Horizontal, 0), prop);
+    evaluation.evalValid = 0;
+    NotifyNodeChanged(prop);
+}
+
+void KavMaster::RemoveProp(int part, bool changeRecord) {
+    if (changeRecord && records.record) ChangePartStructure(*records.record, part, 0);
+    if (!GetNode(part, 0)) return;
+    DeleteRigNode(GetNode(part, 0), nullptr, part::Horizontal);
+    SetNode(part, 0, nullptr);
+    evaluation.evalValid = 0;
+    NotifyNodeChanged(GetNode(part::Horizontal, 0));
+}
+
+void KavMaster::SetPartLinkCountFromRollout(bool viaCreation, int part, int count) {
+    if (viaCreation) {
+        GetCreationManager().SetPartLinkCount(part, count);
+    } else {
+        SetPartLinkCount(part, count, true);
+    }
+}
+
+void KavMaster::SetSelectedXtrasLinkCount(HWND panel, int count, bool skipTrackResize) {
+    constexpr int XTRA_LIST = 1669;
+    HWND list = GetDlgItem(panel, XTRA_LIST);
+    std::vector<int> lines(SendMessage(list, LB_GETCOUNT, 0, 0));
+    const auto selected =
+        SendMessage(list, LB_GETSELITEMS, lines.size(), reinterpret_cast<LPARAM>(lines.data()));
+    lines.resize(selected > 0 ? selected : 0);
+    const bool isCreating = GetMotionPanel().pages[PageCreationStructure].window != nullptr;
+    for (int line : lines) {
+        const int id = XtraIndexToId(line);
+        if (line < std::ssize(GetXtraList().xtras)) GetXtraList().xtras[line].linkCount = count;
+        if (!isCreating) {
+            SetPartLinkCount(id, count, true);
+        } else if (records.record && GetCreationManager().attached) {
+            GetCreationManager().SetPartLinkCount(id, count);
+            if (!skipTrackResize) ResizePartTrackToStructure(*records.record, id);
+        }
+    }
+}
+
+}  // namespace kavel

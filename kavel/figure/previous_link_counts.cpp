@@ -1,0 +1,47 @@
+#include "kavel/figure/previous_link_counts.h"
+
+#include "kavel/core/part_ids.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+template <class Counts>
+auto* FindEntry(Counts& counts, int part) {
+    if (IsStandardPartId(part)) return &counts.parts[part];
+    if (IsTwistLinkId(part)) return &counts.twists[part - part::FirstTwist];
+    return IsXtraId(part) ? &counts.xtras[XtraIdToIndex(part)] : nullptr;
+}
+
+}  // namespace
+
+int PreviousLinkCounts::GetLinks(int part) const {
+    const int* entry = FindEntry(*this, part);
+    return entry ? *entry : 0;
+}
+
+void PreviousLinkCounts::SetLinks(int part, int links) {
+    if (int* entry = FindEntry(*this, part)) *entry = links;
+}
+
+void StorePreviousLinkCount(const SkeletonRecord* record, int part) {
+    previousLinkCounts.SetLinks(part, record ? GetLinkCount(*record, part) : 0);
+}
+
+void StorePreviousDigitCounts(const SkeletonRecord* record) {
+    for (int id : {part::LeftFingers, part::RightFingers, part::LeftToes, part::RightToes}) {
+        StorePreviousLinkCount(record, id);
+        previousLinkCounts.digits[id] = record ? GetDigitCount(*record, id) : 0;
+    }
+}
+
+void StorePreviousLinkCounts(const SkeletonRecord* record) {
+    previousLinkCounts = {};
+    if (!record) return;
+    for (int id = -1; NextPartId(*record, id);) StorePreviousLinkCount(record, id);
+    for (int i = 0; i < 10; ++i) StorePreviousLinkCount(record, part::FirstTwist + i);
+    StorePreviousDigitCounts(record);
+}
+
+}  // namespace kavel

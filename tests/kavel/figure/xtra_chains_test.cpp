@@ -1,0 +1,140 @@
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/xtra_list.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class Xtras : public RigTest {
+  protected:
+    Xtras() { rig.records.record->figureMode = 1; }
+
+    INode* Add(const char* name, INode* parent = nullptr, int links = 2) {
+        INode* node = rig.CreateXtra(links, name);
+        EXPECT_TRUE(!parent || rig.AttachXtra(node, parent));
+        return node;
+    }
+    // Names in the rig's order, indented by how deep they hang. Checks that all tables agree.
+    std::string Order() {
+        const SkeletonRecord& record = *rig.records.record;
+        std::string order;
+        EXPECT_EQ(rig.GetXtraNodeCount(), GetXtraCount(record));
+        EXPECT_EQ(std::ssize(GetXtraList().xtras), GetXtraCount(record));
+        for (int i = 0; i < GetXtraCount(record); ++i) {
+            const XtraRecord& xtra = *GetXtra(record, i);
+            order += std::string(xtra.treeLevel - 1, '.') + xtra.name + " ";
+            EXPECT_EQ(GetXtraList().xtras[i].name, xtra.name);
+            for (int link = 0; link < xtra.entryCount / 3; ++link) ExpectNode(XtraIndexToId(i), link);
+            ExpectNode(XtraIndexToBaseId(i), 0);
+            int part = 0, link = 0;
+            EXPECT_EQ(GetMasterPartLink(rig.GetNode(XtraIndexToId(i), 0)->Parent(), &part, &link), &rig);
+            EXPECT_EQ(part, xtra.parentPart) << xtra.name;
+            EXPECT_EQ(link, xtra.parentLink) << xtra.name;
+            if (xtra.side) {
+                EXPECT_EQ(GetXtra(record, xtra.oppositeIndex)->oppositeIndex, i) << xtra.name;
+                EXPECT_EQ(GetXtra(record, xtra.oppositeIndex)->side + xtra.side, 3) << xtra.name;
+            }
+        }
+        return order;
+    }
+    KavMaster& rig = MakeRig({.tailLinks = 2});
+
+  private:
+    void ExpectNode(int part, int link) {
+        INode* node = IsXtraId(part) ? rig.GetNode(part, link) : rig.GetDummyNode(part, link);
+        int ownPart = 0, ownLink = 0;
+        EXPECT_EQ(GetMasterPartLink(node, &ownPart, &ownLink), &rig) << part;
+        EXPECT_EQ(ownPart, part);
+        EXPECT_EQ(ownLink, link);
+    }
+};
+
+TEST_F(Xtras, StandInTheOrderOfTheirTree) {
+    INode* b = Add("b");
+    Add("a");
+    INode* c = Add("c");
+    INode* y = Add("y", b->Child(0));  // its second link
+    Add("x", b);
+    Add("z", c->Child(0)->Child(0));  // its end
+    EXPECT_EQ(Order(), "a b .x .y c .z ");
+    EXPECT_EQ(rig.GetNode(XtraIndexToId(3), 0), y);
+    rig.SetXtraName(b, "d");
+    EXPECT_EQ(Order(), "a c .z d .x .y ");
+    EXPECT_EQ(std::string(y->Child(0)->Name()), "Kavel01 y02");
+
+    // What hung from a deleted Xtra stays with the rig.
+    EXPECT_TRUE(rig.DeleteXtra(b));
+    EXPECT_EQ(Order(), "a c .z x y ");
+}
+
+TEST_F(Xtras, GetTheLowestFreeNumber) {
+    for (int i = 0; i < 3; ++i) rig.AddXtraChain(1, part::Horizontal, 0);
+    rig.DeleteXtra(rig.GetNode(201, 0));
+    rig.AddXtraChain(1, part::Horizontal, 0);
+    EXPECT_EQ(Order(), "Xtra01 Xtra02 Xtra03 ");
+    const SkeletonRecord& record = *rig.records.record;
+    EXPECT_NE(GetXtra(record, 0)->baseOffset[13], GetXtra(record, 1)->baseOffset[13]) << "they coincide";
+}
+
+TEST_F(Xtras, HavePartnersOnTheOtherSide) {
+    INode* ear = Add("ear", rig.GetNode(part::LeftArm, 1));
+    INode* tip = Add("tip", ear->Child(0));
+    INode* opposite = rig.CreateXtraOpposite(ear, true);
+    ASSERT_TRUE(opposite);
+    EXPECT_EQ(Order(), "ear .tip ear Opposite .tip Opposite ");
+    EXPECT_EQ(opposite->Parent(), rig.GetNode(part::RightArm, 1));
+    EXPECT_EQ(rig.GetXtraOpposite(ear->Child(0)), opposite->Child(0));
+    EXPECT_EQ(rig.GetXtraOpposite(tip)->Parent(), opposite->Child(0));
+    EXPECT_EQ(GetXtra(*rig.records.record, 0)->side, 1);
+    EXPECT_EQ(rig.CreateXtraOpposite(ear, false), nullptr) << "it has one";
+    rig.DeleteXtra(ear);
+    EXPECT_EQ(rig.GetXtraOpposite(opposite), nullptr);
+    EXPECT_EQ(Order(), "ear Opposite .tip Opposite tip ");
+}
+
+TEST_F(Xtras, NeverHangFromThemselves) {
+    INode* a = Add("a", nullptr, 3);
+    INode* b = Add("b", a->Child(0));
+    INode* c = Add("c", b);
+    for (INode* node : {a, a->Child(0), b, c->Child(0)})
+        EXPECT_FALSE(rig.AttachXtra(a, node)) << node->Name();
+    EXPECT_FALSE(rig.AttachXtra(a->Child(0), rig.GetNode(part::Head, 0))) << "not its first link";
+    EXPECT_FALSE(rig.AttachXtra(a, MakeRig().GetNode(part::Head, 0))) << "another rig";
+    EXPECT_EQ(Order(), "a .b ..c ");
+}
+
+TEST_F(Xtras, StayOnTheirNodesWhenTheFigureChanges) {
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    INode* finger = rig.GetNode(part::LeftFingers, 7);  // finger 2, link 1
+    INode* spur = Add("spur", foot);
+    INode* claw = Add("claw", finger);
+    INode* fin = Add("fin", rig.GetNode(part::Tail, 1));
+    for (int links : {4, 3}) {
+        for (int leg : {part::RightLeg, part::LeftLeg}) rig.SetPartLinkCount(leg, links, true);
+        EXPECT_EQ(spur->Parent(), foot);
+        Order();
+    }
+    rig.SetDigitStructure(part::LeftFingers, 4, 2, true, false, false);
+    EXPECT_EQ(claw->Parent(), finger);
+    Order();
+    rig.SetPartLinkCount(part::Tail, 1, true);
+    EXPECT_EQ(fin->Parent(), rig.GetNode(part::Horizontal, 0));
+    Order();
+}
+
+TEST_F(Xtras, AreRefusedOutsideFigureMode) {
+    INode* a = Add("a");
+    for (int links : {0, 26}) EXPECT_EQ(rig.CreateXtra(links, "b"), nullptr);
+    rig.records.record->figureMode = 0;
+    EXPECT_EQ(rig.CreateXtra(1, "b"), nullptr);
+    EXPECT_EQ(rig.CreateXtraOpposite(a, false), nullptr);
+    EXPECT_FALSE(rig.DeleteXtra(a));
+    EXPECT_FALSE(rig.AttachXtra(a, rig.GetNode(part::Head, 0)));
+    rig.SetXtraName(a, std::string(300, 'x').c_str());
+    EXPECT_EQ(std::string(rig.GetXtraName(a)), std::string(79, 'x'));
+}
+
+}  // namespace
