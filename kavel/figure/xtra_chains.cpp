@@ -355,7 +355,7 @@ void KavMaster::SortXtras() {
 
     RefillXtraList(record);
     std::vector<int> newIndex(count);
-    std::vector<std::unique_ptr<XtraRecord>> xtras(count);
+    decltype(record.xtras) xtras(count);
     std::deque<XtraNodeRecord> xtraNodes(count);
     std::vector<XtraListRecord> entries(count);
     for (int i = 0; i < count; ++i) {
