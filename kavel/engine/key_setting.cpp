@@ -276,10 +276,6 @@ void KeyLimb(KeyEdit& edit) {
     ComputeDigitRotations(limb, record.rootMatrix);
     ChangeLimbKey(edit, limb, WidenLimbLinkTracks(edit, limb, limbPart, digitPart));
 
-    const int side = &limb == &record.legs[0] ? 0 : 1;
-    if (isLeg && edit.Stores())
-        limb.keys.records[edit.key].footstepPhase =
-            edit.IsInFreeForm() ? int(InAir) : record.footsteps.GetPhaseAt(side, edit.time);
     edit.RecomputeTangents(limbPart, edit.linkTracks);
     if (IsFingersPartId(digitPart)) edit.RecomputeTangents(digitPart, edit.linkTracks);
     if (!edit.updates) return;

@@ -4,9 +4,12 @@
 
 #include <random>
 
+#include "kavel/core/limb_kinematics.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/part_ids.h"
 #include "kavel/core/vectors.h"
+#include "kavel/engine/footstep_phases.h"
+#include "kavel/engine/footstep_update.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_tangents.h"
 #include "kavel/engine/limb_pivots.h"
@@ -15,8 +18,11 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/part_keys.h"
 #include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/footstep_generation.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
 
 namespace kavel {
 namespace {
@@ -154,6 +160,59 @@ TEST(KeySetting, KeysOneFingerAlone) {
     for (std::size_t i = 0; i < now.size(); ++i) changed += !now[i].Equals(former[i], 0.01f);
     EXPECT_EQ(changed, kLinksPerFinger);
     EXPECT_LT(figure->arms[0].current.pose.digits[kFinger].links[0].rotation[3], 0.81f);
+}
+
+// What the animator keys in a walk stays when its footsteps are gone through again, and elsewhere the walk
+// goes on as before.
+TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
+    constexpr int kEdited = 50 * kFrame, kLater = 130 * kFrame;
+    const auto figure = KeylessFigure();
+    figure->footsteps.allFreeForm = 0;
+    SetFootsteps(*figure, Walking, 10);
+    GenerateFootstepAnimation(*figure);
+    const std::vector<Matrix3> later = SnapshotAt(*figure, kLater);
+
+    SnapshotAt(*figure, kEdited);
+    std::mt19937 random(9);
+    for (Rotation& link : figure->spine.current.rotations) link = RandomTurn(random, 0.1f);
+    figure->arms[1].current.joint[0] -= 0.3f;
+    LimbForwardKinematics(figure->arms[1]);
+    figure->turnCurrent.rotation = RandomTurn(random, 0.1f);
+    MatrixSetRotationFromQuat(figure->turnCurrent.rotation, figure->comMatrix);
+    OffsetComPosition(*figure, 6, -5, 4, kEdited);
+    const int side = figure->legs[0].current.footstepPhase == InAir ? 0 : 1;
+    LimbRecord& leg = figure->legs[side];
+    ASSERT_EQ(leg.current.footstepPhase, InAir);
+    leg.current.joint[0] -= 0.2f;
+    LimbForwardKinematics(leg);
+    RunForwardKinematics(*figure, true);
+    const Matrix body = figure->comMatrix;
+    const int legPart = GetLimbPartId(*figure, leg);
+    const std::pair<int, int> nodes[] = {{part::Head, 0}, {part::LeftArm, 3}, {legPart, 1}, {legPart, 2}};
+    std::vector<Matrix3> keyed;
+    for (const auto& [id, link] : nodes) GetLinkTransform(*figure, id, link, keyed.emplace_back());
+    const auto pose = KeylessFigure();
+    CopyStructureAndPosture(*pose, *figure, true);
+    for (int id : {int(part::Spine), int(part::LeftArm), int(part::Vertical), int(part::Horizontal),
+                   int(part::Turn), legPart}) {
+        CopyStructureAndPosture(*figure, *pose, true);
+        SetPartKeyAtTime(*figure, id, kEdited, SetKeyAndUpdate, GetPartAllLinkTracksMask(*figure, id));
+    }
+
+    for (const bool updated : {false, true}) {
+        SCOPED_TRACE(updated ? "after an update of all footsteps" : "at once");
+        if (updated) UpdateFootstepMotion(*figure, 0, figure->footsteps.count - 1);
+        SnapshotAt(*figure, kEdited);
+        for (int i = 0; i < 16; ++i) EXPECT_NEAR(figure->comMatrix[i], body[i], 0.05f) << i;
+        for (std::size_t i = 0; i < keyed.size(); ++i) {
+            Matrix3 found;
+            GetLinkTransform(*figure, nodes[i].first, nodes[i].second, found);
+            EXPECT_TRUE(found.Equals(keyed[i], 0.5f))
+                << i << " " << Length(found.Translation() - keyed[i].Translation());
+        }
+        const std::vector<Matrix3> now = SnapshotAt(*figure, kLater);
+        for (std::size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(later[i], 0.5f)) << i;
+    }
 }
 
 }  // namespace

@@ -77,6 +77,23 @@ TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
     ExpectPoses(poses);
 }
 
+// Feet and hands that the layer below holds.
+TEST_F(LayerCollapse, LimbsStayHeld) {
+    for (const int frame : {0, 10, 20}) {
+        PoseAtRandom(*figure, random);
+        for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) HoldEnd(*figure, id);
+        KeyAllParts(*figure, frame * kFrame);
+    }
+    SetLayerCount(*figure, 2);
+    KeyNewPose(*figure->layerAbove, 0);
+    KeyNewPose(*figure->layerAbove, 15 * kFrame);
+    const auto poses = GetPoses();
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
+    SetLayerCount(*figure, 1);
+    EXPECT_EQ(figure->legs[0].keys.records[1].ikSpace, 2);
+    ExpectPoses(poses);
+}
+
 TEST_F(LayerCollapse, BetweenLayersOffsetsAddUp) {
     SetLayerCount(*figure, 3);
     SkeletonRecord &middle = *figure->layerAbove, &top = *middle.layerAbove;
