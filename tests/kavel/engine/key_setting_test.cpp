@@ -12,6 +12,7 @@
 #include "kavel/engine/footstep_update.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_tangents.h"
+#include "kavel/engine/key_track_setup.h"
 #include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/link_tracks.h"
 #include "kavel/engine/link_transforms.h"
@@ -20,6 +21,7 @@
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/structure_changes.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -55,22 +57,44 @@ void HoldLimbs(SkeletonRecord& figure, Hold hold) {
     }
 }
 
+// Horse links and an extra chain.
+void AddParts(SkeletonRecord& figure) {
+    for (int leg : {part::LeftLeg, part::RightLeg}) ChangePartStructure(figure, leg, 4);
+    AppendXtra(figure);
+    ChangePartStructure(figure, part::FirstXtra, 3);
+    figure.xtras[0]->parentPart = part::Spine;
+    RunForwardKinematics(figure, true);
+    CreateAllKeyTracks(figure);
+}
+
+void PoseAddedParts(SkeletonRecord& figure, std::mt19937& random) {
+    for (const auto& xtra : figure.xtras)
+        for (int link = 0; link < 3; ++link) xtra->current.rotations[link] = RandomTurn(random, 0.5f);
+    for (LimbRecord& leg : figure.legs)
+        if (leg.hasExtraLink) leg.current.joint[1] = 0.3f + 0.1f * float(random() % 5);
+    for (LimbRecord& leg : figure.legs) LimbForwardKinematics(leg);
+    RunForwardKinematics(figure, true);
+}
+
 struct Variant {
     int rotationMode = kQuaternions;
     Hold hold = Hold::Free;
     bool separateTracks = false;
+    bool moreParts = false;
 };
 
 class KeySetting : public testing::TestWithParam<Variant> {};
 
 TEST_P(KeySetting, GivesBackEveryPostureAtItsTime) {
     const auto figure = KeylessFigure();
+    if (GetParam().moreParts) AddParts(*figure);
     if (GetParam().separateTracks) SeparateAllTracks(*figure);
     SetRotationMode(*figure, GetParam().rotationMode);
     std::mt19937 random(7);
     std::vector<std::pair<int, std::vector<Matrix3>>> poses;
     for (const int time : {20 * kFrame, 0, 10 * kFrame, 20 * kFrame}) {  // the last one replaces the first
         PoseAtRandom(*figure, random);
+        PoseAddedParts(*figure, random);
         HoldLimbs(*figure, GetParam().hold);
         poses.emplace_back(time, Snapshot(*figure));
         KeyAllParts(*figure, time);
@@ -82,14 +106,14 @@ TEST_P(KeySetting, GivesBackEveryPostureAtItsTime) {
     EXPECT_EQ(figure->motionEndFrame, 20 * kFrame);
 }
 
-INSTANTIATE_TEST_SUITE_P(AllVariants, KeySetting,
-                         testing::Values(Variant{}, Variant{0}, Variant{1}, Variant{2}, Variant{3},
-                                         Variant{4}, Variant{5}, Variant{kQuaternions, Hold::BodySpace},
-                                         Variant{kQuaternions, Hold::World},
-                                         Variant{kQuaternions, Hold::Object}, Variant{3, Hold::Object},
-                                         Variant{kQuaternions, Hold::Free, true},
-                                         Variant{0, Hold::Free, true},
-                                         Variant{kQuaternions, Hold::World, true}));
+INSTANTIATE_TEST_SUITE_P(
+    AllVariants, KeySetting,
+    testing::Values(Variant{}, Variant{0}, Variant{1}, Variant{2}, Variant{3}, Variant{4}, Variant{5},
+                    Variant{kQuaternions, Hold::BodySpace}, Variant{kQuaternions, Hold::World},
+                    Variant{kQuaternions, Hold::Object}, Variant{3, Hold::Object},
+                    Variant{kQuaternions, Hold::Free, true}, Variant{0, Hold::Free, true},
+                    Variant{kQuaternions, Hold::World, true}, Variant{kQuaternions, Hold::Free, false, true},
+                    Variant{4, Hold::World, true, true}));
 
 // A foot and a hand that hold on to their places while the body goes on.
 TEST(KeySetting, PlantedLimbsKeepTheirPivot) {
