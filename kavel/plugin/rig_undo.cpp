@@ -152,9 +152,8 @@ void TellRestored(KavMaster& master, const Look& former) {
     SkeletonRecord* record = master.records.record;
     if (!record) return;
     DropPendingEdits(master);
-    const int posed = record->evaluatedAtTime;
+    const int isEditedPose = record->evaluatedAtTime, isPosed = master.evaluation.evalValid;
     master.FinishControllerMouseCycles();
-    record->evaluatedAtTime = posed;
 
     const Look look(record);
     StoreLinkDimensions(*master.evaluation.postMatrices, *record);
@@ -168,6 +167,10 @@ void TellRestored(KavMaster& master, const Look& former) {
     master.InvalidatePart(part::Horizontal, 0);
     master.UpdateSelectedTrajectories();
     RefreshPanel(master, look.HasOtherPages(former));
+
+    // Nobody who was told has edited the rig.
+    record->evaluatedAtTime = isEditedPose;
+    master.evaluation.evalValid = isPosed;
 }
 
 }  // namespace
@@ -207,7 +210,6 @@ void KavMasterRest::Restore(int isUndo) {
     }
     before->RestoreTo(*rig);
     curves->RestoreForUndo(*rig);
-    rig->evaluation.evalValid = 0;
 
     if (isUndo) {
         TellRestored(*rig, former);
@@ -229,7 +231,6 @@ void KavMasterRest::Redo() {
     const Look former(rig->records.record);
     after->RestoreTo(*rig);
     curves->RestoreForRedo(*rig);
-    rig->evaluation.evalValid = 0;
     TellRestored(*rig, former);
 }
 
