@@ -52,8 +52,8 @@ void CopyNodes(INode* const (&from)[rows][links], INode* (&to)[rows][links]) {
     for (size_t row = 0; row < rows; ++row) Copy(from[row], to[row]);
 }
 
-std::vector<RigSnapshot::Mesh> ListMeshes(KavMaster& master) {
-    std::vector<RigSnapshot::Mesh> meshes;
+std::vector<NodeSnapshot::Mesh> ListMeshes(KavMaster& master) {
+    std::vector<NodeSnapshot::Mesh> meshes;
     INodeTab nodes;
     master.CollectSystemNodes(nodes, 0);
     for (INode* node : nodes) {
@@ -70,7 +70,7 @@ std::vector<RigSnapshot::Mesh> ListMeshes(KavMaster& master) {
     return meshes;
 }
 
-void RestoreMesh(const RigSnapshot::Mesh& saved) {
+void RestoreMesh(const NodeSnapshot::Mesh& saved) {
     SkelObject* mesh = GetSkelObject(saved.node);
     if (!mesh) return;
     if (mesh->style != saved.style || mesh->kind != saved.kind)
@@ -134,6 +134,25 @@ LayersCopy::~LayersCopy() {
     DeleteOtherLayers(*base);
 }
 
+NodeSnapshot::NodeSnapshot(KavMaster& master)
+    : xtras(master.nodes.xtras.begin(), master.nodes.xtras.end()), meshes(ListMeshes(master)) {
+    CopyNodes(master.nodes.partNodes, parts);
+    CopyNodes(master.nodes.dummyNodes, dummies);
+    CopyNodes(master.nodes.twistNodes, twists);
+}
+
+void NodeSnapshot::RestoreTo(KavMaster& master) const {
+    CopyNodes(parts, master.nodes.partNodes);
+    CopyNodes(dummies, master.nodes.dummyNodes);
+    CopyNodes(twists, master.nodes.twistNodes);
+    master.nodes.xtras.resize(xtras.size());
+    for (size_t i = 0; i < xtras.size(); ++i) {
+        Copy(xtras[i].linkNodes, master.nodes.xtras[i].linkNodes);
+        master.nodes.xtras[i].baseNode = xtras[i].baseNode;
+    }
+    for (const Mesh& mesh : meshes) RestoreMesh(mesh);
+}
+
 RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
     : savedPlacement(master.records.savedPlacement),
       axisMatrix(master.placement.axisMatrix),
@@ -142,17 +161,11 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       motionFlowMode(master.modes.motionFlowMode),
       mixerMode(master.modes.mixerMode),
       chainTwistBias(keyToolOptions.chainTwistBias),
-      meshes(ListMeshes(master)),
       mocap(SaveMocapImportState(withMocapRecords)) {
     if (const SkeletonRecord* record = OwnRecord(master.records)) own = std::make_unique<LayersCopy>(*record);
     if (ShowsOther(master.records)) shown = std::make_unique<LayersCopy>(*master.records.record);
     for (const int* value : ListSwitches(master)) switches.push_back(*value);
     Copy(master.ik.ikObjectValidity, ikObjectValidity);
-
-    CopyNodes(master.nodes.partNodes, nodes.parts);
-    CopyNodes(master.nodes.dummyNodes, nodes.dummies);
-    CopyNodes(master.nodes.twistNodes, nodes.twists);
-    nodes.xtras.assign(master.nodes.xtras.begin(), master.nodes.xtras.end());
 
     const SkeletonRecord* floating = GetFootstepCopy().placement.get();
     if (master.footsteps.footstepsChanged && floating) {
@@ -185,17 +198,6 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     }
     master.retarget.retargetOption = retarget.retargetOption;
     master.retarget.retargetMode = retarget.retargetMode;
-
-    CopyNodes(nodes.parts, master.nodes.partNodes);
-    CopyNodes(nodes.dummies, master.nodes.dummyNodes);
-    CopyNodes(nodes.twists, master.nodes.twistNodes);
-    master.nodes.xtras.resize(nodes.xtras.size());
-    for (size_t i = 0; i < nodes.xtras.size(); ++i) {
-        Copy(nodes.xtras[i].linkNodes, master.nodes.xtras[i].linkNodes);
-        master.nodes.xtras[i].baseNode = nodes.xtras[i].baseNode;
-    }
-
-    for (const Mesh& mesh : meshes) RestoreMesh(mesh);
 
     if (floatingFootsteps) {
         std::unique_ptr<SkeletonRecord>& placement = GetFootstepCopy().placement;

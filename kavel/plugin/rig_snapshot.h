@@ -23,6 +23,24 @@ class LayersCopy {
     SkeletonRecord* current;  // answers to the record that was copied
 };
 
+// Which nodes the rig has, the body meshes that follow its structure, and how the nodes stretch them.
+struct NodeSnapshot {
+    explicit NodeSnapshot(KavMaster& master);
+    void RestoreTo(KavMaster& master) const;
+
+    struct Mesh {
+        INode* node;
+        ScaleValue scale;
+        int style, kind, link, links;
+        float dimensions[2];
+    };
+    INode* parts[part::StandardCount][kMaxLinks];
+    INode* dummies[kDummyParts][kMaxSmallLinks];
+    INode* twists[kTwistParts][kMaxSmallLinks];
+    std::vector<XtraNodeRecord> xtras;
+    std::vector<Mesh> meshes;
+};
+
 struct RigSnapshot {
     RigSnapshot(KavMaster& master, bool withMocapRecords);
     ~RigSnapshot();
@@ -41,23 +59,6 @@ struct RigSnapshot {
     int mixerMode;
     std::vector<int> switches;  // as ListSwitches names them
     float chainTwistBias;
-
-    struct Nodes {
-        INode* parts[part::StandardCount][kMaxLinks];
-        INode* dummies[kDummyParts][kMaxSmallLinks];
-        INode* twists[kTwistParts][kMaxSmallLinks];
-        std::vector<XtraNodeRecord> xtras;
-    } nodes;
-
-    // The body meshes, which follow the structure, and how the nodes stretch them.
-    struct Mesh {
-        INode* node;
-        ScaleValue scale;
-        int style, kind, link, links;
-        float dimensions[2];
-    };
-    std::vector<Mesh> meshes;
-
     std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet
     std::shared_ptr<const MocapImportState> mocap;
 };

@@ -179,6 +179,7 @@ KavMasterRest::KavMasterRest(KavMaster& master, unsigned flags)
     : master(&master),
       flags(flags),
       before(std::make_unique<RigSnapshot>(master, flags & UNDO_MOCAP_RECORDS)),
+      nodesBefore(std::make_unique<NodeSnapshot>(master)),
       curves(std::make_unique<ValueCurveUndoRedo>()) {
     curves->CaptureForUndo(master);
 }
@@ -209,6 +210,7 @@ void KavMasterRest::Restore(int isUndo) {
         curves->CaptureForRedo(*rig);
     }
     before->RestoreTo(*rig);
+    nodesBefore->RestoreTo(*rig);
     curves->RestoreForUndo(*rig);
 
     if (isUndo) {
@@ -227,15 +229,19 @@ void KavMasterRest::Restore(int isUndo) {
 
 void KavMasterRest::Redo() {
     KavMaster* rig = Master();
-    if (!rig || !after) return;
+    if (!rig || !after || !nodesAfter) return;
     const Look former(rig->records.record);
     after->RestoreTo(*rig);
+    nodesAfter->RestoreTo(*rig);
     curves->RestoreForRedo(*rig);
     TellRestored(*rig, former);
 }
 
 void KavMasterRest::EndHold() {
-    if (KavMaster* rig = Master()) rig->Flags() &= ~Animatable::FLAG_RECORDED;
+    KavMaster* rig = Master();
+    if (!rig) return;
+    rig->Flags() &= ~Animatable::FLAG_RECORDED;
+    nodesAfter = std::make_unique<NodeSnapshot>(*rig);
 }
 
 void KavMaster::SaveUndo(unsigned flags) {

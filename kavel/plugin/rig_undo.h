@@ -14,6 +14,7 @@ namespace kavel {
 
 class KavMaster;
 class ValueCurveUndoRedo;
+struct NodeSnapshot;
 struct RigSnapshot;
 struct SkeletonRecord;
 
@@ -49,6 +50,9 @@ class KavMasterRest : public RestoreObj {
     unsigned flags;
     std::unique_ptr<RigSnapshot> before;
     std::unique_ptr<RigSnapshot> after;  // taken when the edit is undone
+    std::unique_ptr<NodeSnapshot> nodesBefore;
+    // Taken when the hold ends: the host's own records bring back nodes before this one is asked.
+    std::unique_ptr<NodeSnapshot> nodesAfter;
     std::unique_ptr<ValueCurveUndoRedo> curves;
 };
 
