@@ -19,6 +19,7 @@ class TVCurveHandler {
     bool HasPendingEdit() const;  // a value curve was edited, and its drag has not ended
 
     KavSlaveControl* control;
+    bool suspendNotify = false;  // the controller tells of its own edit: the curve stays
 };
 
 }  // namespace kavel

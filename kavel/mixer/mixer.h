@@ -19,6 +19,8 @@ class Mixer : public IMixer8 {
   public:
     explicit Mixer(KavMaster* master = nullptr) : master(master) {}
 
+    void EvaluatePosture(int t);  // poses the rig from the mix or its mixdown
+
     KavMaster* master;
     int dirty = 0;         // the mix changed since it was last played
     int rigRangeUsed = 0;  // paths of the nodes cover the rig's own motion

@@ -79,4 +79,8 @@ void EnumerateReservoirFiles(AssetEnumCallback&, unsigned) {
     Unbuilt("EnumerateReservoirFiles");
 }
 
+void Mixer::EvaluatePosture(int) {
+    Unbuilt("Mixer::EvaluatePosture");
+}
+
 }  // namespace kavel

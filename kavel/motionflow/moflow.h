@@ -5,6 +5,7 @@
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
 
 class IMoFlow {
   public:
@@ -16,6 +17,7 @@ class MoFlow : public IMoFlow {
     explicit MoFlow(KavMaster* master = nullptr) : master(master) {}
 
     bool HasActiveScript() const;
+    void EvaluateScriptAtTime(SkeletonRecord& record, int t);  // the posture of the active script
 
     KavMaster* master;  // null in copies that undo keeps
     int editing = 0;    // a clip's motion is edited in place

@@ -95,6 +95,10 @@ void FinishMergedSharedFlows() {
     Unbuilt("FinishMergedSharedFlows");
 }
 
+void MoFlow::EvaluateScriptAtTime(SkeletonRecord&, int) {
+    Unbuilt("MoFlow::EvaluateScriptAtTime");
+}
+
 bool MoFlow::HasActiveScript() const {
     Unbuilt("MoFlow::HasActiveScript");
     return false;

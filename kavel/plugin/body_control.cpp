@@ -100,4 +100,9 @@ void KavBodyControl::GetValue(int t, void* value, Interval& valid, int method) {
     if (horizontal) horizontal->GetValue(t, value, valid, method);
 }
 
+int KavBodyControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent,
+                                  const Matrix3& node) {
+    return master ? master->SetPlacementParent(t, oldParent, newParent, node) : 1;
+}
+
 }  // namespace kavel

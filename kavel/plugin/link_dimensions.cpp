@@ -1,81 +1,86 @@
 #include "kavel/plugin/link_dimensions.h"
 
+#include "kavel/core/chain_kinematics.h"
 #include "kavel/core/part_ids.h"
 #include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 
 namespace kavel {
 namespace {
 
-const Point3 NONE(1, 1, 1);
-
 template <class Link>
-Point3 SizeOf(const Link& link) {
-    return {link.length, link.width, link.depth};
+LinkSizeFields FieldsOf(Link& link) {
+    return {&link.length, &link.width, &link.depth};
 }
 
-Point3 LimbLinkSize(const SkeletonRecord& record, int part, int link) {
-    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
-    if (!limb) return NONE;
+LinkSizeFields FindLimbLinkSizes(SkeletonRecord& record, int part, int link) {
+    LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    if (!limb) return {};
     const bool isLeg = IsLegGroupPartId(part);
-    const float* hand = limb->hand.size;
+    float* hand = limb->hand.size;
     switch (GetPartLinkRole(record, part, link)) {
         case UpperLink:
         case LowerLink:
         case HorseLink: {
             const int i = isLeg ? link : link - 1;  // an arm begins with its clavicle
             const int count = limb->hasExtraLink ? 3 : 2;
-            if (i < 0 || i >= count) return NONE;
-            return {limb->linkLength[i], limb->links[i].width, limb->links[i].depth};
+            if (i < 0 || i >= count) return {};
+            return {&limb->linkLength[i], &limb->links[i].width, &limb->links[i].depth};
         }
         case EndLink:
-            if (isLeg) return {hand[1], hand[0], hand[2]};
-            return record.scaledDisplay ? Point3(hand[0], hand[2], hand[1])
-                                        : Point3(hand[0], hand[1], hand[2]);
+            if (isLeg) return {hand + 1, hand, hand + 2};
+            return record.scaledDisplay ? LinkSizeFields{hand, hand + 2, hand + 1}
+                                        : LinkSizeFields{hand, hand + 1, hand + 2};
         case ClavicleLink:
-            return {limb->baseSize[0], limb->baseSize[1], limb->baseSize[2]};
+            return {limb->baseSize, limb->baseSize + 1, limb->baseSize + 2};
         default:
-            return NONE;
+            return {};
     }
 }
 
-Point3 DigitLinkSize(const SkeletonRecord& record, int part, int link) {
-    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
+LinkSizeFields FindDigitLinkSizes(SkeletonRecord& record, int part, int link) {
+    LimbRecord* limb = GetLimbRecordOfPart(record, part);
     const int perDigit = GetLinkCount(record, part);
-    if (!limb || perDigit <= 0 || link < 0 || link >= limb->hand.digitCount * perDigit) return NONE;
-    return SizeOf(limb->hand.digits[link / perDigit].links[link % perDigit]);
+    if (!limb || perDigit <= 0 || link < 0 || link >= limb->hand.digitCount * perDigit) return {};
+    return FieldsOf(limb->hand.digits[link / perDigit].links[link % perDigit]);
 }
 
-Point3 ChainLinkSize(const SkeletonRecord& record, int part, int link) {
-    const ChainRecord* chain = GetChainRecord(record, part);
-    if (!chain || link < 0 || link >= chain->entryCount / 3) return NONE;
-    return SizeOf(chain->entries[3 * link + 2]);
+LinkSizeFields FindChainLinkSizes(SkeletonRecord& record, int part, int link) {
+    ChainRecord* chain = GetChainRecord(record, part);
+    if (!chain || link < 0 || link >= chain->entryCount / 3) return {};
+    return FieldsOf(chain->entries[3 * link + 2]);
 }
 
 }  // namespace
 
-Point3 GetLinkDimensions(const SkeletonRecord& record, int part, int link) {
-    if (IsLimbPartId(part)) return LimbLinkSize(record, part, link);
-    if (IsDigitPartId(part)) return DigitLinkSize(record, part, link);
-    if (IsChainPartId(part)) return ChainLinkSize(record, part, link);
-    if (link != 0) return NONE;
-    const float* head = record.pelvisDims + 1;    // width, depth, length
-    const float* pelvis = record.pelvisDims + 4;  // width, length, centre to hip
+LinkSizeFields FindLinkSizes(SkeletonRecord& record, int part, int link) {
+    if (IsLimbPartId(part)) return FindLimbLinkSizes(record, part, link);
+    if (IsDigitPartId(part)) return FindDigitLinkSizes(record, part, link);
+    if (IsChainPartId(part)) return FindChainLinkSizes(record, part, link);
+    if (link != 0) return {};
+    float* head = record.pelvisDims + 1;    // width, depth, length
+    float* pelvis = record.pelvisDims + 4;  // width, length, centre to hip
     switch (part) {
         case part::Head:
-            return record.scaledDisplay ? Point3(head[0], head[2], head[1])
-                                        : Point3(head[2], head[0], head[1]);
+            return record.scaledDisplay ? LinkSizeFields{head, head + 2, head + 1}
+                                        : LinkSizeFields{head + 2, head, head + 1};
         case part::Pelvis:
-            return {pelvis[1], pelvis[0], pelvis[2]};
+            return {pelvis + 1, pelvis, pelvis + 2};
         case part::Prop1:
         case part::Prop2:
         case part::Prop3: {
-            const float* size = record.props[part - part::Prop1].size;
-            return {size[0], size[2], size[1]};
+            float* size = record.props[part - part::Prop1].size;
+            return {size, size + 2, size + 1};
         }
         default:
-            return NONE;
+            return {};
     }
+}
+
+Point3 GetLinkDimensions(const SkeletonRecord& record, int part, int link) {
+    const LinkSizeFields sizes = FindLinkSizes(const_cast<SkeletonRecord&>(record), part, link);
+    return sizes ? Point3(*sizes.length, *sizes.width, *sizes.depth) : Point3(1, 1, 1);
 }
 
 Point3 GetPartBaseOffset(const SkeletonRecord& record, int part, int link) {
@@ -91,6 +96,24 @@ Point3 GetPartBaseOffset(const SkeletonRecord& record, int part, int link) {
     if (!chain) return {0, 0, 0};
     const float* translation = chain->baseOffset + 12;
     return {translation[0], translation[1], translation[2]};
+}
+
+void SetLinkBaseOffset(SkeletonRecord& record, int part, int link, int t, const Point3& offset) {
+    if (link != 0) return;
+    const auto store = [&offset](float* to) {
+        for (int i = 0; i < 3; ++i) to[i] = offset[i];
+    };
+    if (IsLimbPartId(part)) {
+        if (LimbRecord* limb = GetLimbRecordOfPart(record, part))
+            store(IsLegGroupPartId(part) ? limb->legOffset.value : limb->baseOffset);
+        return;
+    }
+    ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr;
+    if (!chain) return;
+    store(chain->baseOffset + 12);
+    if (chain->entryCount > 0) BuildLinkMatrix(chain->entries[2], record.scaledDisplay);
+    if (part == part::Spine && !record.figureMode && !record.horizontalKeys.records.empty())
+        EvaluateComAndSpine(record, t);
 }
 
 }  // namespace kavel

@@ -75,17 +75,17 @@ class KavMaster : public ReferenceTarget,
     void ApplySubAnimsToPosture(int t, INode* node);  // null: of all nodes
 
     // What the rig follows: IK objects, head target, the parent of its centre of mass.
-    void GetIKObjectTM(int t, int limb);  // into the limb's record
+    void GetIKObjectTM(int t, int part);  // into the limb's record
     void UpdateIKObjectMatrices(int t);
-    void UpdateLimbFromIKObject(int limb, int t);
-    void UpdateIKObjectKeys(int limb, int t);
+    void UpdateLimbFromIKObject(int part, int t);
+    void UpdateIKObjectKeys(int part, int t);  // solves those of the limb anew
     void UpdateAllIKObjectKeys();
     // Of every rig that follows a node of this one.
     void UpdateDependentIKObjectKeys(int t, bool useCurrentTime);
     void UpdateHeadTarget(int t);
     int SetPlacementParent(int t, const Matrix3& oldParent, const Matrix3& newParent, const Matrix3& node);
     void UpdatePlacementFromParent(int t);
-    void UpdatePostMatrices(SkeletonRecord& from);
+    void UpdatePostMatrices(SkeletonRecord& record);  // puts its stored sizes and offsets back
 
     // References, sub-animations and parameter blocks.
     int NumRefs() override;

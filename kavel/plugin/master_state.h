@@ -99,6 +99,8 @@ struct EvaluationState {
 struct IKObjects {
     INode* ikObjects[4] = {};
     Interval ikObjectValidity[4];  // times for which the limb's keys are solved
+    bool limbMoved[4] = {};        // the IK object or the rig moved since the limb was posed
+    bool beingRead = false;        // their places are asked for: they may hang from this rig
     INode* headTarget = nullptr;
     struct {
         int limb = -1, index = -1;

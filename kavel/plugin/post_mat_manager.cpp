@@ -1,15 +1,40 @@
 #include "kavel/plugin/post_mat_manager.h"
 
+#include <algorithm>
+
+#include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/link_dimensions.h"
+#include "kavel/plugin/link_sizes.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/base/matrix3.h"
+#include "platform/host/core/core_interface.h"
 
 namespace kavel {
+namespace {
+
+int CountLinks(const SkeletonRecord& record, int part) {
+    const int digits = IsDigitPartId(part) ? GetDigitCount(record, part) : 1;
+    return std::min(GetLinkCount(record, part) * digits, kMaxLinks);
+}
+
+}  // namespace
+
+const PostMatManager::PartValues* PostMatManager::Find(int part) const {
+    if (IsStandardPartId(part)) return &parts_[part];
+    const int xtra = IsXtraId(part) ? XtraIdToIndex(part) : -1;
+    return xtra >= 0 && xtra < static_cast<int>(xtras_.size()) ? &xtras_[xtra] : nullptr;
+}
 
 PostMatManager::PartValues* PostMatManager::Part(int part) {
-    if (IsStandardPartId(part)) return &parts_[part];
-    const int xtra = XtraIdToIndex(part);
-    if (xtra < 0 || xtra >= kMaxXtras) return nullptr;
-    if (xtra >= static_cast<int>(xtras_.size())) xtras_.resize(xtra + 1);
-    return &xtras_[xtra];
+    if (!IsStandardPartId(part) && !IsXtraId(part)) return nullptr;
+    if (IsXtraId(part) && XtraIdToIndex(part) >= static_cast<int>(xtras_.size()))
+        xtras_.resize(XtraIdToIndex(part) + 1);
+    return const_cast<PartValues*>(Find(part));
+}
+
+void PostMatManager::SetXtraCount(int count) {
+    xtras_.resize(std::clamp(count, 0, kMaxXtras));
 }
 
 void PostMatManager::ClearSubAnimFlags() {
@@ -18,10 +43,51 @@ void PostMatManager::ClearSubAnimFlags() {
 }
 
 unsigned PostMatManager::HasSubAnimFlag(int part, int link) const {
-    const unsigned bit = 1u << (link & 31);
-    if (IsStandardPartId(part)) return parts_[part].scaledLinks & bit;
-    const int xtra = XtraIdToIndex(part);
-    return xtra >= 0 && xtra < static_cast<int>(xtras_.size()) ? xtras_[xtra].scaledLinks & bit : 0;
+    const PartValues* values = Find(part);
+    return values ? values->scaledLinks & 1u << (link & 31) : 0;
+}
+
+void PostMatManager::ApplyPostScale(const Matrix3& parent, Matrix3& value, int part, int link) const {
+    if (link < 0 || link >= kMaxLinks || !HasSubAnimFlag(part, link)) return;
+    const Point3 place = value.Translation();
+    Matrix3 frame = parent;
+    frame.NoScale();
+    Matrix3 local = value * Inverse(frame);
+    local.PreScale(Find(part)->links[link].extraScale);
+    value = local * frame;
+    value.SetTranslation(place);
+}
+
+void StoreLinkDimensions(PostMatManager& manager, const SkeletonRecord& record) {
+    manager.SetXtraCount(GetXtraCount(record));
+    for (int id = -1; NextPartId(record, id);) {
+        PostMatManager::PartValues& values = *manager.Part(id);
+        values.storedLinks = CountLinks(record, id);
+        for (int link = 0; link < values.storedLinks; ++link) {
+            values.links[link].dimensions = GetLinkDimensions(record, id, link);
+            values.links[link].offset = GetPartBaseOffset(record, id, link);
+        }
+    }
+}
+
+void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavMaster& master) {
+    const int now = GetCOREInterface()->GetTime();
+    for (int id = -1; NextPartId(record, id);) {
+        if (id == part::Footprints) continue;
+        const PostMatManager::PartValues& values = *manager.Part(id);
+        for (int link = 0; link < std::min(values.storedLinks, CountLinks(record, id)); ++link) {
+            PartTransformRecord request;
+            request.InitKind2(Matrix3(), Matrix3(), values.links[link].dimensions, 1);
+            SetLinkSize(record, id, link, now, request, false, &master);
+            SetLinkBaseOffset(record, id, link, now, values.links[link].offset);
+        }
+    }
+}
+
+void KavMaster::UpdatePostMatrices(SkeletonRecord& record) {
+    RestoreLinkDimensions(*evaluation.postMatrices, record, *this);
+    evaluation.evalValid = 0;
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
 }  // namespace kavel

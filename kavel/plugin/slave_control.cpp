@@ -5,6 +5,7 @@
 #include "kavel/plugin/rig_interfaces.h"
 #include "kavel/plugin/scene_storage.h"
 #include "kavel/plugin/sub_anims.h"
+#include "platform/host/core/class_desc.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/node.h"
 
@@ -125,6 +126,25 @@ int KavSlaveControl::NotifyDependents(Interval changed, unsigned part, int messa
 void KavSlaveControl::GetValue(int t, void* value, Interval& valid, int method) {
     if (master && value)
         master->EvaluateNodeAtTime(t, *static_cast<Matrix3*>(value), valid, method, part, link);
+}
+
+// The rig has come into this scene: one of its controllers sets it up.
+void KavSlaveControl::SetupCallback() {
+    if (part == part::Pelvis && master) master->FinishNodeSetup();
+}
+
+INode* KavSlaveControl::GetNode() {
+    const bool isListed = IsStandardPartId(part) || (IsXtraId(part) && master &&
+                                                     XtraIdToIndex(part) < master->GetXtraNodeCount());
+    if (master && isListed && link >= 0 && link < kMaxLinks) return master->GetNode(part, link);
+
+    INode* last = nullptr;
+    for (ReferenceMaker* maker : Dependents()) {
+        if (maker->SuperClassID() != SUPER_CLASS_NODE) continue;
+        last = static_cast<INode*>(maker);
+        if (last->Controller() == this) break;
+    }
+    return last;
 }
 
 }  // namespace kavel

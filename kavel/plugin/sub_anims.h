@@ -55,6 +55,7 @@ class KavelSubAnims : public Control {
     IParamBlock2* ParamBlockById(int id) override { return id == 0 ? paramBlock : nullptr; }
     ReferenceTarget* Clone(RemapDir& remap) override;
     int NumSubs() override;
+    int SubAnimReference(int sub) override;
     Animatable* SubAnim(int i) override;
     CStr SubAnimName(int i) override;
     Interval GetTimeRange(unsigned flags) override;

@@ -18,16 +18,6 @@
 
 namespace kavel {
 
-// Sizes and offsets of links
-
-void StoreLinkDimensions(PostMatManager&, const SkeletonRecord&) {
-    Unbuilt("StoreLinkDimensions");
-}
-
-void RestoreLinkDimensions(PostMatManager&, SkeletonRecord&, KavMaster&) {
-    Unbuilt("RestoreLinkDimensions");
-}
-
 // Batches
 
 void SetValuesQueue::AddTransform(int, const PartTransformRecord&, int, int, int, int) {
@@ -40,68 +30,6 @@ void SetValuesQueue::AddRotation(int, const Quat&, int, int) {
 
 void SetValuesQueue::Replay(KavMaster&) {
     Unbuilt("SetValuesQueue::Replay");
-}
-
-// A node's place at a time. The whole rig is posed for the first node that is asked.
-
-void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int method, int part, int link) {
-    Unbuilt("KavMaster::EvaluateNodeAtTime");
-}
-
-void KavMaster::SelectPostureSource(int t) {
-    Unbuilt("KavMaster::SelectPostureSource");
-}
-
-void KavMaster::EvaluateSubAnims(int t) {
-    Unbuilt("KavMaster::EvaluateSubAnims");
-}
-
-void KavMaster::ApplySubAnimsToPosture(int t, INode* node) {
-    Unbuilt("KavMaster::ApplySubAnimsToPosture");
-}
-
-// What the rig follows: IK objects, head target, the parent of its centre of mass.
-
-void KavMaster::GetIKObjectTM(int t, int limb) {
-    Unbuilt("KavMaster::GetIKObjectTM");
-}
-
-void KavMaster::UpdateIKObjectMatrices(int t) {
-    Unbuilt("KavMaster::UpdateIKObjectMatrices");
-}
-
-void KavMaster::UpdateLimbFromIKObject(int limb, int t) {
-    Unbuilt("KavMaster::UpdateLimbFromIKObject");
-}
-
-void KavMaster::UpdateIKObjectKeys(int limb, int t) {
-    Unbuilt("KavMaster::UpdateIKObjectKeys");
-}
-
-void KavMaster::UpdateAllIKObjectKeys() {
-    Unbuilt("KavMaster::UpdateAllIKObjectKeys");
-}
-
-void KavMaster::UpdateDependentIKObjectKeys(int t, bool useCurrentTime) {
-    Unbuilt("KavMaster::UpdateDependentIKObjectKeys");
-}
-
-void KavMaster::UpdateHeadTarget(int t) {
-    Unbuilt("KavMaster::UpdateHeadTarget");
-}
-
-int KavMaster::SetPlacementParent(int t, const Matrix3& oldParent, const Matrix3& newParent,
-                                  const Matrix3& node) {
-    Unbuilt("KavMaster::SetPlacementParent");
-    return 1;
-}
-
-void KavMaster::UpdatePlacementFromParent(int t) {
-    Unbuilt("KavMaster::UpdatePlacementFromParent");
-}
-
-void KavMaster::UpdatePostMatrices(SkeletonRecord& from) {
-    Unbuilt("KavMaster::UpdatePostMatrices");
 }
 
 // The set-multiple-keys dialog.
@@ -135,23 +63,6 @@ void KavMaster::UpdateRandMotionDialog(HWND window) {
 
 void KavMaster::UpdateTailKeySpinners() {
     Unbuilt("KavMaster::UpdateTailKeySpinners");
-}
-
-// Layers and in-place mode.
-
-bool KavMaster::IsInPlaceMode() {
-    Unbuilt("KavMaster::IsInPlaceMode");
-    return false;
-}
-
-bool KavMaster::IsUpperLayerActive() {
-    Unbuilt("KavMaster::IsUpperLayerActive");
-    return false;
-}
-
-bool KavMaster::IsBaseWithLayersAndSwitches() {
-    Unbuilt("KavMaster::IsBaseWithLayersAndSwitches");
-    return false;
 }
 
 // The end of a drag sets the keys.
@@ -256,18 +167,6 @@ void KavMaster::MoveExtraTrackEntry(int part, int link, int t, PartTransformReco
 
 // Sizes.
 
-void KavMaster::ScaleLink(int part, int link, int t, float x, float y, float z) {
-    Unbuilt("KavMaster::ScaleLink");
-}
-
-void KavMaster::UpdateNodeObjectScale(int part, int link) {
-    Unbuilt("KavMaster::UpdateNodeObjectScale");
-}
-
-void KavMaster::UpdateAllNodeObjectScales(bool storeDimensions) {
-    Unbuilt("KavMaster::UpdateAllNodeObjectScales");
-}
-
 void KavMaster::ScaleNode(const Point3& factors, int t, INode* node) {
     Unbuilt("KavMaster::ScaleNode");
 }
@@ -292,10 +191,6 @@ void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
 
 void KavMaster::MoveWholeRig(const Point3& delta) {
     Unbuilt("KavMaster::MoveWholeRig");
-}
-
-void KavMaster::NotifyChangedNodes(int part, int link, const PartTransformRecord* request, int t) {
-    Unbuilt("KavMaster::NotifyChangedNodes");
 }
 
 // Reading and writing places of nodes.
@@ -1051,12 +946,6 @@ void KavMaster::CollapsePosSubAnims(bool perFrame, bool keep, INode* node) {
     Unbuilt("IKavMaster::CollapsePosSubAnims");
 }
 
-bool GetLinkSize(const SkeletonRecord&, int, int, float* x, float* y, float* z) {
-    Unbuilt("GetLinkSize");
-    *x = *y = *z = 1;
-    return false;
-}
-
 // KavSlaveControl
 
 int KavSlaveControl::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
@@ -1092,10 +981,6 @@ void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable*
 
 void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     Unbuilt("KavSlaveControl::EndEditParams");
-}
-
-void KavSlaveControl::SetupCallback() {
-    Unbuilt("KavSlaveControl::SetupCallback");
 }
 
 int KavSlaveControl::NumKeys() {
@@ -1377,12 +1262,6 @@ void KavBodyControl::SetValue(int t, void* value, int commit, int method) {
     Unbuilt("KavBodyControl::SetValue");
 }
 
-int KavBodyControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent,
-                                  const Matrix3& node) {
-    Unbuilt("KavBodyControl::ParentChanged");
-    return 1;
-}
-
 void KavBodyControl::MouseCycleStarted(int t) {
     Unbuilt("KavBodyControl::MouseCycleStarted");
 }
@@ -1496,26 +1375,6 @@ void KavBodyControl::MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& mov
 
 // KavelSubAnims
 
-int KavelSubAnims::NumSubs() {
-    Unbuilt("KavelSubAnims::NumSubs");
-    return 0;
-}
-
-Animatable* KavelSubAnims::SubAnim(int i) {
-    Unbuilt("KavelSubAnims::SubAnim");
-    return nullptr;
-}
-
-CStr KavelSubAnims::SubAnimName(int i) {
-    Unbuilt("KavelSubAnims::SubAnimName");
-    return "";
-}
-
-Interval KavelSubAnims::GetTimeRange(unsigned flags) {
-    Unbuilt("KavelSubAnims::GetTimeRange");
-    return Interval();
-}
-
 void KavelSubAnims::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent,
                                     IObjParam* ip, unsigned flags) {
     Unbuilt("KavelSubAnims::EditTrackParams");
@@ -1524,11 +1383,6 @@ void KavelSubAnims::EditTrackParams(int t, ParamDimension* dimension, const char
 int KavelSubAnims::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
     Unbuilt("KavelSubAnims::NotifyRefChanged");
     return REFERENCE_SUCCEEDED;
-}
-
-INode* KavSlaveControl::GetNode() {
-    Unbuilt("KavSlaveControl::GetNode");
-    return nullptr;
 }
 
 unsigned KavSlaveControl::GetLinkTrackMask() {
@@ -1586,60 +1440,6 @@ void KavSlaveControl::ReleaseInterface(unsigned long, void*) {
 
 void KavBodyControl::ReleaseInterface(unsigned long, void*) {
     Unbuilt("KavBodyControl::ReleaseInterface");
-}
-
-bool KavelSubAnims::GetPosSubAnimParam() {
-    Unbuilt("KavelSubAnims::GetPosSubAnimParam");
-    return true;
-}
-
-void KavelSubAnims::SetPosSubAnimParam(bool) {
-    Unbuilt("KavelSubAnims::SetPosSubAnimParam");
-}
-
-bool KavelSubAnims::GetRotSubAnimParam() {
-    Unbuilt("KavelSubAnims::GetRotSubAnimParam");
-    return true;
-}
-
-void KavelSubAnims::SetRotSubAnimParam(bool) {
-    Unbuilt("KavelSubAnims::SetRotSubAnimParam");
-}
-
-bool KavelSubAnims::GetScaleSubAnimParam() {
-    Unbuilt("KavelSubAnims::GetScaleSubAnimParam");
-    return true;
-}
-
-void KavelSubAnims::SetScaleSubAnimParam(bool) {
-    Unbuilt("KavelSubAnims::SetScaleSubAnimParam");
-}
-
-bool KavelSubAnims::GetKeepParam() {
-    Unbuilt("KavelSubAnims::GetKeepParam");
-    return true;
-}
-
-void KavelSubAnims::SetKeepParam(bool) {
-    Unbuilt("KavelSubAnims::SetKeepParam");
-}
-
-bool KavelSubAnims::GetPerFrameParam() {
-    Unbuilt("KavelSubAnims::GetPerFrameParam");
-    return true;
-}
-
-void KavelSubAnims::SetPerFrameParam(bool) {
-    Unbuilt("KavelSubAnims::SetPerFrameParam");
-}
-
-KavSlaveControl* KavelSubAnims::Owner() {
-    Unbuilt("KavelSubAnims::Owner");
-    return nullptr;
-}
-
-void KavelSubAnims::BuildTracks(KavSlaveControl&) {
-    Unbuilt("KavelSubAnims::BuildTracks");
 }
 
 void KavelSubAnims::ClearTrackKeys() {

@@ -1,0 +1,34 @@
+// What a rig follows in the scene: the IK objects of its limbs, the target of its head and the parent of its
+// centre of mass. The rig engine cannot see the scene, so their places are brought into the rig's record.
+#pragma once
+
+class INode;
+class Matrix3;
+struct Point3;
+
+namespace kavel {
+
+class KavMaster;
+struct SkeletonRecord;
+
+// The place of an arm or leg among the master's IK objects; -1 for every other part.
+int GetIKObjectIndex(int part);
+
+// The rig that moves a node: its own or that of a node above it, also through the targets of a constraint.
+KavMaster* FindRigMasterAbove(INode* node);
+
+// What in-place mode takes out of the travel of the centre of mass.
+Point3 GetInPlaceOffset(const SkeletonRecord& record);
+
+// The rig's placement in the scene, which all layers share. False when it was there already.
+bool PlaceRecord(SkeletonRecord& record, const Matrix3& world);
+Matrix3 GetPlacement(const SkeletonRecord& record);
+bool IsCarriedByParent(KavMaster& master);
+
+// Brings in what has moved since the rig was posed, for a node that is asked next. The posture stays
+// otherwise.
+void FollowMovedNodes(KavMaster& master, int t, int part, int link);
+// All of it, before the rig is posed.
+void ReadFollowedNodes(KavMaster& master, int t);
+
+}  // namespace kavel

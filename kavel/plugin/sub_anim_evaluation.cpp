@@ -1,0 +1,273 @@
+// The extra tracks of the nodes in the rig's posture. Sizes and offsets go into the record before it is posed,
+// rotations and positions are added to the posture afterwards.
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/core/part_ids.h"
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/curves/track_queries.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/link_dimensions.h"
+#include "kavel/plugin/link_sizes.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/post_mat_manager.h"
+#include "kavel/plugin/slave_control.h"
+#include "kavel/plugin/sub_anim_options.h"
+#include "kavel/plugin/sub_anims.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// What an extra track says at a time. One without entries says nothing.
+template <class Value>
+struct TrackValue {
+    TrackValue(Control* track, int t) {
+        constexpr int FREE_SLOTS = 2;
+        if (track->NumSubs() <= FREE_SLOTS) return;
+        isAnimated = IsAnimOrSubAnimAnimated(track) || HasSubAnimFailingCheck(track);
+        Interval valid = Interval::AllTime();
+        track->GetValue(t, &value, valid, METHOD_ABSOLUTE);
+    }
+
+    Value value;
+    bool isAnimated = false;
+};
+
+bool IsIdentity(const Quat& q) {
+    constexpr float NEARLY = 0.0001f;
+    return std::abs(q.x) < NEARLY && std::abs(q.y) < NEARLY && std::abs(q.z) < NEARLY &&
+           std::abs(q.w - 1) < NEARLY;
+}
+
+bool IsRigPosed(const KavMaster& master) {
+    return subAnimOptions.enableSubAnims && master.evaluation.extraTrackEnable && !master.life.beingCreated &&
+           master.records.record && !master.records.record->figureMode;
+}
+
+// Where a limb or chain begins. A digit, the head and a prop are moved as links.
+bool HasBaseOffset(int part) {
+    return IsLimbPartId(part) || IsChainPartId(part) || part == part::Pelvis;
+}
+
+class SubAnimEvaluation {
+  public:
+    SubAnimEvaluation(KavMaster& master, int t)
+        : master(master), record(*master.records.record), stored(*master.evaluation.postMatrices), t(t) {}
+
+    void Run() {
+        stored.ClearSubAnimFlags();
+        for (int id = -1; NextPartId(record, id);) {
+            if (id == part::Footprints) continue;
+            const int digits = IsDigitPartId(id) ? GetDigitCount(record, id) : 1;
+            PostMatManager::PartValues& values = *stored.Part(id);
+            for (int link = 0; link < std::min(GetLinkCount(record, id) * digits, kMaxLinks); ++link) {
+                auto* control = static_cast<KavSlaveControl*>(master.GetPartController(id, link));
+                if (control && control->subAnims) EvaluateLink(*control->subAnims, values, id, link);
+            }
+        }
+    }
+
+  private:
+    void EvaluateLink(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
+        const unsigned bit = 1u << link;
+        PostMatManager::LinkValues& own = values.links[link];
+        const bool isStored = link < values.storedLinks;
+        if (isStored && !IsBodyTrackPartId(part) && tracks.scaleTrack && tracks.GetScaleSubAnimParam() &&
+            EvaluateScale(*tracks.scaleTrack, own, part, link))
+            values.scaledLinks |= bit;
+
+        bool isMoved = false;
+        if (tracks.rotationTrack && tracks.GetRotSubAnimParam()) {
+            const TrackValue<Quat> rotation(tracks.rotationTrack, t);
+            isMoved = rotation.isAnimated || !IsIdentity(rotation.value);
+        }
+        if (tracks.positionTrack && tracks.GetPosSubAnimParam()) {
+            const TrackValue<Point3> position(tracks.positionTrack, t);
+            const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
+            if (link != 0 || !HasBaseOffset(part)) {
+                isMoved = isMoved || hasValue;
+            } else if (isStored && (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
+                const bool isLeg = IsLegGroupPartId(part);
+                SetLinkBaseOffset(record, part, link, t, isLeg ? position.value : own.offset + position.value);
+                master.evaluation.subAnimsScaled = 1;
+            }
+        }
+        if (!isMoved) return;
+        master.evaluation.extraTrackContribution = 1;
+        values.movedLinks |= bit;
+    }
+
+    bool EvaluateScale(Control& track, PostMatManager::LinkValues& own, int part, int link) {
+        const TrackValue<ScaleValue> scale(&track, t);
+        const Point3& factors = scale.value.s;
+        if (!scale.isAnimated && factors == Point3(1, 1, 1) &&
+            own.dimensions == GetLinkDimensions(record, part, link))
+            return false;
+        const Point3& base = own.dimensions;
+        PartTransformRecord request;
+        request.InitKind2(Matrix3(), Matrix3(),
+                          Point3(base.x * factors.x, base.y * factors.y, base.z * factors.z), 1);
+        SetLinkSize(record, part, link, t, request, false, &master);
+        own.extraScale = factors;
+        master.evaluation.subAnimsScaled = 1;
+        return true;
+    }
+
+    KavMaster& master;
+    SkeletonRecord& record;
+    PostMatManager& stored;
+    int t;
+};
+
+// The axes of an extra rotation are those of the node, the posture's those of the link.
+void RemapAxes(const SkeletonRecord& record, int part, int link, Quat& q) {
+    const auto set = [&q](float x, float y, float z) {
+        q.x = x;
+        q.y = y;
+        q.z = z;
+    };
+    const float x = q.x, y = q.y, z = q.z;
+    if (part == part::Pelvis) {
+        set(y, z, x);
+        return;
+    }
+    if (IsDigitPartId(part)) {
+        const bool isFirst = link % std::max(GetLinkCount(record, part), 1) == 0;
+        if (IsFingersPartId(part) && isFirst) set(y, -x, z);
+        return;
+    }
+    const bool isRightArm = part == part::RightArm;
+    switch (GetPartLinkRole(record, part, link)) {
+        case UpperLink:
+            isRightArm ? set(-z, y, x) : part == part::LeftArm ? set(z, y, -x) : set(-x, y, -z);
+            break;
+        case EndLink:
+            if (isRightArm || part == part::LeftArm) set(x, z, -y);
+            break;
+        case ClavicleLink:
+            isRightArm ? set(z, -y, -x) : set(-z, -y, x);
+            break;
+        default:
+            break;
+    }
+}
+
+class SubAnimApplication {
+  public:
+    SubAnimApplication(KavMaster& master, int t) : master(master), t(t) {}
+
+    void Apply(KavSlaveControl& control, INode& node) {
+        bool& busy = control.curveHandler->suspendNotify;
+        const bool wasBusy = busy;
+        busy = true;
+        KavelSubAnims& tracks = *control.subAnims;
+        if (tracks.rotationTrack && tracks.GetRotSubAnimParam()) Rotate(control, node);
+        if (tracks.positionTrack && tracks.GetPosSubAnimParam()) Move(control, node);
+        busy = wasBusy;
+    }
+
+  private:
+    // The posture of a part without keys stays as it is: each time would add to the one before.
+    void KeyIfKeyless(Control* control, int part, int link) {
+        if (control && control->NumKeys() == 0) master.SetPartKey(t, false, false, false, part, link, true);
+    }
+
+    Quat ParentRotation(const KavSlaveControl& control, INode& node) {
+        Quat rotation;
+        if (control.part == part::Turn) {
+            rotation = Quat(node.ParentMatrix(t));
+        } else if (node.Parent()) {
+            master.GetNodeLinkRotation(rotation, t, node.Parent());
+        }
+        return rotation;
+    }
+
+    void Rotate(KavSlaveControl& control, INode& node) {
+        Control& track = *control.subAnims->rotationTrack;
+        TrackValue<Quat> extra(&track, t);
+        RemapAxes(*master.records.record, control.part, control.link, extra.value);
+        if (!extra.isAnimated && IsIdentity(extra.value)) return;
+        KeyIfKeyless(&control, control.part, control.link);
+        AnimateScope animate(false);
+        const Quat parent = ParentRotation(control, node);
+        Quat rotation;
+        if (!HasSubAnimOfListedClass(&track)) {
+            master.GetNodeLinkRotation(rotation, t, &node);
+            rotation = rotation * Inverse(parent) * extra.value * parent;
+        } else {
+            Matrix3 place(parent);
+            Point3 position;
+            master.GetNodeLinkPosition(position, t, &node);
+            place.SetTranslation(position);
+            Interval valid = Interval::AllTime();
+            track.GetValue(t, &place, valid, METHOD_RELATIVE);
+            rotation = Quat(place);
+        }
+        master.SetLinkWorldRotation(rotation, t, control.part, control.link, true, false, false, true);
+        control.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    }
+
+    void Move(KavSlaveControl& control, INode& node) {
+        Control& track = *control.subAnims->positionTrack;
+        TrackValue<Point3> extra(&track, t);
+        if (!extra.isAnimated && extra.value == Point3(0, 0, 0)) return;
+        const bool isCentre = control.part == part::Horizontal;
+        KeyIfKeyless(&control, control.part, control.link);
+        if (isCentre) KeyIfKeyless(master.GetPartController(part::Vertical, 0), part::Vertical, 0);
+        AnimateScope animate(false);
+        Point3 offset = extra.value;
+        if (HasSubAnimOfListedClass(&track)) {
+            Point3 position;
+            master.GetNodeLinkPosition(position, t, &node);
+            Matrix3 place = TranslationMatrix(position);
+            Interval valid = Interval::AllTime();
+            track.GetValue(t, &place, valid, METHOD_RELATIVE);
+            offset = place.Translation() - position;
+        }
+        const auto move = [&](int part, int link) {
+            PartTransformRecord request;
+            request.InitKind0(Matrix3(), Matrix3(), offset);
+            master.SetLinkValue(request, t, part, link, false, true, false);
+        };
+        move(control.part, control.link);
+        if (isCentre) move(part::Vertical, 0);
+    }
+
+    KavMaster& master;
+    int t;
+};
+
+}  // namespace
+
+void KavMaster::EvaluateSubAnims(int t) {
+    evaluation.extraTrackContribution = 0;
+    evaluation.subAnimsScaled = 0;
+    if (IsRigPosed(*this) && !edits.justCloned) SubAnimEvaluation(*this, t).Run();
+}
+
+void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {
+    if (!evaluation.extraTrackContribution || !IsRigPosed(*this)) return;
+    SuspendedHold noUndo;
+    SubAnimApplication application(*this, t);
+    const auto apply = [&](int id) {
+        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
+        for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
+            INode* node = GetNode(id, link);
+            const bool isMoved = evaluation.postMatrices->Part(id)->movedLinks >> link & 1;
+            if (!isMoved || !node || (under && !node->IsBelow(under))) continue;
+            auto* control = static_cast<KavSlaveControl*>(GetPartController(id, link));
+            if (control && control->subAnims) application.Apply(*control, *node);
+        }
+    };
+    for (int id : RIG_TRACK_ORDER) apply(id);
+    for (int i = 0; i < GetXtraNodeCount(); ++i) apply(XtraIndexToId(i));
+    evaluation.extraTrackContribution = 0;
+    evaluation.extraTrackEnable = 1;
+}
+
+}  // namespace kavel
