@@ -85,6 +85,12 @@ TEST_F(FootstepUpdate, NothingMovesWhenNoFootstepDid) {
     ExpectPoses([](float[3]) {}, kClose);
 }
 
+// As after footsteps were read from a file.
+TEST_F(FootstepUpdate, TheUpdateOfAllFootstepsKeepsAMotionThatFits) {
+    UpdateAllFootstepMotion(rig_);
+    ExpectPoses([](float[3]) {}, 5 * kClose);
+}
+
 TEST_F(FootstepUpdate, TheMotionGoesWithAllItsFootsteps) {
     constexpr float kTurn = 1, kShift[3] = {300, 40, -200};
     const auto move = [&](float p[3]) {

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <random>
 #include <vector>
 
 #include "kavel/core/matrices.h"
@@ -17,6 +18,8 @@
 #include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/structure_params.h"
+#include "tests/fixtures/footsteps.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
@@ -27,10 +30,20 @@ enum class Path { Straight, Turned, UpStairs, DownStairs, Curve };
 struct Motion {
     Gait gait;
     Path path;
+    int legLinks = 3;
 };
 
+StructureParams Structure(const Motion& motion) {
+    StructureParams structure;
+    structure.height = 415;  // legs of 200 units
+    structure.legLinks = motion.legLinks;
+    structure.toes = 5;
+    return structure;
+}
+
 void PrintTo(const Motion& motion, std::ostream* out) {
-    *out << "gait " << motion.gait << ", path " << int(motion.path);
+    *out << "gait " << motion.gait << ", path " << int(motion.path) << ", " << motion.legLinks
+         << " leg links";
 }
 
 // Leads the straight row of footsteps along the path.
@@ -86,7 +99,8 @@ class FootstepMotion : public ::testing::TestWithParam<Motion> {
     }
 
     const int frame_ = KavGetTicksPerFrame();
-    SkeletonRecord rig_{true, false};
+    static constexpr float kOrigin[3] = {0, 0, 0};
+    SkeletonRecord rig_{kOrigin, 0, Structure(GetParam()), false, false};
     int frames_ = 0;
 };
 
@@ -183,7 +197,34 @@ INSTANTIATE_TEST_SUITE_P(Gaits, FootstepMotion,
                                            Motion{Jumping, Path::Straight}, Motion{Walking, Path::Turned},
                                            Motion{Walking, Path::UpStairs}, Motion{Walking, Path::DownStairs},
                                            Motion{Running, Path::UpStairs}, Motion{Jumping, Path::DownStairs},
-                                           Motion{Walking, Path::Curve}, Motion{Running, Path::Curve}));
+                                           Motion{Walking, Path::Curve}, Motion{Running, Path::Curve},
+                                           Motion{Walking, Path::Straight, 4}));
+
+// Hopping, limping, standing, a single footstep, none at all.
+TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
+    std::mt19937 random(1);
+    for (int round = 0; round < 30; ++round) {
+        SkeletonRecord rig(true, false);
+        rig.footsteps = MakeFootsteps(RandomSteps(random, 6));
+        for (int i = 0; i < rig.footsteps.count; ++i) {
+            Point& place = rig.footsteps.positions[i];
+            place[0] *= 80;
+            place[2] = rig.footsteps.sides[i] == 0 ? 20 : -20;
+        }
+        SetFootstepMatrices(rig.footsteps);
+        rig.freeForm = 0;
+        GenerateFootstepAnimation(rig);
+        EXPECT_FALSE(rig.footsteps.HasInactiveFootsteps());
+        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            for (const LimbRecord& leg : rig.legs)
+                EXPECT_LE(VecDistance(leg.hand.worldMatrix + 12, leg.linkWorld[4] + 12),
+                          leg.totalLength * 1.001)
+                    << "round " << round << " at tick " << time;
+        }
+    }
+}
 
 }  // namespace
 }  // namespace kavel
