@@ -1,0 +1,55 @@
+// Footsteps make a motion when the user asks for it, and change it with every drag of a footstep. Both should
+// take no longer than a blink for a walk of 50 footsteps.
+
+#include <benchmark/benchmark.h>
+
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_com_keys.h"
+#include "kavel/engine/footstep_leg_keys.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/footstep_generation.h"
+
+namespace {
+
+using namespace kavel;
+
+void SetWalk(SkeletonRecord& rig) {
+    constexpr int kFootsteps = 50, kFrame = 160, kCycle = 15 * kFrame, kGround = 18 * kFrame;
+    FootprintTrack& track = rig.footsteps;
+    for (int i = 0; i < kFootsteps; ++i) {
+        const float position[4] = {150.0f * i, 0, i % 2 == 0 ? 20.0f : -20.0f, 1};
+        track.InsertStep(i, i % 2, i * kCycle, kGround, position, 0);
+    }
+    SetFootstepMatrices(track);
+    rig.freeForm = 0;
+}
+
+void GenerateWalk(benchmark::State& state) {
+    for (auto _ : state) {
+        SkeletonRecord rig(true, false);
+        SetWalk(rig);
+        GenerateFootstepAnimation(rig);
+        benchmark::DoNotOptimize(rig.comMatrix[12]);
+    }
+}
+BENCHMARK(GenerateWalk)->Unit(benchmark::kMillisecond);
+
+void MoveFootstep(benchmark::State& state) {
+    constexpr int kMoved = 25;
+    SkeletonRecord rig(true, false);
+    SetWalk(rig);
+    GenerateFootstepAnimation(rig);
+    UpdateLegKeysFromFootsteps(rig, 0, rig.motionEndFrame);
+    RefitComKeysToFootsteps(rig);
+    float step = 1;
+    for (auto _ : state) {
+        rig.footsteps.positions[kMoved][2] += step;
+        step = -step;
+        RebuildFootstepMatrices(rig.footsteps);
+        UpdateFootstepMotion(rig, kMoved, kMoved);
+    }
+}
+BENCHMARK(MoveFootstep)->Unit(benchmark::kMillisecond);
+
+}  // namespace
