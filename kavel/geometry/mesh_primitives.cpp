@@ -22,8 +22,8 @@ void BuildModelledMesh(Mesh& mesh, const ModelledMesh& model, bool isRight) {
         for (Point3& vertex : mesh.vertices) vertex.z = -vertex.z;
     for (size_t i = 0; i < model.faces.size(); ++i) {
         const ModelledFace& face = model.faces[i];
-        SetFaceEdges(face.group, mesh.faces[i], face.edges & 1, face.edges & 2, face.edges & 4, isRight, face.a,
-                     face.b, face.c);
+        SetFaceEdges(face.group, mesh.faces[i], face.edges & 1, face.edges & 2, face.edges & 4, isRight,
+                     face.a, face.b, face.c);
     }
 }
 
@@ -36,7 +36,8 @@ void SetQuadFaces(int group, Face* pair, uint32_t a, uint32_t b, uint32_t c, uin
     SetFaceEdges(group, pair[1], 1, 1, 0, 0, c, d, a);
 }
 
-void SetFaceEdges(int group, Face& face, int e0, int e1, int e2, int reverse, uint32_t p, uint32_t q, uint32_t r) {
+void SetFaceEdges(int group, Face& face, int e0, int e1, int e2, int reverse, uint32_t p, uint32_t q,
+                  uint32_t r) {
     if (reverse) {
         std::swap(p, r);
         std::swap(e0, e1);
@@ -85,7 +86,8 @@ void BuildDoubleSidedDisk(Mesh& mesh, float radius, int centre, int firstFace, i
 
 void ShapeKnuckleFinger(Mesh& mesh, float factor) {
     if (mesh.vertices.empty()) return;
-    // The ring of the joint has the greatest z. Its corners there become a ridge as high as the ring next to it.
+    // The ring of the joint has the greatest z. Its corners there become a ridge as high as the ring next to
+    // it.
     float maxX = mesh.vertices[0].x, maxZ = mesh.vertices[0].z;
     for (const Point3& vertex : mesh.vertices) {
         maxX = std::max(maxX, vertex.x);

@@ -34,7 +34,8 @@ IOResult WriteChunk(ISave& save, uint16_t id, Value... values) {
 }
 
 void ClearFlags(MNMesh& mesh) {
-    for (MNMesh::Edge& edge : mesh.edges) edge.flags &= ~uint32_t(MNMesh::EDGE_INVISIBLE | MNMesh::FLAG_SELECTED);
+    for (MNMesh::Edge& edge : mesh.edges)
+        edge.flags &= ~uint32_t(MNMesh::EDGE_INVISIBLE | MNMesh::FLAG_SELECTED);
     for (MNMesh::Vertex& vertex : mesh.vertices) vertex.flags &= ~uint32_t(MNMesh::FLAG_SELECTED);
     for (MNMesh::Polygon& face : mesh.faces) face.flags &= ~uint32_t(MNMesh::FLAG_SELECTED);
 }
@@ -96,7 +97,8 @@ int SkelObject::Display(int t, INode* node, ViewExp* view, int flags) {
     return 0;
 }
 
-int SkelObject::HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points, ViewExp* view) {
+int SkelObject::HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points,
+                        ViewExp* view) {
     UpdateMesh(t);
     return MeshObject::HitTest(t, node, type, crossing, flags, points, view);
 }
@@ -137,8 +139,8 @@ Interval SkelObject::ObjectValidity(int t) {
 }
 
 int SkelObject::CanConvertToType(Class_ID id) {
-    return id == defObjectClassID || id == triObjectClassID || id == mapObjectClassID || id == patchObjectClassID ||
-           id == polyObjectClassID;
+    return id == defObjectClassID || id == triObjectClassID || id == mapObjectClassID ||
+           id == patchObjectClassID || id == polyObjectClassID;
 }
 
 Object* SkelObject::ConvertToType(int t, Class_ID id) {
@@ -170,8 +172,8 @@ Object* SkelObject::ConvertToType(int t, Class_ID id) {
     return object;
 }
 
-void SkelObject::ApplyUVWMap(int type, float uTiling, float vTiling, float wTiling, int uFlip, int vFlip, int wFlip,
-                             int cap, const Matrix3& transform, int channel) {
+void SkelObject::ApplyUVWMap(int type, float uTiling, float vTiling, float wTiling, int uFlip, int vFlip,
+                             int wFlip, int cap, const Matrix3& transform, int channel) {
     mesh.ApplyUVWMap(type, uTiling, vTiling, wTiling, uFlip, vFlip, wFlip, cap, transform, channel);
 }
 

@@ -1,8 +1,9 @@
 // The body mesh of one node of a rig.
 //
-// The mesh is built from the body style of the rig and the part kind of the node, for spine links also from their
-// place in the spine. Only a few kinds use the two dimensions. Its length is 1: the node's object scale stretches it
-// to the link. It never depends on the time, so it is built once after each change, when somebody first asks for it.
+// The mesh is built from the body style of the rig and the part kind of the node, for spine links also from
+// their place in the spine. Only a few kinds use the two dimensions. Its length is 1: the node's object scale
+// stretches it to the link. It never depends on the time, so it is built once after each change, when
+// somebody first asks for it.
 #pragma once
 
 #include "platform/host/scene/object.h"
@@ -32,7 +33,8 @@ class SkelObject : public MeshObject {
 
     // Answers from the mesh, brought up to date first.
     int Display(int t, INode* node, ViewExp* view, int flags) override;
-    int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points, ViewExp* view) override;
+    int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points,
+                ViewExp* view) override;
     void GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) override;
     void LocalBox(int t, INode* node, ViewExp* view, Box3& box) override;
     void Snap(int t, INode* node, SnapInfo* info, IPoint2* point, ViewExp* view) override;
@@ -44,8 +46,8 @@ class SkelObject : public MeshObject {
     Object* ConvertToType(int t, Class_ID id) override;
 
     // A mapping goes to the mesh as it is, and is lost when that is built anew.
-    void ApplyUVWMap(int type, float uTiling, float vTiling, float wTiling, int uFlip, int vFlip, int wFlip, int cap,
-                     const Matrix3& transform, int channel) override;
+    void ApplyUVWMap(int type, float uTiling, float vTiling, float wTiling, int uFlip, int vFlip, int wFlip,
+                     int cap, const Matrix3& transform, int channel) override;
     void DropCaches() override;
     int IsRenderable() override;
     const char* ObjectName() override;

@@ -13,34 +13,6 @@ void BuildLinkBox(Mesh& mesh) {
 
 }  // namespace
 
-void BuildKnuckleHand(Mesh& mesh, int mirror) {
-    Unbuilt("BuildKnuckleHand");
-}
-
-void SkelObject::BuildStyle0Mesh() {
-    if (kind == 9) return BuildStyle0SpineMesh();
-    Unbuilt("SkelObject::BuildStyle0Mesh");
-    BuildLinkBox(mesh);
-}
-
-void SkelObject::BuildStyle1Mesh() {
-    if (kind == 9) return BuildSpineMeshStyle1();
-    Unbuilt("SkelObject::BuildStyle1Mesh");
-    BuildLinkBox(mesh);
-}
-
-void SkelObject::BuildStyle2Mesh() {
-    if (linkCount > 5) return BuildStyle1Mesh();
-    if (kind == 9) return BuildSpineMeshStyle2();
-    Unbuilt("SkelObject::BuildStyle2Mesh");
-    BuildLinkBox(mesh);
-}
-
-void SkelObject::BuildStyle3Mesh() {
-    Unbuilt("SkelObject::BuildStyle3Mesh");
-    BuildLinkBox(mesh);
-}
-
 void SkelObject::BuildStyle0SpineMesh() {
     Unbuilt("SkelObject::BuildStyle0SpineMesh");
     BuildLinkBox(mesh);
