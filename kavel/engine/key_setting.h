@@ -1,8 +1,8 @@
 // Makes keys from a part's current posture, and removes them. Every edit of a rig's animation ends here.
 //
-// Before a posture is keyed it must be the evaluated or edited one, with forward kinematics run. In footstep
-// mode the motion is updated and the current posture is another one afterwards: who keys several parts puts it
-// back in between.
+// Before a posture is keyed it must be the evaluated or edited one, with forward kinematics run. After the
+// update of footstep motion, or of a prop's offsets, the current posture is another one: who keys several
+// parts puts it back in between.
 #pragma once
 
 #include <cstdint>

@@ -7,6 +7,7 @@
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/part_ids.h"
+#include "kavel/core/prop_keys.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/footstep_update.h"
@@ -57,8 +58,9 @@ void HoldLimbs(SkeletonRecord& figure, Hold hold) {
     }
 }
 
-// Horse links and an extra chain.
+// Horse links, an extra chain and props, one in each hand and one at the body.
 void AddParts(SkeletonRecord& figure) {
+    for (int prop : {part::Prop1, part::Prop2, part::Prop3}) ChangePartStructure(figure, prop, 1);
     for (int leg : {part::LeftLeg, part::RightLeg}) ChangePartStructure(figure, leg, 4);
     AppendXtra(figure);
     ChangePartStructure(figure, part::FirstXtra, 3);
@@ -73,6 +75,15 @@ void PoseAddedParts(SkeletonRecord& figure, std::mt19937& random) {
     for (LimbRecord& leg : figure.legs)
         if (leg.hasExtraLink) leg.current.joint[1] = 0.3f + 0.1f * float(random() % 5);
     for (LimbRecord& leg : figure.legs) LimbForwardKinematics(leg);
+    RunForwardKinematics(figure, true);
+    for (int i = 0; i < 3; ++i) {
+        if (!figure.propExists[i]) continue;
+        PropKeyRecord& prop = figure.props[i].current;
+        ComputePropFromParents(figure, prop);
+        prop.rotations[0] = RandomTurn(random, 1);
+        prop.points[0][0] += 5;
+        ComputePropParentOffsetsEx(figure, prop, true);
+    }
     RunForwardKinematics(figure, true);
 }
 
