@@ -7,6 +7,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/figure/structure_params.h"
+#include "kavel/geometry/part_kinds.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/master.h"
 #include "kavel/ui/mode_switches.h"
@@ -28,7 +29,7 @@ struct BodyShape {
     std::optional<Dimensions> dimensions;  // without them the object keeps its own
 };
 
-constexpr int BOX = 0;  // what body style 3 shows for most parts
+constexpr int BOX = part_kind::Box;  // what body style 3 shows for most parts
 
 // Shapes that depend on nothing but the part and whether the body style is 3.
 struct PartShape {
@@ -37,33 +38,34 @@ struct PartShape {
     std::optional<Dimensions> dimensions;
 };
 constexpr PartShape PART_SHAPES[] = {
-    {part::LeftToes, 30, 30, Dimensions{0.5f, 0.5f}},
-    {part::RightToes, 30, 30, Dimensions{0.5f, 0.5f}},
-    {part::Spine, 9, 9, {}},
-    {part::Tail, 32, BOX, Dimensions{0.1f, 0.15f}},
-    {part::Head, 1, 1, {}},
-    {part::Pelvis, 25, 14, Dimensions{0.3f, 0.3f}},
-    {part::Footprints, 10, 10, Dimensions{6, 6}},
-    {part::Neck, 24, BOX, Dimensions{0.2f, 0.2f}},
-    {part::Pony1, 32, BOX, Dimensions{0.2f, 0.3f}},
-    {part::Pony2, 32, BOX, Dimensions{0.2f, 0.3f}},
-    {part::Prop1, 23, 23, Dimensions{0.5f, 0.5f}},
-    {part::Prop2, 23, 23, Dimensions{0.5f, 0.5f}},
-    {part::Prop3, 23, 23, Dimensions{0.5f, 0.5f}},
-    {part::FirstXtra, 32, BOX, Dimensions{0.2f, 0.3f}},
+    {part::LeftToes, part_kind::Toe, part_kind::Toe, Dimensions{0.5f, 0.5f}},
+    {part::RightToes, part_kind::Toe, part_kind::Toe, Dimensions{0.5f, 0.5f}},
+    {part::Spine, part_kind::Spine, part_kind::Spine, {}},
+    {part::Tail, part_kind::TailLink, BOX, Dimensions{0.1f, 0.15f}},
+    {part::Head, part_kind::Head, part_kind::Head, {}},
+    {part::Pelvis, part_kind::Pelvis, part_kind::PelvisBox, Dimensions{0.3f, 0.3f}},
+    {part::Footprints, part_kind::Footprints, part_kind::Footprints, Dimensions{6, 6}},
+    {part::Neck, part_kind::Neck, BOX, Dimensions{0.2f, 0.2f}},
+    {part::Pony1, part_kind::TailLink, BOX, Dimensions{0.2f, 0.3f}},
+    {part::Pony2, part_kind::TailLink, BOX, Dimensions{0.2f, 0.3f}},
+    {part::Prop1, part_kind::Prop, part_kind::Prop, Dimensions{0.5f, 0.5f}},
+    {part::Prop2, part_kind::Prop, part_kind::Prop, Dimensions{0.5f, 0.5f}},
+    {part::Prop3, part_kind::Prop, part_kind::Prop, Dimensions{0.5f, 0.5f}},
+    {part::FirstXtra, part_kind::TailLink, BOX, Dimensions{0.2f, 0.3f}},
 };
 
 BodyShape ArmShape(const SkeletonRecord& record, int link, bool isRight, bool isBoxStyle) {
     switch (link) {
         case 0:
-            return {isBoxStyle ? BOX : 28 + isRight, Dimensions{0.1f, 0.1f}};
+            return {isBoxStyle ? BOX : part_kind::Clavicle + isRight, Dimensions{0.1f, 0.1f}};
         case 1:
-            return {19 + isRight, {}};
+            return {part_kind::UpperArm + isRight, {}};
         case 2:
-            return {21 + isRight, {}};
+            return {part_kind::Forearm + isRight, {}};
         default:
             if (isBoxStyle) return {BOX, Dimensions{0.1f, 0.4f}};
-            return {record.knuckles ? 40 - isRight : 26 + isRight, Dimensions{0.2f, 0.2f}};
+            return {record.knuckles ? part_kind::LeftKnuckleHand - isRight : part_kind::Hand + isRight,
+                    Dimensions{0.2f, 0.2f}};
     }
 }
 
@@ -72,13 +74,18 @@ BodyShape LegShape(const SkeletonRecord& record, int part, int link, int style) 
     const HandFootRecord& foot = record.legs[isRight ? 0 : 1].hand;
     switch (GetPartLinkRole(record, part, link)) {
         case UpperLink:
-            return {15 + isRight, {}};
+            return {part_kind::Thigh + isRight, {}};
         case LowerLink:
-            return {(GetLinkCount(record, part) == 3 && (style == 1 || style == 2) ? 36 : 17) + isRight, {}};
+            return {
+                (GetLinkCount(record, part) == 3 && (style == 1 || style == 2) ? part_kind::CalfOfThreeLinks
+                                                                               : part_kind::Calf) +
+                    isRight,
+                {}};
         case HorseLink:
-            return {style == 3 ? BOX : 33 + isRight, Dimensions{0.1f, 0.1f}};
+            return {style == 3 ? BOX : part_kind::HorseLink + isRight, Dimensions{0.1f, 0.1f}};
         default:
-            return {11, Dimensions{foot.size[3], foot.size[0]}};  // behind the ankle, in front of it
+            return {part_kind::Foot,
+                    Dimensions{foot.size[3], foot.size[0]}};  // behind the ankle, in front of it
     }
 }
 
@@ -86,9 +93,9 @@ BodyShape FingerShape(const SkeletonRecord& record, int part, int link, bool isB
     constexpr Dimensions SIZE = {0.2f, 0.2f};
     int digit = 0, inDigit = 0;
     SplitLinkIndex(record, part, link, &digit, &inDigit);
-    if (record.foreFeet) return {38, SIZE};
-    if (record.knuckles && inDigit == 0) return {41, SIZE};
-    return {isBoxStyle ? BOX : 3, SIZE};
+    if (record.foreFeet) return {part_kind::ForeFootFinger, SIZE};
+    if (record.knuckles && inDigit == 0) return {part_kind::KnuckleFinger, SIZE};
+    return {isBoxStyle ? BOX : int(part_kind::Finger), SIZE};
 }
 
 std::optional<BodyShape> FindShape(const SkeletonRecord& record, int part, int link, int style) {
@@ -101,7 +108,9 @@ std::optional<BodyShape> FindShape(const SkeletonRecord& record, int part, int l
         return ArmShape(record, link, part == part::RightArm, isBoxStyle);
     if (part == part::LeftLeg || part == part::RightLeg) return LegShape(record, part, link, style);
     if (IsFingersPartId(part)) return FingerShape(record, part, link, isBoxStyle);
-    if (part == part::Horizontal) return BodyShape{modeSwitches.moveAllMode ? 35 : 4, Dimensions{8, 8}};
+    if (part == part::Horizontal)
+        return BodyShape{modeSwitches.moveAllMode ? part_kind::CentreOfMassWithDisk : part_kind::CentreOfMass,
+                         Dimensions{8, 8}};
     for (const PartShape& shape : PART_SHAPES) {
         if (shape.part == GetPartIdCategory(part))
             return BodyShape{isBoxStyle ? shape.boxStyleKind : shape.kind, shape.dimensions};
