@@ -16,6 +16,8 @@ class TVCurveHandler {
     void DeselectAllCurveKeys();
     void SetCurveKeyTime(int from, int to);
 
+    void MouseCycleCompleted(int t);
+
     bool HasPendingEdit() const;  // a value curve was edited, and its drag has not ended
 
     KavSlaveControl* control;

@@ -51,6 +51,20 @@ bool FindSubAnimOfClass(Control* list, const Class_ID& id) {
     return false;
 }
 
+namespace {
+
+void DeleteAllKeys(Animatable* track) {
+    if (!track) return;
+    if (auto* control = dynamic_cast<Control*>(track)) control->DeleteKeys(KEYS_ALL);
+    for (int i = 0; i < track->NumSubs(); ++i) DeleteAllKeys(track->SubAnim(i));
+}
+
+}  // namespace
+
+void ClearListControllerKeys(Control* list) {
+    for (int i = 0; list && i < list->NumSubs(); ++i) DeleteAllKeys(list->SubAnim(i));
+}
+
 Interval GetAnimTimeRangeRecursive(Animatable* track) {
     if (!track) return {};
     Interval range = track->GetTimeRange(Animatable::RANGE_ALL_KEYS);

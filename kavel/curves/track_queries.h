@@ -16,6 +16,8 @@ bool HasSubAnimOfListedClass(Control* track);  // a constraint, which acts on a 
 // Makes the entry of that class the active one; false without one.
 bool FindSubAnimOfClass(Control* list, const Class_ID& id);
 
+void ClearListControllerKeys(Control* list);  // of every entry and of what lies below
+
 Interval GetAnimTimeRangeRecursive(Animatable* track);  // of all keys here and below
 
 }  // namespace kavel

@@ -7,6 +7,10 @@
 
 namespace kavel {
 
+void TVCurveHandler::MouseCycleCompleted(int) {
+    Unbuilt("TVCurveHandler::MouseCycleCompleted");
+}
+
 int CurveActionCB::ExecuteAction(int) {
     Unbuilt("CurveActionCB::ExecuteAction");
     return 0;

@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/footsteps/crowd_interfaces.h"
 #include "kavel/footsteps/airborne_dynamics.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
@@ -14,6 +15,15 @@
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
+
+void* NewCrowdInterface(unsigned long, KavMaster*, int) {
+    Unbuilt("NewCrowdInterface");
+    return nullptr;
+}
+
+void DeleteCrowdInterface(unsigned long, void*) {
+    Unbuilt("DeleteCrowdInterface");
+}
 
 // Footsteps: creation, keys, changes of many.
 

@@ -2,7 +2,6 @@
 
 #include "kavel/core/resource_texts.h"
 #include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_interfaces.h"
 #include "kavel/plugin/slave_control.h"
 #include "platform/host/scene/cloning.h"
 
@@ -24,12 +23,6 @@ KavBodyControl::~KavBodyControl() {
 void KavBodyControl::GetClassName(CStr& name) {
     constexpr int CLASS_NAME = 75;
     name = LoadResourceCStr(CLASS_NAME);
-}
-
-void* KavBodyControl::GetInterface(unsigned long id) {
-    if (IsMasterInterface(id)) return GetMasterInterface(master, id);
-    if (id == SYSTEM_XREF_INTERFACE) return master ? static_cast<ISystemXRef*>(master) : nullptr;
-    return Control::GetInterface(id);
 }
 
 ReferenceTarget* KavBodyControl::GetReference(int i) {

@@ -1,14 +1,19 @@
 // The controller of the centre-of-mass node, with the controllers of its three tracks.
 #pragma once
 
+#include <vector>
+
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
 
 class KavMaster;
 class KavSlaveControl;
+struct KeyTrack;
 
 constexpr Class_ID BODY_CONTROL_CLASS_ID(0x9156, 0);
+
+enum class KeySelectionChange { None, All, Invert };
 
 class KavBodyControl : public Control {
   public:
@@ -77,6 +82,14 @@ class KavBodyControl : public Control {
     void HitCentres(HitCentreCallback* callback, int t, INode* node) override;
     void HitTransforms(HitTransformCallback* callback, int t, INode* node) override;
     void MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) override;
+
+  private:
+    // The tracks that are edited; SingleTrack is null unless it is one alone.
+    KavSlaveControl* SingleTrack() const;
+    std::vector<KavSlaveControl*> ActiveTracks() const;
+    KeyTrack* PointTrack() const;  // whose keys are sub-objects, null when they may not be edited
+    bool GetKeyPoint(int time, Point3& point);
+    void ChangeKeySelection(KeySelectionChange change);
 };
 
 }  // namespace kavel

@@ -72,16 +72,23 @@ void StoreLinkDimensions(PostMatManager& manager, const SkeletonRecord& record) 
 
 void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavMaster& master) {
     const int now = GetCOREInterface()->GetTime();
-    for (int id = -1; NextPartId(record, id);) {
-        if (id == part::Footprints) continue;
-        const PostMatManager::PartValues& values = *manager.Part(id);
-        for (int link = 0; link < std::min(values.storedLinks, CountLinks(record, id)); ++link) {
-            PartTransformRecord request;
-            request.InitKind2(Matrix3(), Matrix3(), values.links[link].dimensions, 1);
-            SetLinkSize(record, id, link, now, request, false, &master);
-            SetLinkBaseOffset(record, id, link, now, values.links[link].offset);
+    const auto forEachStored = [&](auto restore) {
+        for (int id = -1; NextPartId(record, id);) {
+            if (id == part::Footprints) continue;
+            const PostMatManager::PartValues& values = *manager.Part(id);
+            for (int link = 0; link < std::min(values.storedLinks, CountLinks(record, id)); ++link)
+                restore(id, link, values.links[link]);
         }
-    }
+    };
+    forEachStored([&](int id, int link, const PostMatManager::LinkValues& values) {
+        PartTransformRecord request;
+        request.InitKind2(Matrix3(), Matrix3(), values.dimensions, 1);
+        SetLinkSize(record, id, link, now, request, false, &master);
+    });
+    // Offsets have followed the sizes of what carries them.
+    forEachStored([&](int id, int link, const PostMatManager::LinkValues& values) {
+        SetLinkBaseOffset(record, id, link, now, values.offset);
+    });
 }
 
 void KavMaster::UpdatePostMatrices(SkeletonRecord& record) {

@@ -1,31 +1,31 @@
 #include "kavel/plugin/slave_control.h"
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/footsteps/crowd_interfaces.h"
+#include "kavel/plugin/followed_nodes.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/rig_interfaces.h"
 #include "kavel/plugin/scene_storage.h"
 #include "kavel/plugin/sub_anims.h"
 #include "platform/host/core/class_desc.h"
+#include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
 
-// Place of a limb among the master's IK objects; -1 for every other part.
-int LimbIndex(int part) {
-    switch (part) {
-        case part::LeftArm:
-            return 0;
-        case part::RightArm:
-            return 1;
-        case part::LeftLeg:
-            return 2;
-        case part::RightLeg:
-            return 3;
-        default:
-            return -1;
-    }
+enum Chunk : uint16_t { CHUNK_LINK = 0x200, CHUNK_ROOT_LINK = 0x201 };
+
+constexpr int NO_PART = -1;  // what a scene file with nonsense gives: the node has no place of its own
+
+// Whether the master's tables have a place for it.
+bool IsLinkOfRig(int part, int link) {
+    const int links = IsStandardPartId(part) || IsXtraId(part)     ? kMaxLinks
+                      : IsDummyPartId(part) || IsTwistLinkId(part) ? kMaxSmallLinks
+                      : IsXtraBaseId(part)                         ? 1
+                                                                   : 0;
+    return link >= 0 && link < links;
 }
 
 }  // namespace
@@ -54,8 +54,13 @@ void KavSlaveControl::GetClassName(CStr& name) {
 
 void* KavSlaveControl::GetInterface(unsigned long id) {
     if (IsMasterInterface(id)) return GetMasterInterface(master, id);
+    if (IsCrowdInterface(id)) return master ? NewCrowdInterface(id, master, part) : nullptr;
     if (id == INTERFACE_KEYS) return static_cast<IKeyControl*>(this);
     return Control::GetInterface(id);
+}
+
+void KavSlaveControl::ReleaseInterface(unsigned long id, void* object) {
+    if (IsCrowdInterface(id) && object) DeleteCrowdInterface(id, object);
 }
 
 ReferenceTarget* KavSlaveControl::GetReference(int i) {
@@ -63,7 +68,7 @@ ReferenceTarget* KavSlaveControl::GetReference(int i) {
         case 0:
             return master;
         case 1:
-            return LimbIndex(part) >= 0 || part == part::Head ? targetNode : nullptr;
+            return GetIKObjectIndex(part) >= 0 || part == part::Head ? targetNode : nullptr;
         case 2:
             return subAnims;
         default:
@@ -76,7 +81,7 @@ void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
         master = static_cast<KavMaster*>(target);
     } else if (i == 1 && master) {
         auto* node = static_cast<INode*>(target);
-        if (const int limb = LimbIndex(part); limb >= 0) {
+        if (const int limb = GetIKObjectIndex(part); limb >= 0) {
             master->ik.ikObjects[limb] = targetNode = node;
             if (link != 0) sceneStorage.misplacedIKObjects[limb] = 1;
             master->UpdateIKKeyRollout();
@@ -114,6 +119,37 @@ ReferenceTarget* KavSlaveControl::Clone(RemapDir& remap) {
 
 void KavSlaveControl::CollectSystemNodes(Tab<INode*>& nodes, int context) {
     if (master) master->CollectSystemNodes(nodes, context);
+}
+
+IOResult KavSlaveControl::Save(ISave* save) {
+    save->StartChunk(CHUNK_LINK);
+    save->Write<int32_t>(part);
+    save->Write<int32_t>(link);
+    save->FinishChunk();
+    save->StartChunk(CHUNK_ROOT_LINK);
+    const IOResult result = save->Write<int32_t>(rootLinkFlag);
+    save->FinishChunk();
+    return result;
+}
+
+IOResult KavSlaveControl::Load(ILoad* load) {
+    IOResult result = IO_OK;
+    while (result == IO_OK && (result = load->NextChunk()) == IO_OK) {
+        if (load->ChunkId() == CHUNK_LINK) {
+            int32_t storedPart = 0, storedLink = 0;
+            load->Read(storedPart);
+            result = load->Read(storedLink);
+            const bool isKnown = result == IO_OK && IsLinkOfRig(storedPart, storedLink);
+            part = isKnown ? storedPart : NO_PART;
+            link = isKnown ? storedLink : 0;
+        } else if (load->ChunkId() == CHUNK_ROOT_LINK) {
+            int32_t stored = 0;
+            result = load->Read(stored);
+            rootLinkFlag = stored;
+        }
+        load->LeaveChunk();
+    }
+    return result == IO_END ? IO_OK : result;
 }
 
 int KavSlaveControl::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,

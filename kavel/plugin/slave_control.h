@@ -98,6 +98,11 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     Control* ScalePart() override { return this; }
     unsigned InheritanceFlags() override { return 0x1C0; }
     bool IsAnimated() override { return HideFromTrackView() == 0; }
+    // Its keys are the rig's: the host neither sets any itself nor puts another controller here.
+    bool IsKeyable() override { return false; }
+    bool IsReplaceable() override { return false; }
+    bool CanMakeUnique() override { return false; }
+    bool CanApplyEaseMultCurves() override { return false; }
 
     // Keys of the part, or of the link alone when the part's tracks are separate.
     int NumKeys() override;
@@ -120,7 +125,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     void DeleteKeyAtTime(int t) override;
     void MapKeys(TimeMap* map, unsigned flags) override;
     void CloneSelectedKeys(bool offset) override;
-    bool TimeOpsSupported() override;
+    bool TimeOpsSupported() override { return true; }
     void DeleteTime(Interval range, unsigned flags) override;
     void ScaleTime(Interval range, float factor) override;
     void InsertTime(int at, int amount) override;
@@ -136,7 +141,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     void ComputeWeights(int range, float pinch) override;
     float Weight(int i) override;
     void ReleaseWeights() override;
-    bool TrackCopyable(Interval range, unsigned flags) override;
+    bool TrackCopyable(Interval range, unsigned flags) override { return true; }
     TrackClipObject* CopyTrackRange(Interval range, unsigned flags) override;
     bool TrackPasteable(TrackClipObject* clip, Interval range, unsigned flags) override;
     void PasteTrackRange(TrackClipObject* clip, Interval range, unsigned flags) override;
@@ -169,6 +174,10 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
                            unsigned flags) override;
     int Display(int t, INode* node, ViewExp* view, unsigned flags) override;
     void GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) override;
+
+  private:
+    void ForgetTarget();
+    void TargetMoved();
 };
 
 }  // namespace kavel

@@ -61,26 +61,33 @@ class SubAnimEvaluation {
 
     void Run() {
         stored.ClearSubAnimFlags();
+        ForEachLink([this](auto&... link) { EvaluateSize(link...); });
+        ForEachLink([this](auto&... link) { EvaluatePlace(link...); });  // offsets have followed the sizes
+    }
+
+  private:
+    template <class Action>
+    void ForEachLink(Action action) {
         for (int id = -1; NextPartId(record, id);) {
             if (id == part::Footprints) continue;
             const int digits = IsDigitPartId(id) ? GetDigitCount(record, id) : 1;
             PostMatManager::PartValues& values = *stored.Part(id);
             for (int link = 0; link < std::min(GetLinkCount(record, id) * digits, kMaxLinks); ++link) {
                 auto* control = static_cast<KavSlaveControl*>(master.GetPartController(id, link));
-                if (control && control->subAnims) EvaluateLink(*control->subAnims, values, id, link);
+                if (control && control->subAnims) action(*control->subAnims, values, id, link);
             }
         }
     }
 
-  private:
-    void EvaluateLink(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
-        const unsigned bit = 1u << link;
-        PostMatManager::LinkValues& own = values.links[link];
-        const bool isStored = link < values.storedLinks;
-        if (isStored && !IsBodyTrackPartId(part) && tracks.scaleTrack && tracks.GetScaleSubAnimParam() &&
-            EvaluateScale(*tracks.scaleTrack, own, part, link))
-            values.scaledLinks |= bit;
+    void EvaluateSize(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
+        if (link < values.storedLinks && !IsBodyTrackPartId(part) && tracks.scaleTrack &&
+            tracks.GetScaleSubAnimParam() &&
+            EvaluateScale(*tracks.scaleTrack, values.links[link], part, link))
+            values.scaledLinks |= 1u << link;
+    }
 
+    void EvaluatePlace(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
+        const PostMatManager::LinkValues& own = values.links[link];
         bool isMoved = false;
         if (tracks.rotationTrack && tracks.GetRotSubAnimParam()) {
             const TrackValue<Quat> rotation(tracks.rotationTrack, t);
@@ -91,7 +98,8 @@ class SubAnimEvaluation {
             const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
             if (link != 0 || !HasBaseOffset(part)) {
                 isMoved = isMoved || hasValue;
-            } else if (isStored && (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
+            } else if (link < values.storedLinks &&
+                       (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
                 const bool isLeg = IsLegGroupPartId(part);
                 SetLinkBaseOffset(record, part, link, t, isLeg ? position.value : own.offset + position.value);
                 master.evaluation.subAnimsScaled = 1;
@@ -99,7 +107,7 @@ class SubAnimEvaluation {
         }
         if (!isMoved) return;
         master.evaluation.extraTrackContribution = 1;
-        values.movedLinks |= bit;
+        values.movedLinks |= 1u << link;
     }
 
     bool EvaluateScale(Control& track, PostMatManager::LinkValues& own, int part, int link) {

@@ -64,6 +64,9 @@ class KavelSubAnims : public Control {
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
 
   private:
+    void TrackChanged();
+    void RefuseEntries();
+
     struct {
         bool open = false;
         KavMaster* master = nullptr;

@@ -902,86 +902,7 @@ IOResult KavMaster::Load(ILoad* load) {
 
 // Extra tracks of the nodes.
 
-void KavMaster::ClearAllSubAnimKeys() {
-    Unbuilt("KavMaster::ClearAllSubAnimKeys");
-}
-
-void KavMaster::CreatePosSubAnims(Control* controller, bool onlyIfMissing) {
-    Unbuilt("IKavMaster::CreatePosSubAnims");
-}
-
-void KavMaster::CreateRotSubAnims(Control* controller, bool onlyIfMissing) {
-    Unbuilt("IKavMaster::CreateRotSubAnims");
-}
-
-void KavMaster::CreateScaleSubAnims(Control* controller, bool onlyIfMissing) {
-    Unbuilt("IKavMaster::CreateScaleSubAnims");
-}
-
-void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool world) {
-    Unbuilt("IKavMaster::SetPosSubAnim");
-}
-
-void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool world) {
-    Unbuilt("IKavMaster::SetRotSubAnim");
-}
-
-void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
-    Unbuilt("IKavMaster::SetScaleSubAnim");
-}
-
-void KavMaster::CollapseAllPosSubAnims(bool perFrame, bool keep) {
-    Unbuilt("IKavMaster::CollapseAllPosSubAnims");
-}
-
-void KavMaster::CollapseAllRotSubAnims(bool perFrame, bool keep) {
-    Unbuilt("IKavMaster::CollapseAllRotSubAnims");
-}
-
-void KavMaster::CollapseRotSubAnims(bool perFrame, bool keep, INode* node) {
-    Unbuilt("IKavMaster::CollapseRotSubAnims");
-}
-
-void KavMaster::CollapsePosSubAnims(bool perFrame, bool keep, INode* node) {
-    Unbuilt("IKavMaster::CollapsePosSubAnims");
-}
-
 // KavSlaveControl
-
-int KavSlaveControl::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
-    Unbuilt("KavSlaveControl::NotifyRefChanged");
-    return REFERENCE_SUCCEEDED;
-}
-
-IOResult KavSlaveControl::Save(ISave* save) {
-    Unbuilt("KavSlaveControl::Save");
-    return IO_OK;
-}
-
-IOResult KavSlaveControl::Load(ILoad* load) {
-    Unbuilt("KavSlaveControl::Load");
-    return IO_OK;
-}
-
-void KavSlaveControl::SetValue(int t, void* value, int commit, int method) {
-    Unbuilt("KavSlaveControl::SetValue");
-}
-
-void KavSlaveControl::MouseCycleStarted(int t) {
-    Unbuilt("KavSlaveControl::MouseCycleStarted");
-}
-
-void KavSlaveControl::MouseCycleCompleted(int t) {
-    Unbuilt("KavSlaveControl::MouseCycleCompleted");
-}
-
-void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
-    Unbuilt("KavSlaveControl::BeginEditParams");
-}
-
-void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
-    Unbuilt("KavSlaveControl::EndEditParams");
-}
 
 int KavSlaveControl::NumKeys() {
     Unbuilt("KavSlaveControl::NumKeys");
@@ -1073,11 +994,6 @@ void KavSlaveControl::CloneSelectedKeys(bool offset) {
     Unbuilt("KavSlaveControl::CloneSelectedKeys");
 }
 
-bool KavSlaveControl::TimeOpsSupported() {
-    Unbuilt("KavSlaveControl::TimeOpsSupported");
-    return false;
-}
-
 void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
     Unbuilt("KavSlaveControl::DeleteTime");
 }
@@ -1139,11 +1055,6 @@ void KavSlaveControl::ReleaseWeights() {
     Unbuilt("KavSlaveControl::ReleaseWeights");
 }
 
-bool KavSlaveControl::TrackCopyable(Interval range, unsigned flags) {
-    Unbuilt("KavSlaveControl::TrackCopyable");
-    return false;
-}
-
 TrackClipObject* KavSlaveControl::CopyTrackRange(Interval range, unsigned flags) {
     Unbuilt("KavSlaveControl::CopyTrackRange");
     return nullptr;
@@ -1158,16 +1069,6 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* clip, Interval range, uns
     Unbuilt("KavSlaveControl::PasteTrackRange");
 }
 
-int KavSlaveControl::HideFromTrackView() {
-    Unbuilt("KavSlaveControl::HideFromTrackView");
-    return 0;
-}
-
-int KavSlaveControl::HideFromTrackBar() {
-    Unbuilt("KavSlaveControl::HideFromTrackBar");
-    return 0;
-}
-
 int KavSlaveControl::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint,
                                 float zoom, int scroll, unsigned flags) {
     Unbuilt("KavSlaveControl::PaintTrack");
@@ -1177,11 +1078,6 @@ int KavSlaveControl::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& t
 int KavSlaveControl::HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll,
                               unsigned flags) {
     Unbuilt("KavSlaveControl::HitTrack");
-    return 0;
-}
-
-int KavSlaveControl::TrackParamsKind() {
-    Unbuilt("KavSlaveControl::TrackParamsKind");
     return 0;
 }
 
@@ -1247,172 +1143,9 @@ int KavSlaveControl::SetSelKeyValueExpr(ParamDimension* dimension, const char* t
     return 0;
 }
 
-int KavSlaveControl::Display(int t, INode* node, ViewExp* view, unsigned flags) {
-    Unbuilt("KavSlaveControl::Display");
-    return 0;
-}
-
-void KavSlaveControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
-    Unbuilt("KavSlaveControl::GetWorldBoundBox");
-}
-
 // KavBodyControl
 
-void KavBodyControl::SetValue(int t, void* value, int commit, int method) {
-    Unbuilt("KavBodyControl::SetValue");
-}
-
-void KavBodyControl::MouseCycleStarted(int t) {
-    Unbuilt("KavBodyControl::MouseCycleStarted");
-}
-
-void KavBodyControl::MouseCycleCompleted(int t) {
-    Unbuilt("KavBodyControl::MouseCycleCompleted");
-}
-
-void KavBodyControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
-    Unbuilt("KavBodyControl::BeginEditParams");
-}
-
-void KavBodyControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
-    Unbuilt("KavBodyControl::EndEditParams");
-}
-
-Control* KavBodyControl::PositionPart() {
-    Unbuilt("KavBodyControl::PositionPart");
-    return nullptr;
-}
-
-Control* KavBodyControl::RotationPart() {
-    Unbuilt("KavBodyControl::RotationPart");
-    return nullptr;
-}
-
-Control* KavBodyControl::ScalePart() {
-    Unbuilt("KavBodyControl::ScalePart");
-    return nullptr;
-}
-
-int KavBodyControl::NextKeyTime(int t, unsigned flags, int& out) {
-    Unbuilt("KavBodyControl::NextKeyTime");
-    return 0;
-}
-
-void KavBodyControl::CopyKeysFromTime(int from, int to, unsigned flags) {
-    Unbuilt("KavBodyControl::CopyKeysFromTime");
-}
-
-int KavBodyControl::KeyTimes(Tab<int>& times, Interval range, unsigned flags) {
-    Unbuilt("KavBodyControl::KeyTimes");
-    return 0;
-}
-
-int KavBodyControl::KeySelection(BitArray& selected, Interval range, unsigned flags) {
-    Unbuilt("KavBodyControl::KeySelection");
-    return 0;
-}
-
-void KavBodyControl::FlagKey(TrackHit hit) {
-    Unbuilt("KavBodyControl::FlagKey");
-}
-
-int KavBodyControl::FlaggedKey() {
-    Unbuilt("KavBodyControl::FlaggedKey");
-    return -1;
-}
-
-int KavBodyControl::Display(int t, INode* node, ViewExp* view, unsigned flags) {
-    Unbuilt("KavBodyControl::Display");
-    return 0;
-}
-
-int KavBodyControl::HitTest(int t, INode* node, int type, int crossing, unsigned flags, IPoint2* point,
-                            ViewExp* view) {
-    Unbuilt("KavBodyControl::HitTest");
-    return 0;
-}
-
-void KavBodyControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
-    Unbuilt("KavBodyControl::GetWorldBoundBox");
-}
-
-void KavBodyControl::ActivateLevel(int level, SubObjectModes& modes) {
-    Unbuilt("KavBodyControl::ActivateLevel");
-}
-
-void KavBodyControl::SelectHits(HitRecord* hits, bool select, bool all, bool invert) {
-    Unbuilt("KavBodyControl::SelectHits");
-}
-
-void KavBodyControl::ClearHits(int level) {
-    Unbuilt("KavBodyControl::ClearHits");
-}
-
-void KavBodyControl::SelectAllHits(int level) {
-    Unbuilt("KavBodyControl::SelectAllHits");
-}
-
-void KavBodyControl::InvertHits(int level) {
-    Unbuilt("KavBodyControl::InvertHits");
-}
-
-int KavBodyControl::HitIndex(HitRecord* hit) {
-    Unbuilt("KavBodyControl::HitIndex");
-    return 0;
-}
-
-void KavBodyControl::HitCentres(HitCentreCallback* callback, int t, INode* node) {
-    Unbuilt("KavBodyControl::HitCentres");
-}
-
-void KavBodyControl::HitTransforms(HitTransformCallback* callback, int t, INode* node) {
-    Unbuilt("KavBodyControl::HitTransforms");
-}
-
-void KavBodyControl::MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) {
-    Unbuilt("KavBodyControl::MoveHits");
-}
-
 // KavelSubAnims
-
-void KavelSubAnims::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent,
-                                    IObjParam* ip, unsigned flags) {
-    Unbuilt("KavelSubAnims::EditTrackParams");
-}
-
-int KavelSubAnims::NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) {
-    Unbuilt("KavelSubAnims::NotifyRefChanged");
-    return REFERENCE_SUCCEEDED;
-}
-
-unsigned KavSlaveControl::GetLinkTrackMask() {
-    Unbuilt("KavSlaveControl::GetLinkTrackMask");
-    return 0;
-}
-
-bool KavSlaveControl::UsesEulerCurves() {
-    Unbuilt("KavSlaveControl::UsesEulerCurves");
-    return false;
-}
-
-bool KavSlaveControl::HasPositionCurves() {
-    Unbuilt("KavSlaveControl::HasPositionCurves");
-    return false;
-}
-
-bool KavSlaveControl::IsEulerHandFootLink() {
-    Unbuilt("KavSlaveControl::IsEulerHandFootLink");
-    return false;
-}
-
-int KavSlaveControl::GetActiveAxes(bool) {
-    Unbuilt("KavSlaveControl::GetActiveAxes");
-    return 7;
-}
-
-void KavSlaveControl::SaveUndo(unsigned) {
-    Unbuilt("KavSlaveControl::SaveUndo");
-}
 
 void KavSlaveControl::PutRest() {
     Unbuilt("KavSlaveControl::PutRest");
@@ -1432,38 +1165,6 @@ void KavSlaveControl::PlaceClonedKeys() {
 
 void KavSlaveControl::GetKeyRange(Interval&, unsigned) {
     Unbuilt("KavSlaveControl::GetKeyRange");
-}
-
-void KavSlaveControl::ReleaseInterface(unsigned long, void*) {
-    Unbuilt("KavSlaveControl::ReleaseInterface");
-}
-
-void KavBodyControl::ReleaseInterface(unsigned long, void*) {
-    Unbuilt("KavBodyControl::ReleaseInterface");
-}
-
-void KavelSubAnims::ClearTrackKeys() {
-    Unbuilt("KavelSubAnims::ClearTrackKeys");
-}
-
-void KavelSubAnims::CollapsePosition(const Interval&) {
-    Unbuilt("KavelSubAnims::CollapsePosition");
-}
-
-void KavelSubAnims::CollapseRotation(const Interval&) {
-    Unbuilt("KavelSubAnims::CollapseRotation");
-}
-
-void KavelSubAnims::BeginEditTracks(KavMaster*, IObjParam*, unsigned, Animatable*) {
-    Unbuilt("KavelSubAnims::BeginEditTracks");
-}
-
-void KavelSubAnims::EndEditTracks(KavMaster*, IObjParam*, unsigned, Animatable*) {
-    Unbuilt("KavelSubAnims::EndEditTracks");
-}
-
-void KavelSubAnims::ReopenTrackEditing() {
-    Unbuilt("KavelSubAnims::ReopenTrackEditing");
 }
 
 void CloseMultipleKeysDialog() {

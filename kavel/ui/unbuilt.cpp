@@ -7,10 +7,24 @@
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/playback.h"
 #include "kavel/ui/toolbar_icons.h"
 
 namespace kavel {
+
+void LeavePivotSelection() {
+    Unbuilt("LeavePivotSelection");
+}
+
+int DisplayPivotMarkers(KavSlaveControl&, int, INode*, ViewExp*, bool) {
+    Unbuilt("DisplayPivotMarkers");
+    return -1;
+}
+
+void GetPivotMarkersBox(KavSlaveControl&, Box3&) {
+    Unbuilt("GetPivotMarkersBox");
+}
 
 void UpdateModeButtons() {
     Unbuilt("UpdateModeButtons");

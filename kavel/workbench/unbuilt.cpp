@@ -2,9 +2,39 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/workbench/curve_actions.h"
+#include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/workbench_rigs.h"
 
 namespace kavel {
+
+void QuatTime::SampleRange(KavSlaveControl&, INode*, Interval&, int, int, bool) {
+    Unbuilt("QuatTime::SampleRange");
+}
+
+void QuatTime::WriteKeys(KavSlaveControl&, INode*, bool, bool) {
+    Unbuilt("QuatTime::WriteKeys");
+}
+
+void QuatTime::SetKeysAtSamples(KavSlaveControl&, INode*, const BitArray&) {
+    Unbuilt("QuatTime::SetKeysAtSamples");
+}
+
+void PosTime::SampleRange(KavSlaveControl&, INode*, Interval&, int, int) {
+    Unbuilt("PosTime::SampleRange");
+}
+
+void PosTime::WriteKeys(KavSlaveControl&, INode*, bool, bool) {
+    Unbuilt("PosTime::WriteKeys");
+}
+
+void PosTime::SetKeysAtSamples(KavSlaveControl&, INode*, const BitArray&) {
+    Unbuilt("PosTime::SetKeysAtSamples");
+}
+
+bool IsWorkbenchOpen() {
+    Unbuilt("IsWorkbenchOpen");
+    return false;
+}
 
 ActionTable* CurveActionTable() {
     Unbuilt("CurveActionTable");

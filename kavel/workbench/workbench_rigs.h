@@ -5,6 +5,7 @@ namespace kavel {
 
 class KavMaster;
 
+bool IsWorkbenchOpen();
 void AddRigToWorkbench(KavMaster& master, bool quiet);
 
 }  // namespace kavel
