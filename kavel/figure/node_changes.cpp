@@ -9,11 +9,32 @@
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/slave_control.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/node_monitor.h"
 
 namespace kavel {
 namespace {
+
+// The place in the rig's numbering that a controller evaluates.
+class NumberRest : public RestoreObj {
+  public:
+    NumberRest(KavSlaveControl& slave, NodePlace after)
+        : slave_(&slave), before_{slave.part, slave.link}, after_(after) {}
+    void Restore(int) override { Apply(before_); }
+    void Redo() override { Apply(after_); }
+
+  private:
+    void Apply(NodePlace place) {
+        auto* slave = static_cast<KavSlaveControl*>(slave_.Get());
+        if (!slave) return;
+        slave->part = place.part;
+        slave->link = place.link;
+    }
+
+    WeakReference slave_;
+    NodePlace before_, after_;
+};
 
 void StopMonitoring(KavMaster& master, INode* node) {
     constexpr int FIRST_MONITOR = 3;
@@ -34,7 +55,7 @@ void RenumberNode(INode* node, int part, int link) {
     if (!control || control->ClassID() != SLAVE_CONTROL_CLASS_ID) return;
     auto* slave = static_cast<KavSlaveControl*>(control);
     if (slave->part == part && slave->link == link) return;
-    slave->PutRest();
+    if (theHold.Holding()) theHold.Put(new NumberRest(*slave, {part, link}));
     slave->part = part;
     slave->link = link;
 }

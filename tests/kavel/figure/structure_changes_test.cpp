@@ -138,8 +138,18 @@ TEST_F(StructureChange, GivesTheNodesOfANewRig) {
         KavMaster& made = MakeRig(change.to);
         const auto former = NodesOf(changed);
         const Tree goal = TreeOf(made);
+        const Tree start = TreeOf(changed);
+        theHold.Begin();
+        changed.SaveUndo(2);
         change.apply(changed);
+        theHold.Accept(change.what);
         EXPECT_EQ(TreeOf(changed), goal);
+        theHold.Undo();
+        EXPECT_EQ(TreeOf(changed), start) << "undone";
+        EXPECT_EQ(NodeCount(changed), std::ssize(start)) << "undone";
+        EXPECT_EQ(NodesOf(changed), former) << "undone";
+        theHold.Redo();
+        EXPECT_EQ(TreeOf(changed), goal) << "redone";
         EXPECT_EQ(NodeCount(changed), std::ssize(goal));
         for (const auto& [name, node] : NodesOf(changed)) {
             EXPECT_TRUE(!former.contains(name) || node == former.at(name)) << name << " was made anew";

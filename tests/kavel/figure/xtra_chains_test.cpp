@@ -1,6 +1,7 @@
+#include <functional>
+
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/figure/xtra_list.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -22,11 +23,9 @@ class Xtras : public RigTest {
         const SkeletonRecord& record = *rig.records.record;
         std::string order;
         EXPECT_EQ(rig.GetXtraNodeCount(), GetXtraCount(record));
-        EXPECT_EQ(std::ssize(GetXtraList().xtras), GetXtraCount(record));
         for (int i = 0; i < GetXtraCount(record); ++i) {
             const XtraRecord& xtra = *GetXtra(record, i);
             order += std::string(xtra.treeLevel - 1, '.') + xtra.name + " ";
-            EXPECT_EQ(GetXtraList().xtras[i].name, xtra.name);
             for (int link = 0; link < xtra.entryCount / 3; ++link) ExpectNode(XtraIndexToId(i), link);
             ExpectNode(XtraIndexToBaseId(i), 0);
             int part = 0, link = 0;
@@ -93,6 +92,34 @@ TEST_F(Xtras, HavePartnersOnTheOtherSide) {
     rig.DeleteXtra(ear);
     EXPECT_EQ(rig.GetXtraOpposite(opposite), nullptr);
     EXPECT_EQ(Order(), "ear Opposite .tip Opposite tip ");
+}
+
+TEST_F(Xtras, AreUndoneTogetherWithTheirNodes) {
+    INode* b = Add("b", rig.GetNode(part::LeftArm, 2));
+    Add("c", b);
+    struct {
+        const char* what;
+        std::function<void()> change;
+        const char* order;
+    } const CHANGES[] = {
+        {"add", [&] { rig.CreateXtra(3, "a"); }, "a b .c "},
+        {"pair", [&] { rig.CreateXtraOpposite(b, true); }, "b .c b Opposite .c Opposite "},
+        {"delete", [&] { rig.DeleteXtra(b); }, "c "},
+        {"attach", [&] { rig.AttachXtra(b->Child(0)->Child(1), rig.GetNode(part::Head, 0)); }, "b c "},
+        {"name", [&] { rig.SetXtraName(b, "z"); }, "z .c "},
+    };
+    for (const auto& [what, change, order] : CHANGES) {
+        SCOPED_TRACE(what);
+        theHold.Begin();
+        change();
+        theHold.Accept(what);
+        EXPECT_EQ(Order(), order);
+        theHold.Undo();
+        EXPECT_EQ(Order(), "b .c ");
+        theHold.Redo();
+        EXPECT_EQ(Order(), order);
+        theHold.Undo();
+    }
 }
 
 TEST_F(Xtras, NeverHangFromThemselves) {
