@@ -96,7 +96,7 @@ TEST_F(Xtras, HavePartnersOnTheOtherSide) {
 
 TEST_F(Xtras, AreUndoneTogetherWithTheirNodes) {
     INode* b = Add("b", rig.GetNode(part::LeftArm, 2));
-    Add("c", b);
+    INode* c = Add("c", b);
     struct {
         const char* what;
         std::function<void()> change;
@@ -105,7 +105,7 @@ TEST_F(Xtras, AreUndoneTogetherWithTheirNodes) {
         {"add", [&] { rig.CreateXtra(3, "a"); }, "a b .c "},
         {"pair", [&] { rig.CreateXtraOpposite(b, true); }, "b .c b Opposite .c Opposite "},
         {"delete", [&] { rig.DeleteXtra(b); }, "c "},
-        {"attach", [&] { rig.AttachXtra(b->Child(0)->Child(1), rig.GetNode(part::Head, 0)); }, "b c "},
+        {"attach", [&] { rig.AttachXtra(c, rig.GetNode(part::Head, 0)); }, "b c "},
         {"name", [&] { rig.SetXtraName(b, "z"); }, "z .c "},
     };
     for (const auto& [what, change, order] : CHANGES) {
