@@ -5,10 +5,8 @@
 #include "kavel/engine/layers.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/footsteps/footstep_generation.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/figure.h"
-#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -18,29 +16,7 @@ using namespace kavel;
 
 constexpr int FRAME = 160;
 
-class Undo : public RigTest {
-  protected:
-    // Two keys in every part, a second apart.
-    KavMaster& MakeMovingRig(const RigStructure& structure) {
-        KavMaster& rig = MakeRig(structure);
-        SkeletonRecord& record = *rig.records.record;
-        record.freeForm = record.footsteps.allFreeForm = 1;
-        std::mt19937 random(1);
-        for (int time : {0, 30 * FRAME}) {
-            PoseAtRandom(record, random);
-            KeyAllParts(record, time);
-        }
-        rig.evaluation.evalValid = 0;
-        return rig;
-    }
-    KavMaster& MakeWalkingRig() {
-        KavMaster& rig = MakeRig();
-        SetFootsteps(*rig.records.record, Walking, 4);
-        GenerateFootstepAnimation(*rig.records.record);
-        rig.evaluation.evalValid = 0;
-        return rig;
-    }
-};
+using Undo = RigTest;
 
 void KeyPart(KavMaster& rig, int part, int time) {
     SkeletonRecord& record = *rig.records.record;
@@ -108,6 +84,52 @@ TEST_F(Undo, BringsBackWhateverAnEditChanged) {
         });
         if (HasFailure()) return;
     }
+}
+
+// The rig is restored once for each step of a drag, and the hold goes on.
+TEST_F(Undo, StartsEveryStepOfADragAnew) {
+    KavMaster& rig = MakeMovingRig();
+    const RigImage before(rig);
+    theHold.Begin();
+    for (int part : {part::Spine, part::LeftArm, part::Spine}) {
+        theHold.TakeBack();
+        ExpectSame(before, RigImage(rig));
+        rig.SaveUndo(0x2002);
+        KeyPart(rig, part, 10 * FRAME);
+    }
+    theHold.Accept("Drag");
+    const RigImage after(rig);
+    theHold.Undo();
+    ExpectSame(before, RigImage(rig));
+    theHold.Redo();
+    ExpectSame(after, RigImage(rig));
+}
+
+TEST_F(Undo, TakesBackARefusedEditOnlyWhileItsHoldIsKept) {
+    KavMaster& rig = MakeMovingRig();
+    EXPECT_FALSE(rig.RestoreSavedRecord(false));
+    const RigImage before(rig);
+    theHold.Begin();
+    rig.SaveUndo(0);
+    KeyPart(rig, part::Spine, 10 * FRAME);
+    EXPECT_TRUE(rig.RestoreSavedRecord(false));
+    ExpectSame(before, RigImage(rig));
+    theHold.Cancel();
+    EXPECT_FALSE(rig.RestoreSavedRecord(false));
+}
+
+TEST_F(Undo, SwitchesLayersWithoutTouchingTheirKeys) {
+    KavMaster& rig = MakeMovingRig();
+    SkeletonRecord* base = rig.records.record;
+    SetLayerCount(*base, 3);
+    theHold.Begin();
+    rig.SaveUndo(UNDO_LAYER_DOWN);
+    rig.records.record = base->layerAbove;
+    theHold.Accept("Next layer");
+    theHold.Undo();
+    EXPECT_EQ(rig.records.record, base);
+    theHold.Redo();
+    EXPECT_EQ(rig.records.record, base->layerAbove);
 }
 
 }  // namespace
