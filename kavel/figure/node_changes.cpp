@@ -9,39 +9,11 @@
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/slave_control.h"
-#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/node_monitor.h"
 
 namespace kavel {
 namespace {
-
-// The place in the rig's numbering that a node's controller evaluates. Undo leaves the rig's tables to the
-// rig's own record, which comes last then. It comes first when the change is redone: until it is numbered
-// again, a new node that came back has taken another one's place.
-class NumberRest : public RestoreObj {
-  public:
-    NumberRest(INode& node, KavSlaveControl& slave, NodePlace after)
-        : node_(&node), slave_(&slave), before_{slave.part, slave.link}, after_(after) {}
-    void Restore(int) override { Apply(before_); }
-    void Redo() override {
-        KavSlaveControl* slave = Apply(after_);
-        if (auto* node = static_cast<INode*>(node_.Get()); node && slave && slave->master)
-            slave->master->RegisterNodeInTables(node);
-    }
-
-  private:
-    KavSlaveControl* Apply(NodePlace place) {
-        auto* slave = static_cast<KavSlaveControl*>(slave_.Get());
-        if (!slave) return nullptr;
-        slave->part = place.part;
-        slave->link = place.link;
-        return slave;
-    }
-
-    WeakReference node_, slave_;
-    NodePlace before_, after_;
-};
 
 void StopMonitoring(KavMaster& master, INode* node) {
     constexpr int FIRST_MONITOR = 3;
@@ -62,7 +34,6 @@ void RenumberNode(INode* node, int part, int link) {
     if (!control || control->ClassID() != SLAVE_CONTROL_CLASS_ID) return;
     auto* slave = static_cast<KavSlaveControl*>(control);
     if (slave->part == part && slave->link == link) return;
-    if (theHold.Holding()) theHold.Put(new NumberRest(*node, *slave, {part, link}));
     slave->part = part;
     slave->link = link;
 }

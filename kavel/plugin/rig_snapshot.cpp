@@ -13,6 +13,8 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master.h"
+#include "kavel/plugin/post_mat_manager.h"
+#include "kavel/plugin/slave_control.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "platform/host/scene/node.h"
@@ -50,24 +52,6 @@ void Copy(const T (&from)[count], T (&to)[count]) {
 template <size_t rows, size_t links>
 void CopyNodes(INode* const (&from)[rows][links], INode* (&to)[rows][links]) {
     for (size_t row = 0; row < rows; ++row) Copy(from[row], to[row]);
-}
-
-std::vector<NodeSnapshot::Mesh> ListMeshes(KavMaster& master) {
-    std::vector<NodeSnapshot::Mesh> meshes;
-    INodeTab nodes;
-    master.CollectSystemNodes(nodes, 0);
-    for (INode* node : nodes) {
-        const SkelObject* mesh = GetSkelObject(node);
-        if (!mesh) continue;
-        meshes.push_back({node,
-                          node->ObjectScale(),
-                          mesh->style,
-                          mesh->kind,
-                          mesh->linkIndex,
-                          mesh->linkCount,
-                          {mesh->dim1, mesh->dim2}});
-    }
-    return meshes;
 }
 
 void RestoreMesh(const NodeSnapshot::Mesh& saved) {
@@ -134,11 +118,29 @@ LayersCopy::~LayersCopy() {
     DeleteOtherLayers(*base);
 }
 
-NodeSnapshot::NodeSnapshot(KavMaster& master)
-    : xtras(master.nodes.xtras.begin(), master.nodes.xtras.end()), meshes(ListMeshes(master)) {
+NodeSnapshot::NodeSnapshot(KavMaster& master) : xtras(master.nodes.xtras.begin(), master.nodes.xtras.end()) {
     CopyNodes(master.nodes.partNodes, parts);
     CopyNodes(master.nodes.dummyNodes, dummies);
     CopyNodes(master.nodes.twistNodes, twists);
+
+    INodeTab all;
+    master.CollectSystemNodes(all, 0);
+    for (INode* node : all) {
+        Control* control = node->Controller();
+        if (control && control->ClassID() == SLAVE_CONTROL_CLASS_ID) {
+            auto* slave = static_cast<KavSlaveControl*>(control);
+            links.push_back({slave, slave->part, slave->link, slave->rootLinkFlag});
+        }
+        if (const SkelObject* mesh = GetSkelObject(node)) {
+            meshes.push_back({node,
+                              node->ObjectScale(),
+                              mesh->style,
+                              mesh->kind,
+                              mesh->linkIndex,
+                              mesh->linkCount,
+                              {mesh->dim1, mesh->dim2}});
+        }
+    }
 }
 
 void NodeSnapshot::RestoreTo(KavMaster& master) const {
@@ -149,6 +151,11 @@ void NodeSnapshot::RestoreTo(KavMaster& master) const {
     for (size_t i = 0; i < xtras.size(); ++i) {
         Copy(xtras[i].linkNodes, master.nodes.xtras[i].linkNodes);
         master.nodes.xtras[i].baseNode = xtras[i].baseNode;
+    }
+    for (const Link& saved : links) {
+        saved.control->part = saved.part;
+        saved.control->link = saved.link;
+        saved.control->rootLinkFlag = saved.isRootLink;
     }
     for (const Mesh& mesh : meshes) RestoreMesh(mesh);
 }
@@ -183,6 +190,7 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     SkeletonRecord*& ownRecord = OwnRecord(records);
     if (own && ownRecord) ownRecord = &CopyAllLayers(*ownRecord, *own->current);
     if (shown && ShowsOther(records)) CopyAllLayers(*records.record, *shown->current);
+    if (records.record) StoreLinkDimensions(*master.evaluation.postMatrices, *records.record);
     records.savedPlacement = savedPlacement;
     master.placement.axisMatrix = axisMatrix;
 

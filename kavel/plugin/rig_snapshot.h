@@ -9,6 +9,7 @@
 
 namespace kavel {
 
+class KavSlaveControl;
 struct MocapImportState;
 
 // A copy of a record with all layers of its rig.
@@ -23,11 +24,15 @@ class LayersCopy {
     SkeletonRecord* current;  // answers to the record that was copied
 };
 
-// Which nodes the rig has, the body meshes that follow its structure, and how the nodes stretch them.
+// Which nodes the rig has, what each stands for, and the body meshes that follow the structure.
 struct NodeSnapshot {
     explicit NodeSnapshot(KavMaster& master);
     void RestoreTo(KavMaster& master) const;
 
+    struct Link {
+        KavSlaveControl* control;
+        int part, link, isRootLink;
+    };
     struct Mesh {
         INode* node;
         ScaleValue scale;
@@ -38,6 +43,7 @@ struct NodeSnapshot {
     INode* dummies[kDummyParts][kMaxSmallLinks];
     INode* twists[kTwistParts][kMaxSmallLinks];
     std::vector<XtraNodeRecord> xtras;
+    std::vector<Link> links;
     std::vector<Mesh> meshes;
 };
 

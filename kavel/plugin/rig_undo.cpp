@@ -14,7 +14,6 @@
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/plugin/notification_state.h"
 #include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/post_mat_manager.h"
 #include "kavel/plugin/rig_snapshot.h"
 #include "kavel/plugin/slave_control.h"
 #include "platform/host/scene/node.h"
@@ -110,22 +109,6 @@ struct Look {
     int separateTracks[9] = {};
 };
 
-void PutControlRecords(KavMaster& master, unsigned flags) {
-    const auto put = [&master](int part, int link) {
-        if (KavSlaveControl* control = GetTrackControl(master, part, link)) control->PutRest();
-    };
-    if (flags & (UNDO_LEG_CONTROLS | UNDO_XTRA_CONTROLS)) {
-        ForEachLink(master, [&](int part, int link) {
-            if (IsXtraId(part)) put(part, link);
-        });
-    }
-    if (flags & UNDO_LEG_CONTROLS) {
-        for (int leg : {part::LeftLeg, part::RightLeg}) {
-            for (int link = 0; link < master.GetPartLinkCount(leg); ++link) put(leg, link);
-        }
-    }
-}
-
 // What drags left to be done belongs to a state that is gone.
 void DropPendingEdits(KavMaster& master) {
     PendingEdits& edits = master.edits;
@@ -156,7 +139,6 @@ void TellRestored(KavMaster& master, const Look& former) {
     master.FinishControllerMouseCycles();
 
     const Look look(record);
-    StoreLinkDimensions(*master.evaluation.postMatrices, *record);
     if (look.HasOtherTracks(former)) {
         master.NotifyControllersStructureChanged();
         master.UpdateSelectedPart();
@@ -252,7 +234,6 @@ void KavMaster::SaveUndo(unsigned flags) {
         return;
     }
 
-    PutControlRecords(*this, flags);
     if (!(Flags() & FLAG_RECORDED)) {
         auto* record = new KavMasterRest(*this, flags);
         theHold.Put(record);

@@ -27,9 +27,7 @@ enum UndoFlag : unsigned {
     UNDO_LAYER_UP = 0x400,           // only the current layer: undo goes one up, or down
     UNDO_LAYER_DOWN = 0x800,
     UNDO_MOCAP_RECORDS = 0x1000,      // also the records of the capture import
-    UNDO_LEG_CONTROLS = 0x8000,       // and the controllers of legs and Xtras
     UNDO_COPY_COLLECTIONS = 0x40000,  // only the copy collections
-    UNDO_XTRA_CONTROLS = 0x100000,    // and the controllers of Xtras
 };
 
 class KavMasterRest : public RestoreObj {

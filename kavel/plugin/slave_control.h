@@ -56,7 +56,6 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
 
     // Undo records.
     void SaveUndo(unsigned flags);
-    void PutRest();
     void PutKeySelSave();
 
     // Keys. The times that lose a key come back in `removed`.

@@ -1147,10 +1147,6 @@ int KavSlaveControl::SetSelKeyValueExpr(ParamDimension* dimension, const char* t
 
 // KavelSubAnims
 
-void KavSlaveControl::PutRest() {
-    Unbuilt("KavSlaveControl::PutRest");
-}
-
 void KavSlaveControl::PutKeySelSave() {
     Unbuilt("KavSlaveControl::PutKeySelSave");
 }
