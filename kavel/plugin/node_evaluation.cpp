@@ -101,6 +101,8 @@ void KavMaster::SelectPostureSource(int t) {
         sources.mixer->EvaluatePosture(t);
     }
     RunForwardKinematics(*records.record, true);
+    // Without footsteps the rig stands on its feet as they are now, whatever was posed before.
+    if (records.record->footsteps.count == 0) ComputeGroundLevel(*records.record, t);
 }
 
 }  // namespace kavel
