@@ -57,7 +57,7 @@ void KavMaster::RescaleFigure(float scale) {
     SetHeight(height, 1);
     if (keepGround) {
         const float after = GetLowestToeHeight();
-        records.record->verticalCurrent.comHeight = before;
+        records.record->verticalCurrent.height = before;
         OffsetComPosition(*records.record, 0, before - after, 0, now);
     }
     if (enterFigureMode) ExitFigureModeEx(true, false);

@@ -91,19 +91,24 @@ class LayerStepRest : public RestoreObj {
 
 // What the panel and the track view show differently for the rig.
 struct Look {
-    explicit Look(const SkeletonRecord* record) {
+    explicit Look(const KavMaster& master)
+        : motionFlowMode(master.modes.motionFlowMode), mixerMode(master.modes.mixerMode) {
+        const SkeletonRecord* record = master.records.record;
         if (!record) return;
         figureMode = record->figureMode;
         freeForm = record->freeForm;
         std::copy(std::begin(record->separateTracks), std::end(record->separateTracks), separateTracks);
     }
     bool HasOtherPages(const Look& other) const {
-        return figureMode != other.figureMode || freeForm != other.freeForm;
+        return figureMode != other.figureMode || freeForm != other.freeForm || mixerMode != other.mixerMode ||
+               motionFlowMode != other.motionFlowMode;
     }
     bool HasOtherTracks(const Look& other) const {
         return !std::equal(std::begin(separateTracks), std::end(separateTracks), other.separateTracks);
     }
 
+    int motionFlowMode;
+    int mixerMode;
     int figureMode = 0;
     int freeForm = 0;
     int separateTracks[9] = {};
@@ -123,7 +128,7 @@ void DropPendingEdits(KavMaster& master) {
 void RefreshPanel(KavMaster& master, bool withOtherPages) {
     MotionPanel& panel = GetMotionPanel();
     if (!panel.panelInterface) return;
-    if (withOtherPages) master.AddMotionPanelRollouts(panel.panelInterface, 1, false, true);
+    if (withOtherPages) master.RebuildMotionPanel();
     master.RefreshRollouts(true, true);
     master.UpdateLocalCoordsFlagFromSelection();
     ApplyLocalCoordsFlag();
@@ -138,13 +143,16 @@ void TellRestored(KavMaster& master, const Look& former) {
     const int isEditedPose = record->evaluatedAtTime, isPosed = master.evaluation.evalValid;
     master.FinishControllerMouseCycles();
 
-    const Look look(record);
+    const Look look(master);
     if (look.HasOtherTracks(former)) {
         master.NotifyControllersStructureChanged();
         master.UpdateSelectedPart();
     }
     master.NotifyAllControllersChanged();
     TellChanged(GetNodeControl(master, part::Footprints, 0));
+    if (INode* steps = master.GetNode(part::Footprints, 0); steps && look.HasOtherPages(former)) {
+        steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
+    }
     master.UpdateDependentIKObjectKeys(0, true);
     master.InvalidatePart(part::Horizontal, 0);
     master.UpdateSelectedTrajectories();
@@ -186,7 +194,7 @@ SkeletonRecord* KavMasterRest::SavedRecord() const {
 void KavMasterRest::Restore(int isUndo) {
     KavMaster* rig = Master();
     if (!rig) return;
-    const Look former(rig->records.record);
+    const Look former(*rig);
     if (isUndo) {
         after = std::make_unique<RigSnapshot>(*rig, flags & UNDO_MOCAP_RECORDS);
         curves->CaptureForRedo(*rig);
@@ -212,7 +220,7 @@ void KavMasterRest::Restore(int isUndo) {
 void KavMasterRest::Redo() {
     KavMaster* rig = Master();
     if (!rig || !after || !nodesAfter) return;
-    const Look former(rig->records.record);
+    const Look former(*rig);
     after->RestoreTo(*rig);
     nodesAfter->RestoreTo(*rig);
     curves->RestoreForRedo(*rig);
