@@ -195,6 +195,7 @@ void KavMaster::SetDigitStructure(int part, int newDigits, int newLinks, bool ch
     previousLinkCounts.SetLinks(part, newLinks);
 
     if (!records.record) return;
+    RunForwardKinematics(*records.record, true);
     ApplyBoneObjectDisplay();
     if (!records.record->scaledDisplay) UpdateAllNodeObjectScales(true);
     ResizePartTracks(*this, part);

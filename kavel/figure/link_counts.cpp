@@ -159,7 +159,9 @@ void KavMaster::SetPartLinkCount(int part, int count, bool changeRecord) {
     }
     if (isLeg || isProp || IsTwistLinkId(part) || IsChainPartId(part))
         previousLinkCounts.SetLinks(part, count);
-    if (records.record && !records.record->scaledDisplay) UpdateAllNodeObjectScales(true);
+    if (!records.record) return;
+    RunForwardKinematics(*records.record, true);
+    if (!records.record->scaledDisplay) UpdateAllNodeObjectScales(true);
 }
 
 void KavMaster::ResizeTwistChain(int twistPart, int newCount, bool changeRecord, int oldCount, int parentPart,
