@@ -1,0 +1,55 @@
+// One frame of playback: every node of every rig is asked for its place, as when the viewports are drawn. The
+// time per rig stays the same however many rigs there are, and keys that nobody looks at cost nothing.
+#include <benchmark/benchmark.h>
+
+#include <vector>
+
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/startup.h"
+#include "platform/host/scene/node.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int TICKS_PER_FRAME = 160;
+constexpr int FRAMES = 300;
+
+KavMaster& MakeMovingRig(int i) {
+    auto* made = CreateNewKavel(180, 0, Point3(60.0f * float(i % 10), 60.0f * float(i / 10), 100), 1, 0, 1, 4, 3,
+                                0, 0, 0, 5, 3, 5, 3, 0.2f, 0, 0, 0, 0, 0, 0, 0, 0);
+    auto& rig = *static_cast<KavMaster*>(static_cast<IKavMaster12*>(made));
+    SkeletonRecord& record = *rig.records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    for (int frame = 0; frame <= FRAMES; frame += 10) {
+        record.comMatrix[12] += 10;
+        for (int part = -1; NextPartId(record, part);)
+            SetPartKeyAtTime(record, part, frame * TICKS_PER_FRAME, SetKeyOnly, ~0u);
+    }
+    rig.evaluation.evalValid = 0;
+    return rig;
+}
+
+void PlayFrame(benchmark::State& state) {
+    GetCOREInterface()->ResetScene();
+    const int rigs = static_cast<int>(state.range(0));
+    for (int i = 0; i < rigs; ++i) MakeMovingRig(i);
+    const std::vector<INode*> nodes = GetCOREInterface()->Root()->Subtree();
+    int frame = 0;
+    for (auto _ : state) {
+        frame = (frame + 1) % FRAMES;
+        for (INode* node : nodes) benchmark::DoNotOptimize(node->WorldMatrix(frame * TICKS_PER_FRAME));
+    }
+    state.counters["nodes"] = double(nodes.size());
+    state.counters["per rig"] = benchmark::Counter(
+        double(rigs), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+
+BENCHMARK(PlayFrame)->Arg(1)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond);
+
+}  // namespace
