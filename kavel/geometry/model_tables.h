@@ -18,6 +18,8 @@ namespace rounded {
 extern const ModelledMesh HEAD, NECK, CLAVICLE, WIDE_CLAVICLE, PELVIS, DOMED_PELVIS, TAIL_LINK;
 extern const ModelledMesh UPPER_ARM, FOREARM, HAND, KNUCKLE_HAND, FINGER;
 extern const ModelledMesh THIGH, CALF, HORSE_LINK, FOOT, TOE;
+// The torsos of styles 1 and 2, whole and cut into the links of spines of two, three, four and five
+extern const ModelledMesh STOCKY_SPINE[15], SLIM_SPINE[15];
 }  // namespace rounded
 
 // Style 3: what isn't a box there
