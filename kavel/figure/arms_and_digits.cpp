@@ -106,17 +106,22 @@ void BuildArms(KavMaster& master, bool changeRecord) {
             master.CreatePartNodes(arm, master.GetPartLinkCount(arm), GetCOREInterface());
     }
     master.ReparentClavicles(record.triangleNeck);
-    const int links = std::max(record.creationDigits[2], 1);
-    master.SetDigitStructure(part::LeftFingers, record.creationDigits[1], links, changeRecord,
-                             record.shortThumb, true);
-    master.SetDigitStructure(part::RightFingers, record.creationDigits[0], links, changeRecord,
-                             record.shortThumb, true);
+    // New arms have the fingers and twists that the rig is to have; a record that has arms already knows.
+    for (const DigitPart& fingers : DIGIT_PARTS) {
+        if (!IsFingersPartId(fingers.part)) continue;
+        const int digits =
+            changeRecord ? record.creationDigits[fingers.limbIndex] : GetDigitCount(record, fingers.part);
+        const int links = changeRecord ? record.creationDigits[2] : GetLinkCount(record, fingers.part);
+        master.SetDigitStructure(fingers.part, digits, std::max(links, 1), changeRecord, record.shortThumb,
+                                 true);
+    }
     SyncLinkTrackCounts(record);
     for (int part : {part::LeftArm, part::LeftFingers})
         master.SetSeparateTracks(part, GetSeparateTracks(record, part));
     for (int part : ARM_TWISTS) {
         const int pair = (part - part::FirstTwist) / 2;
-        if (record.twistsOn) master.SetPartLinkCount(part, record.creationTwistLinks[pair], changeRecord);
+        const int links = changeRecord ? record.creationTwistLinks[pair] : GetLinkCount(record, part);
+        if (record.twistsOn) master.SetPartLinkCount(part, links, changeRecord);
     }
     if (record.knuckles) master.SetKnuckles(1);
     if (!record.scaledDisplay) master.UpdateAllNodeObjectScales(true);

@@ -80,6 +80,8 @@ void KavMaster::DeleteRigNode(INode* node, Interface* host, int fallbackPart) {
     const bool isOurs = GetMasterPartLink(node, &part, &link) == this;
     node->Detach(now, false);
     StopMonitoring(*this, node);
+    if (isOurs && GetNode(part, link) == node) SetNode(part, link, nullptr);
+    if (isOurs && GetDummyNode(part, link) == node) SetDummyNode(part, link, nullptr);
     if (isOurs && records.record) {
         XtraList& list = GetXtraList();
         for (int i = 0; i < GetXtraCount(*records.record); ++i) {

@@ -166,8 +166,8 @@ void KavMaster::BuildRigNodes(Interface* creation) {
     CreatePartNodes(part::Footprints, 1, creation);
 
     constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
-    for (const DigitPart& digits : DIGIT_PARTS)
-        CreatePartNodes(digits.tips, GetDigitCount(record, digits.part), creation);
+    for (int id : {part::RightFingers, part::LeftFingers, part::RightToes, part::LeftToes})
+        CreatePartNodes(FindDigitPart(id)->tips, GetDigitCount(record, id), creation);
     CreatePartNodes(TAIL_TIP, links(part::Tail) > 0, creation);
     CreatePartNodes(PONYTAIL1_TIP, links(part::Pony1) > 0, creation);
     CreatePartNodes(PONYTAIL2_TIP, links(part::Pony2) > 0, creation);

@@ -4,7 +4,10 @@
 #include <map>
 
 #include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/node_fitting.h"
+#include "kavel/figure/previous_link_counts.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -61,77 +64,81 @@ void SetDigits(KavMaster& rig, std::initializer_list<int> parts, int digits, int
     rig.records.record->shortThumb = shortThumb;
 }
 
+std::unique_ptr<SkeletonRecord> CopyOf(const SkeletonRecord& record) {
+    auto copy = std::make_unique<SkeletonRecord>(true, record.scaledDisplay != 0);
+    CopyStructureAndPosture(*copy, record, false);
+    return copy;
+}
+
 const std::initializer_list<int> HANDS = {part::RightFingers, part::LeftFingers};
 const std::initializer_list<int> FEET = {part::RightToes, part::LeftToes};
 const std::initializer_list<int> LEGS = {part::RightLeg, part::LeftLeg};
 
+const Change CHANGES[] = {
+    {"longer spine", {}, {.spineLinks = 7}, [](auto& rig) { SetLinks(rig, {part::Spine}, 7); }},
+    {"shorter spine", {}, {.spineLinks = 1}, [](auto& rig) { SetLinks(rig, {part::Spine}, 1); }},
+    {"longer neck", {}, {.neckLinks = 5}, [](auto& rig) { SetLinks(rig, {part::Neck}, 5); }},
+    {"shorter neck", {.neckLinks = 5}, {}, [](auto& rig) { SetLinks(rig, {part::Neck}, 1); }},
+    {"new tail", {}, {.tailLinks = 3}, [](auto& rig) { SetLinks(rig, {part::Tail}, 3); }},
+    {"new tail on the spine",
+     {.trianglePelvis = 1},
+     {.trianglePelvis = 1, .tailLinks = 3},
+     [](auto& rig) { SetLinks(rig, {part::Tail}, 3); }},
+    {"shorter tail", {.tailLinks = 3}, {.tailLinks = 2}, [](auto& rig) { SetLinks(rig, {part::Tail}, 2); }},
+    {"no tail", {.tailLinks = 3}, {}, [](auto& rig) { SetLinks(rig, {part::Tail}, 0); }},
+    {"ponytails",
+     {.ponytailLinks = {0, 4}},
+     {.ponytailLinks = {2, 0}},
+     [](auto& rig) {
+         SetLinks(rig, {part::Pony1}, 2);
+         SetLinks(rig, {part::Pony2}, 0);
+     }},
+    {"horse links", {}, {.legLinks = 4}, [](auto& rig) { SetLinks(rig, LEGS, 4); }},
+    {"no horse links, nor their twists",
+     {.legLinks = 4, .calfTwists = 1, .horseTwists = 2},
+     {.calfTwists = 1},
+     [](auto& rig) { SetLinks(rig, LEGS, 3); }},
+    {"props",
+     {.props = {1, 0}},
+     {.props = {0, 1}},
+     [](auto& rig) {
+         SetLinks(rig, {part::Prop1}, 0);
+         SetLinks(rig, {part::Prop2}, 1);
+         SetLinks(rig, {part::Prop2}, 1);
+     }},
+    {"other twists",
+     {.thighTwists = 1, .calfTwists = 3},
+     {.thighTwists = 4, .calfTwists = 2},
+     [](auto& rig) {
+         SetLinks(rig, {part::LeftThighTwist, part::RightThighTwist}, 4);
+         SetLinks(rig, {part::LeftCalfTwist, part::RightCalfTwist}, 2);
+     }},
+    {"fewer fingers", {}, {.fingers = 2}, [](auto& rig) { SetDigits(rig, HANDS, 2, 3, false); }},
+    {"more fingers, with short thumbs",
+     {.fingers = 2, .fingerLinks = 2},
+     {.fingerLinks = 4, .shortThumb = 1},
+     [](auto& rig) { SetDigits(rig, HANDS, 5, 4, true); }},
+    {"whole thumbs",
+     {.shortThumb = 1},
+     {.shortThumb = 0},
+     [](auto& rig) { SetDigits(rig, HANDS, 5, 3, false); }},
+    {"no fingers", {}, {.fingers = 0}, [](auto& rig) { SetDigits(rig, HANDS, 0, 3, false); }},
+    {"other toes",
+     {.toes = 3, .toeLinks = 3},
+     {.toes = 4, .toeLinks = 1},
+     [](auto& rig) { SetDigits(rig, FEET, 4, 1, false); }},
+    {"no arms",
+     {.forearmTwists = 2},
+     {.arms = 0, .forearmTwists = 2},
+     [](auto& rig) { rig.SetArms(0, true); }},
+    {"arms, with the fingers and twists that they were to have",
+     {.arms = 0, .fingers = 4, .forearmTwists = 2},
+     {.fingers = 4, .forearmTwists = 2},
+     [](auto& rig) { rig.SetArms(1, true); }},
+    {"no twists", {.forearmTwists = 2, .calfTwists = 3}, {}, [](auto& rig) { rig.SetTwistLinks(false); }},
+};
+
 TEST_F(StructureChange, GivesTheNodesOfANewRig) {
-    const Change CHANGES[] = {
-        {"longer spine", {}, {.spineLinks = 7}, [](auto& rig) { SetLinks(rig, {part::Spine}, 7); }},
-        {"shorter spine", {}, {.spineLinks = 1}, [](auto& rig) { SetLinks(rig, {part::Spine}, 1); }},
-        {"longer neck", {}, {.neckLinks = 5}, [](auto& rig) { SetLinks(rig, {part::Neck}, 5); }},
-        {"shorter neck", {.neckLinks = 5}, {}, [](auto& rig) { SetLinks(rig, {part::Neck}, 1); }},
-        {"new tail", {}, {.tailLinks = 3}, [](auto& rig) { SetLinks(rig, {part::Tail}, 3); }},
-        {"new tail on the spine",
-         {.trianglePelvis = 1},
-         {.trianglePelvis = 1, .tailLinks = 3},
-         [](auto& rig) { SetLinks(rig, {part::Tail}, 3); }},
-        {"shorter tail",
-         {.tailLinks = 3},
-         {.tailLinks = 2},
-         [](auto& rig) { SetLinks(rig, {part::Tail}, 2); }},
-        {"no tail", {.tailLinks = 3}, {}, [](auto& rig) { SetLinks(rig, {part::Tail}, 0); }},
-        {"ponytails",
-         {.ponytailLinks = {0, 4}},
-         {.ponytailLinks = {2, 0}},
-         [](auto& rig) {
-             SetLinks(rig, {part::Pony1}, 2);
-             SetLinks(rig, {part::Pony2}, 0);
-         }},
-        {"horse links", {}, {.legLinks = 4}, [](auto& rig) { SetLinks(rig, LEGS, 4); }},
-        {"no horse links, nor their twists",
-         {.legLinks = 4, .calfTwists = 1, .horseTwists = 2},
-         {.calfTwists = 1},
-         [](auto& rig) { SetLinks(rig, LEGS, 3); }},
-        {"props",
-         {.props = {1, 0}},
-         {.props = {0, 1}},
-         [](auto& rig) {
-             SetLinks(rig, {part::Prop1}, 0);
-             SetLinks(rig, {part::Prop2}, 1);
-             SetLinks(rig, {part::Prop2}, 1);
-         }},
-        {"other twists",
-         {.thighTwists = 1, .calfTwists = 3},
-         {.thighTwists = 4, .calfTwists = 2},
-         [](auto& rig) {
-             SetLinks(rig, {part::LeftThighTwist, part::RightThighTwist}, 4);
-             SetLinks(rig, {part::LeftCalfTwist, part::RightCalfTwist}, 2);
-         }},
-        {"fewer fingers", {}, {.fingers = 2}, [](auto& rig) { SetDigits(rig, HANDS, 2, 3, false); }},
-        {"more fingers, with short thumbs",
-         {.fingers = 2, .fingerLinks = 2},
-         {.fingerLinks = 4, .shortThumb = 1},
-         [](auto& rig) { SetDigits(rig, HANDS, 5, 4, true); }},
-        {"whole thumbs",
-         {.shortThumb = 1},
-         {.shortThumb = 0},
-         [](auto& rig) { SetDigits(rig, HANDS, 5, 3, false); }},
-        {"no fingers", {}, {.fingers = 0}, [](auto& rig) { SetDigits(rig, HANDS, 0, 3, false); }},
-        {"other toes",
-         {.toes = 3, .toeLinks = 3},
-         {.toes = 4, .toeLinks = 1},
-         [](auto& rig) { SetDigits(rig, FEET, 4, 1, false); }},
-        {"no arms",
-         {.forearmTwists = 2},
-         {.arms = 0, .forearmTwists = 2},
-         [](auto& rig) { rig.SetArms(0, true); }},
-        {"arms, with the fingers and twists that they were to have",
-         {.arms = 0, .fingers = 4, .forearmTwists = 2},
-         {.fingers = 4, .forearmTwists = 2},
-         [](auto& rig) { rig.SetArms(1, true); }},
-        {"no twists", {.forearmTwists = 2, .calfTwists = 3}, {}, [](auto& rig) { rig.SetTwistLinks(false); }},
-    };
     for (const Change& change : CHANGES) {
         SCOPED_TRACE(change.what);
         KavMaster& changed = MakeRig(change.from);
@@ -154,6 +161,26 @@ TEST_F(StructureChange, GivesTheNodesOfANewRig) {
         for (const auto& [name, node] : NodesOf(changed)) {
             EXPECT_TRUE(!former.contains(name) || node == former.at(name)) << name << " was made anew";
         }
+    }
+}
+
+// A file brings a whole figure at once, in both directions.
+TEST_F(StructureChange, FollowsAnotherRecord) {
+    for (const Change& change : CHANGES) {
+        SCOPED_TRACE(change.what);
+        KavMaster& a = MakeRig(change.from);
+        KavMaster& b = MakeRig(change.to);
+        const Tree treeOfA = TreeOf(a), treeOfB = TreeOf(b);
+        auto become = [](KavMaster& rig, const SkeletonRecord& figure) {
+            StorePreviousLinkCounts(rig.records.record);
+            CopyStructureAndPosture(*rig.records.record, figure, false);
+            FitNodesToRecord(rig);
+        };
+        const auto former = CopyOf(*a.records.record);
+        become(a, *b.records.record);
+        EXPECT_EQ(TreeOf(a), treeOfB);
+        become(b, *former);
+        EXPECT_EQ(TreeOf(b), treeOfA);
     }
 }
 

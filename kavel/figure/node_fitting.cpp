@@ -1,0 +1,110 @@
+#include "kavel/figure/node_fitting.h"
+
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/part_keys.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/digit_nodes.h"
+#include "kavel/figure/node_changes.h"
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/previous_link_counts.h"
+#include "kavel/figure/skel_nodes.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// Where the record hangs its Xtras. Nodes that go or get other numbers on the way hang them elsewhere.
+class XtraPlaces {
+  public:
+    explicit XtraPlaces(KavMaster& master) : master_(master) {
+        for (const auto& xtra : master.records.record->xtras)
+            places_.push_back({xtra->parentPart, xtra->parentLink, xtra->baseOffset});
+    }
+    void Restore() {
+        for (int i = 0; i < std::ssize(places_); ++i) {
+            XtraRecord& xtra = *GetXtra(*master_.records.record, i);
+            xtra.parentPart = places_[i].part;
+            xtra.parentLink = places_[i].link;
+            xtra.baseOffset = places_[i].base;
+            Adopt(GetXtraParent(master_, xtra), master_.GetNode(XtraIndexToId(i), 0));
+            master_.RenameXtraNodes(i);
+        }
+    }
+
+  private:
+    struct Place {
+        int part, link;
+        Matrix base;
+    };
+    KavMaster& master_;
+    std::vector<Place> places_;
+};
+
+void RemoveSurplusXtraNodes(KavMaster& master, int count) {
+    for (int i = master.GetXtraNodeCount() - 1; i >= count; --i) {
+        XtraNodeRecord& nodes = master.nodes.xtras[i];
+        master.DeleteRigNode(nodes.baseNode, nullptr, part::Horizontal);
+        for (int link = kMaxLinks - 1; link >= 0; --link)
+            master.DeleteRigNode(nodes.linkNodes[link], nullptr, part::Horizontal);
+        master.nodes.xtras.pop_back();
+    }
+    master.SetXtraNodeCount(count);
+}
+
+void FitDigits(KavMaster& master, int part) {
+    const SkeletonRecord& record = *master.records.record;
+    const int digits = GetDigitCount(record, part);
+    master.SetDigitStructure(part, digits, digits > 0 ? GetLinkCount(record, part) : 1, false,
+                             record.shortThumb, false);
+}
+
+}  // namespace
+
+void FitNodesToRecord(KavMaster& master) {
+    if (!master.records.record) return;
+    SkeletonRecord& record = *master.records.record;
+    XtraPlaces xtraPlaces(master);
+    auto fit = [&](int part) { master.SetPartLinkCount(part, GetLinkCount(record, part), false); };
+
+    RemoveSurplusXtraNodes(master, GetXtraCount(record));
+    for (int i = 0; i < GetXtraCount(record); ++i) fit(XtraIndexToId(i));
+    for (int id : {part::Spine, part::LeftLeg, part::RightLeg}) fit(id);
+    for (int id : {part::RightHorseTwist, part::LeftHorseTwist}) fit(id);
+    for (int leg : {part::LeftLeg, part::RightLeg}) DeleteLimbKeysOutsideLinkTracks(record, leg);
+    for (int id :
+         {part::Tail, part::Pony1, part::Pony2, part::Prop1, part::Prop2, part::Prop3, part::RightThighTwist,
+          part::LeftThighTwist, part::RightCalfTwist, part::LeftCalfTwist, part::Neck}) {
+        fit(id);
+    }
+
+    const bool hadArms = previousLinkCounts.GetLinks(part::RightArm) > 0;
+    const bool hasArms = GetLinkCount(record, part::RightArm) > 0;
+    if (hadArms != hasArms) {
+        master.SetArms(hasArms, false);
+    } else if (hasArms) {
+        for (int fingers : {part::RightFingers, part::LeftFingers}) FitDigits(master, fingers);
+        for (int id = part::LeftForearmTwist; id <= part::RightUpperArmTwist; ++id) fit(id);
+    }
+    for (int toes : {part::RightToes, part::LeftToes}) FitDigits(master, toes);
+
+    for (int leg : {part::LeftLeg, part::RightLeg}) {
+        const int foot = GetLinkCount(record, leg) - 1;
+        if (SkelObject* object = GetSkelObject(master.GetNode(leg, foot)))
+            master.AssignBodyKind(leg, foot, *object);
+    }
+    for (LimbRecord* limb : {&record.legs[0], &record.legs[1], &record.arms[0], &record.arms[1]})
+        UpdateHandFootBaseMatrix(limb->hand, record.scaledDisplay);
+    master.UpdateHandObjects(true, true);
+    master.ReparentThighs(record.trianglePelvis);
+    master.ReparentClavicles(record.triangleNeck);
+    xtraPlaces.Restore();
+    if (!record.layerBelow) {
+        RunForwardKinematics(record, true);
+        master.UpdateAllNodeObjectScales(true);
+    }
+    master.ApplyBoneObjectDisplay();
+}
+
+}  // namespace kavel
