@@ -45,4 +45,19 @@ void HeadKeyList::Write(int valueCount) const {
     for (const HeadKeyRecord& key : records) key.Write(valueCount);
 }
 
+void HeadKeyList::Read(int valueCount) {
+    int count = 0;
+    RecordReadInt(&count);
+    eulerMode = eulerOrder = 0;
+    if (CurrentFileVersion() >= kEulerVersion) {
+        RecordReadBool(&eulerMode);
+        RecordReadInt(&eulerOrder);
+    }
+    if (count < 0) RefuseRecords();
+    records.clear();
+    for (int i = 0; i < count && RecordsAreGood(); ++i)
+        records.emplace_back().Read(valueCount, eulerMode != 0, eulerOrder);
+    if (!RecordsAreGood()) records.clear();
+}
+
 }  // namespace kavel

@@ -103,7 +103,8 @@ struct ChainKeyList : RotationKeyList<ChainKeyRecord> {
 struct HeadKeyList : RotationKeyList<HeadKeyRecord> {
     void SetKey(const HeadKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links);
     void EnforceQuatContinuity();
-    void Write(int valueCount) const;  // without the track
+    void Write(int valueCount) const;  // without the track; three values for each link of the neck
+    void Read(int valueCount);
 };
 
 // Its mode serves all tracks of the centre of mass.

@@ -7,5 +7,7 @@ struct SkeletonRecord;
 
 // Makes the current posture the figure pose. True when the figure's place changed.
 bool StoreFigurePose(SkeletonRecord& record);
+// Run forward kinematics after it.
+void RestoreFigurePose(SkeletonRecord& record);
 
 }  // namespace kavel

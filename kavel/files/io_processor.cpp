@@ -321,7 +321,10 @@ void IOProcessor::WriteString(const std::string& text) {
 }
 
 bool IOProcessor::ReadLine(std::string* line) {
-    return NextLine(line);
+    std::string read;
+    if (!NextLine(&read)) return false;
+    *line = std::move(read);
+    return true;
 }
 
 // Files

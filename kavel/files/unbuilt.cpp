@@ -5,7 +5,6 @@
 #include "kavel/files/settings_file.h"
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/master.h"
-#include "kavel/files/figure_pose.h"
 
 namespace kavel {
 
@@ -168,11 +167,6 @@ void SetCurrentFileFolder(const std::string&) {
 
 void LoadSettingsFile() {
     Unbuilt("LoadSettingsFile");
-}
-
-bool StoreFigurePose(SkeletonRecord&) {
-    Unbuilt("StoreFigurePose");
-    return false;
 }
 
 }  // namespace kavel

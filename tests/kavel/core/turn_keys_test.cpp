@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <limits>
+#include <numbers>
+
 #include "kavel/core/key_lists.h"
 #include "kavel/core/quaternions.h"
+#include "kavel/core/scalars.h"
 
 namespace kavel {
 namespace {
@@ -19,6 +24,25 @@ TEST(TurnKeys, ContinuityLooksAtTheKeyBeforeAsCorrected) {
     }
     list.EnforceQuatContinuity();
     for (const TurnKeyRecord& record : list.records) EXPECT_TRUE(QuatNearlyEqual(record.rotation, q));
+}
+
+TEST(TurnKeys, HeadingsTakeTheShortWayWhateverFilesHold) {
+    TurnKeyList list;
+    list.track = NewKeyTrack(1, false, 1, 0, 0);
+    const float headings[] = {3, -3, 1e30f, std::numeric_limits<float>::infinity(), 0.5f + 20 * kPi};
+    for (int i = 0; i < 5; ++i) {
+        TurnKeyRecord key;
+        key.eulers[1] = headings[i];
+        list.InsertKey(key, i, i * 100);
+    }
+    float heading = 0;
+    InterpolateTurnHeading(list, 0, 50, 2, &heading);
+    EXPECT_NEAR(std::abs(heading), kPi, 1e-5);
+    UnwrapTurnHeadings(list);
+    EXPECT_NEAR(list.records[1].eulers[1], kTwoPi - 3, 1e-5);
+    for (int i = 1; i < 5; ++i)
+        EXPECT_LE(std::abs(list.records[i].eulers[1] - list.records[i - 1].eulers[1]), kPi + 1e-5) << i;
+    EXPECT_NEAR(std::remainder(list.records[4].eulers[1] - 0.5, 2 * std::numbers::pi), 0, 1e-4);
 }
 
 }  // namespace

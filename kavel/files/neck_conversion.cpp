@@ -1,0 +1,54 @@
+#include "kavel/files/neck_conversion.h"
+
+#include "kavel/core/chain_keys.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/figure_pose.h"
+
+namespace kavel {
+namespace {
+
+// What carries the neck in the record's convention, and in the other one.
+const Matrix& CarrierNow(const SkeletonRecord& record) {
+    return record.bodySpaceNeckRotation ? record.comMatrix : record.spine.endWorld;
+}
+const Matrix& OtherCarrier(const SkeletonRecord& record) {
+    return record.bodySpaceNeckRotation ? record.spine.endWorld : record.comMatrix;
+}
+
+}  // namespace
+
+void ComputeNeckReferenceMatrix(SkeletonRecord& record, float out[16]) {
+    record.figureMode = 1;
+    RestoreFigurePose(record);
+    RunForwardKinematics(record, false);
+    record.figureMode = 0;
+    Matrix inWorld;
+    MatrixMultiply(CarrierNow(record), record.neck.baseOffset, inWorld);
+    MatrixInverseMultiply(OtherCarrier(record), inWorld, out);
+    VecCopy(record.neck.baseOffset + 12, out + 12);
+}
+
+void ConvertHeadKeysToNeckReference(SkeletonRecord& record, const float reference[16]) {
+    HeadKeyList& list = record.headKeys;
+    for (std::size_t i = 0; i < list.records.size(); ++i) {
+        EvaluatePosture(record, list.track->keys[i].time, 1);
+        RunForwardKinematics(record, false);
+        ChainKeyRecord& neck = list.records[i].neck;
+        Matrix base, link, newBase;
+        MatrixMultiply(CarrierNow(record), record.neck.baseOffset, base);
+        MatrixSetRotationFromQuat(neck.rotations[0], link);
+        MatrixMultiply(base, link, link);
+        MatrixMultiply(OtherCarrier(record), reference, newBase);
+        MatrixInverseMultiply(newBase, link, link);
+        MatrixToQuat(link, neck.rotations[0]);
+        QuatToEulerAngles(&neck.eulers[2], &neck.eulers[0], &neck.eulers[1], neck.rotations[0],
+                          list.eulerMode != 0, list.eulerOrder);
+    }
+    list.EnforceQuatContinuity();
+}
+
+}  // namespace kavel

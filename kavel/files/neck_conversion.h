@@ -1,0 +1,15 @@
+// Some older versions measured the neck from the body's axes instead of the spine's.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// How the neck must be attached so that its figure pose stays while the record changes from one convention
+// to the other: away from bodySpaceNeckRotation when that is set. Leaves the record in its figure pose.
+void ComputeNeckReferenceMatrix(SkeletonRecord& record, float out[16]);
+
+// Measures the first neck link of all head keys from the new attachment.
+void ConvertHeadKeysToNeckReference(SkeletonRecord& record, const float reference[16]);
+
+}  // namespace kavel
