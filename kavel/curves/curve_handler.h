@@ -15,6 +15,7 @@ class TVCurveHandler {
     void SelectAllCurveKeys();
     void DeselectAllCurveKeys();
     void SetCurveKeyTime(int from, int to);
+    void InvalidateKeyAt(int t);  // a key was set there
 
     void MouseCycleCompleted(int t);
 

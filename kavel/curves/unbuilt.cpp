@@ -57,4 +57,8 @@ bool TVCurveHandler::HasPendingEdit() const {
     return false;
 }
 
+void TVCurveHandler::InvalidateKeyAt(int) {
+    Unbuilt("TVCurveHandler::InvalidateKeyAt");
+}
+
 }  // namespace kavel

@@ -14,6 +14,8 @@ enum class WorkRecord {
     MotionJoining,      // motions put one into or behind another
     LayerCollapse,
     KeyBaking,
+    KeyedPosture,    // while keys are made from it
+    LayeredPosture,  // as all layers show it, while one of them is keyed
     TrackClipboard,
     TrackCloning,
     PostureTransfer,  // a posture on its way to another time

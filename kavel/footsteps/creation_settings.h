@@ -45,4 +45,6 @@ FootstepCreationSettings& GetFootstepCreationSettings();  // made on first use
 
 MultFprintParams* GetMultFprintParams(int gait);  // null for no gait
 
+void ShowPendingFootstepMessage();  // of the creation mode that was left
+
 }  // namespace kavel

@@ -378,4 +378,8 @@ void FootprintControl::ReleaseInterface(unsigned long, void*) {
     Unbuilt("FootprintControl::ReleaseInterface");
 }
 
+void ShowPendingFootstepMessage() {
+    Unbuilt("ShowPendingFootstepMessage");
+}
+
 }  // namespace kavel

@@ -13,4 +13,7 @@ struct COMTrackSelection {
 
 inline COMTrackSelection comTrackSelection;
 
+class KavMaster;
+void UpdateCOMTrackButtons(KavMaster& master);  // they show the selection
+
 }  // namespace kavel

@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/local_coordinates.h"
@@ -15,68 +16,11 @@ void TVKeyInfo::UpdateDialog() {
     Unbuilt("TVKeyInfo::UpdateDialog");
 }
 
-void ApplyLocalCoordsFlag() {
-    Unbuilt("ApplyLocalCoordsFlag");
-}
-
 void BuildDefaultTwistPoses() {
     Unbuilt("BuildDefaultTwistPoses");
 }
 
 // Which parts may be keyed, and keys on all of them.
-
-int KavMaster::SetMultipleKeys() {
-    Unbuilt("IKavMaster::SetMultipleKeys");
-    return 0;
-}
-
-bool KavMaster::CollectSelectedParts(PartFlags& parts) {
-    Unbuilt("KavMaster::CollectSelectedParts");
-    return false;
-}
-
-bool KavMaster::FilterKeyableParts(PartFlags& parts, bool showMessage, bool clearRefused) {
-    Unbuilt("KavMaster::FilterKeyableParts");
-    return false;
-}
-
-void KavMaster::BuildSelectedLinkMasks(LinkTrackMasks& masks) {
-    Unbuilt("KavMaster::BuildSelectedLinkMasks");
-}
-
-unsigned KavMaster::GetSelectedLinkMask(int part, bool allLinks, int trackFlag) {
-    Unbuilt("KavMaster::GetSelectedLinkMask");
-    return 0;
-}
-
-unsigned KavMaster::GetFlaggedLinkMask(int part, const int (&flags)[part::StandardCount][kMaxLinks]) {
-    Unbuilt("KavMaster::GetFlaggedLinkMask");
-    return 0;
-}
-
-bool KavMaster::MayKeyInCurrentMode(bool showMessage) {
-    Unbuilt("KavMaster::MayKeyInCurrentMode");
-    return true;
-}
-
-bool KavMaster::MayKeyAtTimeWithFootsteps(int t, bool showMessage) {
-    Unbuilt("KavMaster::MayKeyAtTimeWithFootsteps");
-    return true;
-}
-
-bool KavMaster::MayKeyLimbOnLayer(int part, bool showMessage) {
-    Unbuilt("KavMaster::MayKeyLimbOnLayer");
-    return true;
-}
-
-void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& parts, const LinkTrackMasks& masks) {
-    Unbuilt("KavMaster::SetKeysOnParts");
-}
-
-void KavMaster::InvalidateCurveKeysAt(int t, const PartFlags& parts, const LinkTrackMasks& masks, int part,
-                                      int link) {
-    Unbuilt("KavMaster::InvalidateCurveKeysAt");
-}
 
 // IK objects and kinds of IK keys.
 
@@ -404,27 +348,6 @@ void KavMaster::SetLockCom(bool on) {
     Unbuilt("IKavMaster8::SetLockCom");
 }
 
-void KavMaster::ModeChanged(CommandMode* oldMode, CommandMode* newMode) {
-    Unbuilt("KavMaster::ModeChanged");
-}
-
-void KavMaster::proc(Interface* ip) {
-    Unbuilt("KavMaster::proc");
-}
-
-bool KavMaster::SyncCOMTrackMaskFromHostTool() {
-    Unbuilt("KavMaster::SyncCOMTrackMaskFromHostTool");
-    return false;
-}
-
-void KavMaster::RefreshAfterCOMTrackChange() {
-    Unbuilt("KavMaster::RefreshAfterCOMTrackChange");
-}
-
-void KavMaster::UpdateLocalCoordsFlagFromSelection() {
-    Unbuilt("KavMaster::UpdateLocalCoordsFlagFromSelection");
-}
-
 // Twist poses.
 
 int KavMaster::NumTwistPoses(int limb) {
@@ -530,6 +453,10 @@ bool BakeMotionSourceToKeys(SkeletonRecord&, KavMaster&, SkeletonRecord&, int, i
 
 void FixLegsAcrossClipTransitions(KavMaster&, SkeletonRecord&, MXtrack*, bool, int) {
     Unbuilt("FixLegsAcrossClipTransitions");
+}
+
+void UpdateCOMTrackButtons(KavMaster&) {
+    Unbuilt("UpdateCOMTrackButtons");
 }
 
 }  // namespace kavel

@@ -259,4 +259,13 @@ bool KavMaster::RestoreSavedRecord(bool beforeCloning) {
     return true;
 }
 
+RigEdit::RigEdit(KavMaster& master, int undoName) : undoName(undoName), isOwnStep(!theHold.Holding()) {
+    if (isOwnStep) theHold.Begin();
+    master.SaveUndo(0);
+}
+
+RigEdit::~RigEdit() {
+    if (isOwnStep) theHold.Accept(LoadResourceCStr(undoName).Data());
+}
+
 }  // namespace kavel

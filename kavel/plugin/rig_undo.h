@@ -54,4 +54,17 @@ class KavMasterRest : public RestoreObj {
     std::unique_ptr<ValueCurveUndoRedo> curves;
 };
 
+// An edit of a rig that can be undone: a step of its own, or part of the one that the caller has open.
+class RigEdit {
+  public:
+    RigEdit(KavMaster& master, int undoName);
+    ~RigEdit();
+    RigEdit(const RigEdit&) = delete;
+    RigEdit& operator=(const RigEdit&) = delete;
+
+  private:
+    int undoName;
+    bool isOwnStep;
+};
+
 }  // namespace kavel

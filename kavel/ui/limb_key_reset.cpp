@@ -1,13 +1,16 @@
 #include "kavel/ui/limb_key_reset.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "kavel/core/limb_key_upkeep.h"
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/part_ids.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
+#include "kavel/engine/key_tangents.h"
 #include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
@@ -19,6 +22,7 @@ namespace {
 
 constexpr int kObjectSpace = 2;
 constexpr int kLeftSide = 1;
+constexpr int kNear = 2;
 
 void EvaluateRig(KavMaster* master, SkeletonRecord& record, int time) {
     if (master)
@@ -58,7 +62,6 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
 }
 
 void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
-    constexpr int kNear = 2;
     LimbKeyList& list = limb.keys;
     const int part = GetLimbPartId(record, limb);
     for (int i = 0; i < int(list.records.size()); ++i) {
@@ -83,6 +86,41 @@ bool HasIKObject(const KavMaster& master, const SkeletonRecord& record, const Li
     return master.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
 }
 
+bool IsHeld(const LimbKeyRecord& key) {
+    return key.ikSpace != 0 && key.ikBlend > 0;
+}
+
+// The posture with the pivots that belong to the key's time. The orientation is what the key holds, in the
+// space of the IK object.
+void StoreHeldPosture(SkeletonRecord& record, LimbRecord& limb, int i) {
+    LimbKeyList& list = limb.keys;
+    const Key& key = list.track->keys[i];
+    ComputeLimbPivotAtTime(record, limb, key.time);
+    LimbKeyRecord pose = limb.current;
+    pose.pose.orientation = list.records[i].pose.orientation;
+    list.SetKey(pose, i, key.linkTracks, key.linkTracks, IsLegLimb(limb), limb.hasExtraLink == 1);
+}
+
+void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
+    pose.firstPivot = key.firstPivot;
+    pose.pivotLink = key.pivotLink;
+    pose.pivotDigit = key.pivotDigit;
+    pose.solePivot = key.solePivot;
+    pose.digitPivot = key.digitPivot;
+    pose.pose.orientation = key.pose.orientation;
+}
+
+void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i) {
+    LimbKeyList& list = limb.keys;
+    const int time = list.track->keys[i].time;
+    master.UpdatePlacementFromParent(time);
+    EvaluateRig(&master, record, time);
+    if (HasIKObject(master, record, limb)) master.UpdateLimbFromIKObject(GetLimbPartId(record, limb), time);
+    StoreHeldPosture(record, limb, i);
+    list.EnforceQuatContinuityNear(i - kNear, i + kNear);
+    list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
+}
+
 }  // namespace
 
 void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
@@ -102,6 +140,34 @@ void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert) {
     };
     for (LimbRecord& leg : record.legs) reset(leg);
     for (int i = 0; i < record.armCount; ++i) reset(record.arms[i]);
+}
+
+void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey) {
+    LimbKeyList& list = limb.keys;
+    if (list.records.empty()) return;
+    const int i = list.track->FindKeyAtOrBeforeTime(time);
+    if (!IsHeld(list.records[i])) return;
+    const int anchored = std::exchange(limb.holdFlag, 0);
+    master.UpdatePlacementFromParent(time);
+    if (!keepKey && list.track->keys[i].time == time) {
+        TakeHoldOfKey(limb.current, list.records[i]);
+        StoreHeldPosture(record, limb, i);
+        UpdateLimbKeyTypes(list);
+        RecomputeLinkKeyTangentsAtTime(record, GetLimbPartId(record, limb), list.track->keys[i].linkTracks, i,
+                                       false, true);
+    }
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+
+    int first = list.track->FindKeyBeforeTime(time);
+    while (first > 0 && IsHeld(list.records[first])) --first;
+    if (!IsHeld(list.records[first])) ++first;
+    for (int k = first; k < int(list.records.size()) && IsHeld(list.records[k]); ++k)
+        SolveHeldKey(master, record, limb, k);
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+    EvaluateRig(&master, record, time);
+    limb.holdFlag = anchored;
 }
 
 }  // namespace kavel

@@ -13,4 +13,8 @@ struct SkeletonRecord;
 void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert);
 void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert);
 
+// After a limb was keyed at a time: the keys around it that hold the limb without a break are solved anew.
+// keepKey: the key at the time stays as it is. The rig is then posed at the time.
+void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey);
+
 }  // namespace kavel

@@ -21,9 +21,12 @@ enum ModeBit : int {
     ModeSmoothTwist = 0x4000,
 };
 
+// What turning one link of a chain does to the others.
+enum ChainLinkMode : int { SingleLinks, BendLinks, TwistLinks, TwistIndividual, SmoothTwist };
+
 struct ModeSwitches {
     int bufferMode = 0;
-    int chainLinkMode = 0;  // 1 bend, 2 twist, 3 twist individual, 4 smooth twist
+    int chainLinkMode = SingleLinks;
     int rubberBandMode = 0;
     int ScaleStrideMode = 1;
     int moveAllMode = 0;
@@ -35,5 +38,11 @@ struct ModeSwitches {
 };
 
 inline ModeSwitches modeSwitches;
+
+// All links of a chain are turned, and keyed, together.
+inline bool IsLinkSpreadModeActive() {
+    const int mode = modeSwitches.chainLinkMode;
+    return mode == BendLinks || mode == TwistLinks || mode == SmoothTwist;
+}
 
 }  // namespace kavel

@@ -1,0 +1,111 @@
+// What the host's tool says about the rig: which tracks of the centre of mass it edits, and whether the
+// selected nodes turn about their own axes.
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/local_coordinates.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// The tracks that a move within the axis limit changes.
+int TracksOfMove(Interface& host, int former) {
+    if (host.RefSystem() != Interface::REF_WORLD) return former & ~COMTurn;
+    switch (host.AxisLimit()) {
+        case Interface::AXIS_YZ:
+        case Interface::AXIS_ZX:
+            return COMHorizontal | COMVertical;
+        case Interface::AXIS_XY:
+        case Interface::AXIS_X:
+        case Interface::AXIS_Y:
+            return COMHorizontal;
+        case Interface::AXIS_Z:
+            return COMVertical;
+        default:
+            return former;
+    }
+}
+
+// Joints that bend about an axis of their own.
+bool IsHinge(const SkeletonRecord& record, int part, int link) {
+    if (IsDigitPartId(part)) {
+        const int links = GetLinkCount(record, part);
+        return links > 0 && link % links != 0;
+    }
+    const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(record, part, link) : NoLimb;
+    return role == LowerLink || role == ClavicleLink || role == HorseLink;
+}
+
+}  // namespace
+
+bool KavMaster::SyncCOMTrackMaskFromHostTool() {
+    COMTrackSelection& tracks = comTrackSelection;
+    if (tracks.beingSet || tracks.lock) return false;
+    const int former = tracks.trackMask;
+    Interface& host = *GetCOREInterface();
+    INode* centre = GetNode(part::Horizontal, 0);
+    if (!centre) {
+        if (!edits.justCloned) tracks.trackMask = 0;
+        return tracks.trackMask != former;
+    }
+    const int tool = host.CurrentMode()->Class();
+    if (!centre->Selected())
+        tracks.trackMask = 0;
+    else if (tool == CLASS_PICK)
+        return false;
+    else
+        tracks.trackMask = tool == CLASS_MOVE ? TracksOfMove(host, former) : tool == CLASS_ROTATE ? COMTurn : 0;
+    if (tracks.trackMask == former) return false;
+    TellChanged(centre->Controller());
+    return true;
+}
+
+void KavMaster::RefreshAfterCOMTrackChange() {
+    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    UpdateCOMTrackButtons(*this);
+    keyInfoSelection.keyInfoMode = UpdateSelectedPart();
+    UpdateKeyframingToolsRollout();
+    RefreshKeyInfoUI();
+}
+
+void KavMaster::proc(Interface*) {
+    const INode* centre = GetNode(part::Horizontal, 0);
+    if (SyncCOMTrackMaskFromHostTool() && centre && centre->Selected()) RefreshAfterCOMTrackChange();
+}
+
+void KavMaster::ModeChanged(CommandMode*, CommandMode* newMode) {
+    ShowPendingFootstepMessage();
+    const bool changed = SyncCOMTrackMaskFromHostTool();
+    if (newMode && newMode->Class() == CLASS_ROTATE) ApplyLocalCoordsFlag();
+    const INode* centre = GetNode(part::Horizontal, 0);
+    if (changed && centre && centre->Selected()) RefreshAfterCOMTrackChange();
+}
+
+void KavMaster::UpdateLocalCoordsFlagFromSelection() {
+    if (!GetMotionPanel().panelInterface) return;
+    SyncCOMTrackMaskFromHostTool();
+    keyToolOptions.localCoordinates = 0;
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        const KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
+        if (rig && rig->records.record && IsHinge(*rig->records.record, part, link))
+            keyToolOptions.localCoordinates = 1;
+    }
+}
+
+void ApplyLocalCoordsFlag() {
+    Interface* host = GetCOREInterface();
+    if (GetMotionPanel().panelInterface && keyToolOptions.localCoordinates &&
+        host->CurrentMode()->Class() == CLASS_ROTATE)
+        host->SetRefSystem(Interface::REF_LOCAL);
+}
+
+}  // namespace kavel

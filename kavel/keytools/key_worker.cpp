@@ -1,0 +1,146 @@
+// Keys of many parts at one time, with everything that depends on them.
+#include "kavel/curves/curve_handler.h"
+#include "kavel/core/prop_keys.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/work_records.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footsteps_from_keys.h"
+#include "kavel/keytools/key_working_set.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/slave_control.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "kavel/ui/mode_switches.h"
+
+namespace kavel {
+namespace {
+
+constexpr int IN_AIR = 3;
+constexpr int OBJECT_SPACE = 2;
+
+// The body first, what hangs from it later. Xtras follow.
+constexpr int KEY_ORDER[] = {
+    part::Horizontal,  part::Vertical,     part::Turn,     part::Tail,      part::Neck,    part::Head,
+    part::Pony1,       part::Pony2,        part::LeftArm,  part::RightArm,  part::LeftLeg, part::RightLeg,
+    part::LeftFingers, part::RightFingers, part::LeftToes, part::RightToes, part::Spine,   part::Pelvis,
+    part::Prop1,       part::Prop2,        part::Prop3,
+};
+
+template <typename Action>
+void ForEachFlaggedPart(const SkeletonRecord& record, const PartFlags& parts, Action action) {
+    for (int part : KEY_ORDER)
+        if (parts.Has(part)) action(part);
+    for (int i = 0; i < GetXtraCount(record); ++i)
+        if (parts.Has(XtraIndexToId(i))) action(XtraIndexToId(i));
+}
+
+// Of two parts that share a track one is enough.
+void DropSharedTracks(PartFlags& parts) {
+    constexpr int PAIRS[][2] = {{part::LeftArm, part::LeftFingers}, {part::RightArm, part::RightFingers},
+                                {part::LeftLeg, part::LeftToes},    {part::RightLeg, part::RightToes},
+                                {part::Neck, part::Head}};
+    for (const auto& [kept, dropped] : PAIRS)
+        if (parts.parts[kept]) parts.parts[dropped] = 0;
+}
+
+bool HasLimb(const PartFlags& parts, int limb) {
+    int digits = 0;
+    return GetLimbGroupParts(limb, &limb, &digits) && (parts.Has(limb) || parts.Has(digits));
+}
+
+bool HasAny(const PartFlags& parts, std::initializer_list<int> ids) {
+    for (int id : ids)
+        if (parts.Has(id)) return true;
+    return false;
+}
+
+// A foot that its key does not fully hold is in the air from now on.
+void ReleaseFoot(LimbRecord& leg) {
+    LimbKeyRecord& pose = leg.current;
+    const bool isHeld = pose.ikBlend >= 1 && pose.ikSpace == OBJECT_SPACE;
+    if (!isHeld && pose.footstepPhase < IN_AIR) pose.footstepPhase = IN_AIR;
+}
+
+void ReleaseKeylessLimbs(SkeletonRecord& record) {
+    for (auto limbs : {record.Arms(), record.Legs()}) {
+        for (LimbRecord& limb : limbs) {
+            if (!limb.keys.records.empty()) continue;
+            limb.current.ikBlend = 0;
+            limb.current.ikSpace = 0;
+        }
+    }
+}
+
+}  // namespace
+
+void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, const LinkTrackMasks& chosen) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    SkeletonRecord& posture = GetWorkRecord(WorkRecord::KeyedPosture);
+    PartFlags parts = flagged;
+    LinkTrackMasks masks = chosen;
+    DropSharedTracks(parts);
+    if (record.freeForm && parts.Has(part::Horizontal) && record.horizontalKeys.records.empty())
+        record.horizontalCurrent.balanceFactor = 0;
+    CopyStructureAndPosture(posture, record, true);
+    const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };
+
+    // First every part gets its key, since each key's follow-up looks at the whole motion.
+    if (mode == SetKeyAndUpdate) {
+        ForEachFlaggedPart(record, parts, [&](int part) {
+            const KeyTrack* track = GetPartKeyTrack(record, part);
+            if (modeSwitches.chainLinkMode != SingleLinks && IsChainPartId(part) && track && track->separateTracks)
+                *masks.Of(part) = GetSelectedLinkMask(part, true, 1);
+            SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
+            restorePosture();
+        });
+    }
+    ForEachFlaggedPart(record, parts, [&](int part) {
+        if (IsLimbPartId(part)) GetIKObjectTM(t, part);
+        if (IsLegGroupPartId(part)) ReleaseFoot(*GetLimbRecordOfPart(record, part));
+        SetPartKeyAtTime(record, part, t, mode, masks.Get(part));
+        NotifyPartControllerChanged(part);
+        for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+            if (HasLimb(parts, limb))
+                UpdateIKKeyRun(*this, record, *GetLimbRecordOfPart(record, limb), t, mode != SetKeyAndUpdate);
+        }
+        restorePosture();
+        if (mode != SetKeyAndUpdate) ReleaseKeylessLimbs(record);
+    });
+
+    const bool isAnchored = record.legs[0].holdFlag || record.legs[1].holdFlag;
+    if (!record.freeForm && record.footsteps.count > 0 && !isAnchored &&
+        (HasLimb(parts, part::LeftLeg) || HasLimb(parts, part::RightLeg))) {
+        UpdateAnimationAfterFootstepEdit(record, false);
+        UpdateActiveFootsteps(record);
+    }
+    if (HasAny(parts, {part::Spine, part::Vertical, part::Horizontal, part::Pelvis, part::Turn}))
+        UpdateAllIKObjectKeys();
+    if (HasAny(parts, {part::LeftArm, part::RightArm, part::Spine, part::Turn, part::Horizontal, part::Vertical})) {
+        for (int i = 0; i < 3; ++i) {
+            PropKeyList& keys = record.props[i].keys;
+            if (record.propExists[i]) RecomputePropKeyOffsets(record, keys, 0, static_cast<int>(keys.records.size()));
+        }
+    }
+    if (GetMotionPanel().panelMaster) UpdateKeyframingButtonsEnable();
+    if (mode != SetKeyAndUpdate) LeaveFreeFormWithoutKeys();
+    if (modes.motionFlowMode && sources.moflow->editing) record.clipEdited = 1;
+}
+
+void KavMaster::InvalidateCurveKeysAt(int t, const PartFlags& parts, const LinkTrackMasks& masks, int part,
+                                      int link) {
+    const auto invalidate = [&](int ofPart, int ofLink) {
+        KavSlaveControl* control = GetTrackControl(*this, ofPart, ofLink);
+        if (control && control->curveHandler) control->curveHandler->InvalidateKeyAt(t);
+    };
+    if (part >= 0 && link >= 0) return invalidate(part, link);
+    ForEachLink(*this, [&](int ofPart, int ofLink) {
+        const int linkTrack = kavel::GetLinkTrackIndex(*records.record, ofPart, ofLink, true);
+        if (parts.Has(ofPart) && masks.Get(ofPart) & LinkTrackBit(linkTrack)) invalidate(ofPart, ofLink);
+    });
+}
+
+}  // namespace kavel

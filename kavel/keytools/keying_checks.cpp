@@ -1,0 +1,74 @@
+// Whether a key may be set: by the rig's mode, its footsteps and its layer.
+#include <algorithm>
+#include <iterator>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/key_working_set.h"
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+namespace {
+
+constexpr int IN_FIGURE_MODE = 152, BEFORE_FOOTSTEPS = 154, AFTER_FOOTSTEPS = 155, INACTIVE_FOOTSTEPS = 156,
+              NEGATIVE_TIME = 148, IN_MOTION_FLOW = 270, BASE_LOCKED = 581, RETARGETED_LIMB = 590,
+              LAYER_OFF = 40076;
+constexpr int AS_WARNING = 0;
+
+bool Refuse(int text, bool showMessage) {
+    if (showMessage) ShowResourceMessage(text, AS_WARNING);
+    return false;
+}
+
+const SkeletonRecord& BaseLayer(const SkeletonRecord& record) {
+    const SkeletonRecord* base = &record;
+    while (base->layerBelow) base = base->layerBelow;
+    return *base;
+}
+
+}  // namespace
+
+bool KavMaster::MayKeyInCurrentMode(bool showMessage) {
+    const SkeletonRecord* record = records.record;
+    if (!record) return false;
+    if (IsDrivenByMotionFlow()) return Refuse(IN_MOTION_FLOW, showMessage);
+    if (record->figureMode) return Refuse(IN_FIGURE_MODE, showMessage);
+    if (IsBaseWithLayersAndSwitches()) return Refuse(BASE_LOCKED, showMessage);
+    if (record->footsteps.HasInactiveFootsteps()) return Refuse(INACTIVE_FOOTSTEPS, showMessage);
+    if (record->layerBelow && !record->layerActive) return Refuse(LAYER_OFF, showMessage);
+    return true;
+}
+
+bool KavMaster::MayKeyAtTimeWithFootsteps(int t, bool showMessage) {
+    if (!MayKeyInCurrentMode(showMessage)) return false;
+    const SkeletonRecord& record = *records.record;
+    if (t < 0 && BaseLayer(record).footsteps.count > 0) return Refuse(NEGATIVE_TIME, showMessage);
+    int start = 0, end = 0;
+    if (record.freeForm || record.layerBelow || !record.footsteps.GetTimeRange(&start, &end)) return true;
+    if (t < start) return Refuse(BEFORE_FOOTSTEPS, showMessage);
+    return t <= end || Refuse(AFTER_FOOTSTEPS, showMessage);
+}
+
+bool KavMaster::MayKeyLimbOnLayer(int part, bool showMessage) {
+    int limb = 0, digits = 0;
+    if (!records.record || !records.record->layerBelow || !GetLimbGroupParts(part, &limb, &digits)) return true;
+    const int isLeg = IsLegGroupPartId(limb), isLeft = IsNotRightSidePartId(limb);
+    return !retarget.limbRetargetState[isLeg][isLeft] || Refuse(RETARGETED_LIMB, showMessage);
+}
+
+bool KavMaster::FilterKeyableParts(PartFlags& parts, bool showMessage, bool clearRefused) {
+    bool anyLeft = false, anyRefused = false;
+    for (int part = 0; part < part::StandardCount; ++part) {
+        if (!parts.parts[part]) continue;
+        const bool isAccepted = MayKeyLimbOnLayer(part, false);
+        (isAccepted ? anyLeft : anyRefused) = true;
+        if (!isAccepted && clearRefused) parts.parts[part] = 0;
+    }
+    if (anyRefused) Refuse(RETARGETED_LIMB, showMessage);
+    const int xtras = records.record ? GetXtraCount(*records.record) : 0;
+    return anyLeft || std::any_of(parts.xtras, parts.xtras + std::min<int>(xtras, std::size(parts.xtras)),
+                                  [](int flag) { return flag != 0; });
+}
+
+}  // namespace kavel

@@ -1,0 +1,94 @@
+// The last transform once more, at every selected key of the parts that it changed.
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+constexpr int UNDO_NAME = 95;
+
+constexpr bool IsMovablePart(int part) {
+    return IsLimbPartId(part) || part == part::Vertical || part == part::Horizontal;
+}
+
+int OppositeOf(int part) {
+    const int opposite = GetOppositePartId(part);
+    return opposite < 0 ? part : opposite;
+}
+
+}  // namespace
+
+int KavMaster::SetMultipleKeys() {
+    if (!MayKeyInCurrentMode(true)) return 0;
+    SkeletonRecord& record = *records.record;
+    const int now = GetCOREInterface()->GetTime();
+    const PartTransformRecord last = edits.lastMove;
+    const bool isMove = last.command == PartTransformRecord::MOVE;
+    WaitCursor wait;
+    theHold.Begin();
+    SaveUndo(0);
+    edits.multipleKeys = 1;
+
+    bool anyKeyed = false, bodyKeyed = false, limbKeyed[part::LeftLeg + 2] = {};
+    const auto setKeysOf = [&](int part) {
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        const int links = CountAllLinks(*this, part), opposite = OppositeOf(part);
+        const auto wasMoved = [&](int link) { return GetLinkState(part, link) || GetLinkState(opposite, link); };
+        bool isConcerned = false;
+        for (int link = 0; link < links; ++link) isConcerned |= wasMoved(link);
+        if (!isConcerned || !track || !MayKeyLimbOnLayer(part, true)) return;
+
+        for (int i = 0; i < track->GetNumKeys(); ++i) {
+            if (!track->IsKeySelectedInAnyLinkTrack(i)) continue;
+            const int time = track->keys[i].time;
+            EvaluatePostureWithSubAnims(record, *this, time, 1);
+            const int firstLink = isMove && opposite != part ? links - 1 : 0;  // a limb moves by its end
+            for (int link = firstLink; link < links; ++link) {
+                if (firstLink == 0 && !wasMoved(link)) continue;
+                PartTransformRecord again = last;
+                SetPartValue(part, link, time, again, 0, METHOD_RELATIVE, nullptr);
+            }
+            SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, track->keys[i].linkTracks);
+            anyKeyed = true;
+            int limb = 0, digits = 0;
+            if (GetLimbGroupParts(part, &limb, &digits)) limbKeyed[limb] = true;
+            if (part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part)) bodyKeyed = true;
+        }
+    };
+    for (int part = -1; NextPartId(record, part);)
+        if (!isMove || IsMovablePart(part)) setKeysOf(part);
+
+    if (bodyKeyed) {
+        UpdateAllIKObjectKeys();
+    } else {
+        for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg})
+            if (limbKeyed[limb]) ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, limb), false);
+    }
+    if (anyKeyed) {
+        if (modes.motionFlowMode && sources.moflow->editing) record.clipEdited = 1;
+        theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    } else {
+        theHold.Cancel();
+    }
+
+    edits.multipleKeys = edits.editedDuringDrag = 0;
+    evaluation.evalValid = 0;
+    UpdateDependentIKObjectKeys(0, true);
+    EvaluatePostureWithSubAnims(record, *this, now, 1);
+    InvalidatePart(part::Horizontal, 0);
+    UpdateSelectedTrajectories();
+    RefreshKeyInfoUI();
+    RefreshAllKeyInfo();
+    GetCOREInterface()->Redraw(now);
+    return anyKeyed;
+}
+
+}  // namespace kavel

@@ -1,0 +1,95 @@
+// From the selected nodes to the parts and link tracks that are keyed.
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/key_working_set.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// The part whose keys lie in the same track; -1: none.
+int PartnerOf(int part) {
+    int limb = 0, digits = 0;
+    if (GetLimbGroupParts(part, &limb, &digits)) return part == limb ? digits : limb;
+    return part == part::Head ? part::Neck : part == part::Neck ? part::Head : -1;
+}
+
+template <typename IsChosen>
+unsigned MaskOfLinks(KavMaster& master, int part, bool force, IsChosen isChosen) {
+    if (!IsStandardPartId(part) && !IsXtraId(part)) return 0;
+    unsigned mask = 0;
+    for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
+        if (isChosen(link)) mask |= LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, force));
+    }
+    return mask;
+}
+
+}  // namespace
+
+bool KavMaster::CollectSelectedParts(PartFlags& parts) {
+    parts = {};
+    Interface* host = GetCOREInterface();
+    if (host->SelectedCount() == 0) return false;
+    SyncCOMTrackMaskFromHostTool();
+    bool any = false;
+    const auto flag = [&](int part) {
+        if (int* entry = parts.Of(part)) *entry = 1, any = true;
+    };
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != this) continue;
+        if (part == part::Horizontal) {
+            const int tracks = comTrackSelection.trackMask;
+            if (tracks & COMHorizontal) flag(part::Horizontal);
+            if (tracks & COMVertical) flag(part::Vertical);
+            if (tracks & COMTurn) flag(part::Turn);
+        } else if (part != part::Footprints) {
+            flag(part);
+        }
+    }
+    return any;
+}
+
+unsigned KavMaster::GetSelectedLinkMask(int part, bool allLinks, int trackFlag) {
+    if (!records.record) return 0;
+    const auto isSelected = [this](int ofPart, int link) {
+        INode* node = GetNode(ofPart, link);
+        return node && node->Selected();
+    };
+    const int partner = PartnerOf(part);
+    return MaskOfLinks(*this, part, trackFlag,
+                       [&](int link) { return allLinks ? GetNode(part, link) != nullptr : isSelected(part, link); }) |
+           MaskOfLinks(*this, partner, trackFlag, [&](int link) { return isSelected(partner, link); });
+}
+
+unsigned KavMaster::GetFlaggedLinkMask(int part, const int (&flags)[part::StandardCount][kMaxLinks]) {
+    if (!records.record || !IsStandardPartId(part)) return 0;
+    const int partner = PartnerOf(part);
+    const auto isFlagged = [&flags](int ofPart) {
+        return [&flags, ofPart](int link) { return link < kMaxLinks && flags[ofPart][link]; };
+    };
+    return MaskOfLinks(*this, part, false, isFlagged(part)) |
+           MaskOfLinks(*this, partner, false, isFlagged(partner));
+}
+
+void KavMaster::BuildSelectedLinkMasks(LinkTrackMasks& masks) {
+    if (!records.record) return;
+    const SkeletonRecord& record = *records.record;
+    const bool spreads = IsLinkSpreadModeActive();
+    for (int part = 0; part < part::StandardCount; ++part) {
+        int limb = 0, digits = 0;
+        const bool movesAsWhole = IsLimbPartId(part) && GetLimbGroupParts(part, &limb, &digits) &&
+                                  kavel::GetSeparateTracks(record, digits) && !kavel::GetSeparateTracks(record, limb);
+        masks.parts[part] = GetSelectedLinkMask(part, (spreads && IsChainPartId(part)) || movesAsWhole, 1);
+        if (keyToolOptions.keyParentLinks && part <= part::RightToes)
+            masks.parts[part] = ExtendMaskToParentLinks(masks.parts[part]);
+    }
+    for (int i = 0; i < kMaxXtras; ++i) masks.xtras[i] = GetSelectedLinkMask(XtraIndexToId(i), spreads, 1);
+}
+
+}  // namespace kavel

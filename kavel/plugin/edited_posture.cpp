@@ -1,0 +1,77 @@
+#include "kavel/plugin/edited_posture.h"
+
+#include <utility>
+
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/work_records.h"
+#include "kavel/mocap/posture_arithmetic.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/notification_state.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+
+void PoseRigAt(KavMaster& master, int t) {
+    if (INode* centre = master.GetNode(part::Horizontal, 0)) centre->WorldMatrix(t);
+}
+
+void ShowEditedPosture(KavMaster& master) {
+    RunForwardKinematics(*master.records.record, true);
+}
+
+INode* GetIKObject(const KavMaster& master, int part) {
+    if (!IsLimbPartId(part)) return nullptr;
+    return master.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
+}
+
+bool IsHeld(const LimbRecord& limb) {
+    return limb.current.ikSpace != 0 && limb.current.ikBlend > 0;
+}
+
+int GetLimbTime(const LimbRecord& limb, int t) {
+    return limb.holdFlag ? limb.heldTime : t;
+}
+
+Point3 GetMoveInRig(const KavMaster& master, const PartTransformRecord& request) {
+    return TransformVector(TransformVector(request.point, request.axis), master.placement.rigFrameInverse);
+}
+
+Quat GetTurnInRig(const KavMaster& master, const Quat& turn, const Matrix3& axes) {
+    return TransformQuat(master.placement.rigFrameInverse, TransformQuat(axes, turn));
+}
+
+bool MayKeyEdit(KavMaster& master, int part, int t) {
+    const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
+    return Animating() && !movesRig && !master.records.record->figureMode &&
+           master.MayKeyAtTimeWithFootsteps(t, false) && master.MayKeyLimbOnLayer(part, false);
+}
+
+void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
+    SkeletonRecord& record = *master.records.record;
+    if (master.HasNoFootsteps()) master.EnterFreeForm();
+    if (!record.layerBelow) {
+        // The end of a drag brings everything else up to date.
+        const bool isRepeated = master.edits.dragActive || master.edits.multipleKeys;
+        SetPartKeyAtTime(record, part, t, isRepeated ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
+        return;
+    }
+    SkeletonRecord& shown = GetWorkRecord(WorkRecord::LayeredPosture);
+    CopyStructureAndPosture(shown, record, true);
+    const bool isSolvedOnLayer = GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
+    if (!isSolvedOnLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
+    SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, linkTracks);
+    CopyStructureAndPosture(record, shown, true);
+}
+
+EditScope::EditScope() : former(std::exchange(notificationState.notifying, 1)) {}
+
+EditScope::~EditScope() {
+    notificationState.notifying = former;
+}
+
+}  // namespace kavel

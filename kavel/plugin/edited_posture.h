@@ -1,0 +1,50 @@
+// What the edits of a rig's posture have in common.
+//
+// An edit changes the current posture of the record and nothing else; keys are made from it afterwards. The
+// scene shows the edited posture until it asks for another time.
+#pragma once
+
+class INode;
+class Matrix3;
+struct PartTransformRecord;
+struct Point3;
+struct Quat;
+
+namespace kavel {
+
+class KavMaster;
+struct LimbRecord;
+
+// Before an edit: the posture, and the rig's place in the scene, of the time that is edited.
+void PoseRigAt(KavMaster& master, int t);
+// After it: the matrices of all nodes.
+void ShowEditedPosture(KavMaster& master);
+
+INode* GetIKObject(const KavMaster& master, int part);  // of an arm or leg; null without one
+// The hand or foot is kept in its place.
+bool IsHeld(const LimbRecord& limb);
+// The time whose keys count for a limb: an anchored one keeps to that of its anchor.
+int GetLimbTime(const LimbRecord& limb, int t);
+
+// A move or turn of a request as the rig's record sees it, in host axes.
+Point3 GetMoveInRig(const KavMaster& master, const PartTransformRecord& request);
+Quat GetTurnInRig(const KavMaster& master, const Quat& turn, const Matrix3& axes);
+
+// An edit by key while the host animates: the mode, the footsteps and the layer may forbid it.
+bool MayKeyEdit(KavMaster& master, int part, int t);
+// Keys an edited part from the current posture, which stays as it is.
+void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks);
+
+// The host's notifications of an edit don't make the rig throw away what it knows.
+class EditScope {
+  public:
+    EditScope();
+    ~EditScope();
+    EditScope(const EditScope&) = delete;
+    EditScope& operator=(const EditScope&) = delete;
+
+  private:
+    int former;
+};
+
+}  // namespace kavel
