@@ -63,6 +63,10 @@ void LimbPointFromLocal(const LimbRecord& limb, const float frame[16], const flo
     MatrixTransformVec4(ObjectFrame(limb, frame), point, out);
 }
 
+void LimbRotationToLocal(const LimbRecord& limb, const float frame[16], const float rotation[4], float out[4]) {
+    MatrixMultiplyQuat(InverseObjectFrame(limb, frame), rotation, out);
+}
+
 void ConvertLimbKeyToObjectSpace(LimbRecord& limb, float target[4], float pivot[4], float orientation[4],
                                  const float frame[16]) {
     LimbKeyRecord& pose = limb.current;

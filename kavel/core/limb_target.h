@@ -13,6 +13,7 @@ bool HasLimbIKObjectMatrix(const LimbRecord& limb);
 // A world point in IK-object space, and back.
 void LimbPointToLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]);
 void LimbPointFromLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]);
+void LimbRotationToLocal(const LimbRecord& limb, const float frame[16], const float rotation[4], float out[4]);
 
 // Refreshes the IK target from the end position, then gives target, first pivot and orientation of the
 // current posture in IK-object space.

@@ -16,6 +16,7 @@ class TVCurveHandler {
     void DeselectAllCurveKeys();
     void SetCurveKeyTime(int from, int to);
     void InvalidateKeyAt(int t);  // a key was set there
+    void Invalidate();            // the curve is sampled anew
 
     void MouseCycleCompleted(int t);
 

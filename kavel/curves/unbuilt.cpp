@@ -61,4 +61,8 @@ void TVCurveHandler::InvalidateKeyAt(int) {
     Unbuilt("TVCurveHandler::InvalidateKeyAt");
 }
 
+void TVCurveHandler::Invalidate() {
+    Unbuilt("TVCurveHandler::Invalidate");
+}
+
 }  // namespace kavel

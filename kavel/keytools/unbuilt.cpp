@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_working_set.h"
@@ -457,6 +458,10 @@ void FixLegsAcrossClipTransitions(KavMaster&, SkeletonRecord&, MXtrack*, bool, i
 
 void UpdateCOMTrackButtons(KavMaster&) {
     Unbuilt("UpdateCOMTrackButtons");
+}
+
+void SmoothChainTwist(KavMaster&, int, float) {
+    Unbuilt("SmoothChainTwist");
 }
 
 }  // namespace kavel

@@ -2,6 +2,8 @@
 // row.
 #pragma once
 
+struct Point3;
+
 namespace kavel {
 
 class KavMaster;
@@ -27,6 +29,11 @@ class MoFlow : public IMoFlow {
     void AttachToMaster(KavMaster& master);
     void EndClipEdit(bool refresh, bool noUndo);
     void EndGraphClipEdit(bool refresh, bool noUndo);
+
+    // Where the active script begins; what the rig shows follows. Radians, right-handed about z.
+    void MoveScriptStart(const Point3& delta);
+    void TurnScriptStart(float angle);
+    void PutUndo(bool keepClipMotion, bool placementOnly);  // a record of the flow's own, inside a hold
 
     int GetStartFrame();  // of the active script, in ticks
     int GetEndFrame();    // 0 without a script

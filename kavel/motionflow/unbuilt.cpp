@@ -104,4 +104,16 @@ bool MoFlow::HasActiveScript() const {
     return false;
 }
 
+void MoFlow::MoveScriptStart(const Point3&) {
+    Unbuilt("MoFlow::MoveScriptStart");
+}
+
+void MoFlow::TurnScriptStart(float) {
+    Unbuilt("MoFlow::TurnScriptStart");
+}
+
+void MoFlow::PutUndo(bool, bool) {
+    Unbuilt("IMoFlow::PutUndo");
+}
+
 }  // namespace kavel

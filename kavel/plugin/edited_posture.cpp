@@ -4,6 +4,7 @@
 
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
+#include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/engine/work_records.h"
@@ -43,6 +44,20 @@ Point3 GetMoveInRig(const KavMaster& master, const PartTransformRecord& request)
 
 Quat GetTurnInRig(const KavMaster& master, const Quat& turn, const Matrix3& axes) {
     return TransformQuat(master.placement.rigFrameInverse, TransformQuat(axes, turn));
+}
+
+bool IsMirroredEdit(KavMaster& master, int part) {
+    if (GetCOREInterface()->RefSystem() != Interface::REF_LOCAL) return false;
+    if (!IsXtraId(part)) return !IsNotRightSidePartId(part) && master.AreBothSidesSelected();
+    const XtraRecord* xtra = GetXtra(*master.records.record, XtraIdToIndex(part));
+    constexpr int LEFT = 1;
+    if (!xtra || xtra->side != LEFT) return false;
+    const int partner = XtraIndexToId(xtra->oppositeIndex);
+    for (int link = 0; link < master.GetPartLinkCount(partner); ++link) {
+        const INode* node = master.GetNode(partner, link);
+        if (node && node->Selected()) return true;
+    }
+    return false;
 }
 
 bool MayKeyEdit(KavMaster& master, int part, int t) {

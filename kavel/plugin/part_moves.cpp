@@ -16,11 +16,9 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/edited_posture.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/ui/mode_switches.h"
-#include "kavel/ui/move_all_dialog.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -309,12 +307,6 @@ class PartMove {
     float v[3];
 };
 
-// While an extra chain is edited together with its partner on the other side, it does the mirror image.
-bool MirrorsPartner(KavMaster& master, int part) {
-    const XtraRecord* xtra = IsXtraId(part) ? GetXtra(*master.records.record, XtraIdToIndex(part)) : nullptr;
-    return xtra && xtra->side == 1 && IsPartnerSelected(master, part);
-}
-
 }  // namespace
 
 int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord& request, int, bool drag) {
@@ -325,7 +317,7 @@ int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord&
     edits.moveRecorded = 1;
     SkeletonRecord& record = *records.record;
     if (record.layerBelow) record.evaluatedAtTime = 1;
-    if (link == 0 && GetCOREInterface()->RefSystem() == Interface::REF_LOCAL && MirrorsPartner(*this, part))
+    if (link == 0 && IsXtraId(part) && IsMirroredEdit(*this, part))
         request.point.z = -request.point.z;
 
     const bool movesRig = modeSwitches.moveAllMode;
@@ -376,21 +368,6 @@ void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
             control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
-}
-
-void KavMaster::MoveWholeRig(const Point3& delta) {
-    if (IsDrivenByMotionFlow()) {
-        if (!sources.moflow->HasActiveScript()) return;
-        sources.moflow->MoveScriptStart(delta);
-    } else {
-        float step[3] = {delta.x, delta.y, delta.z};
-        PointToEngineAxes(step);
-        float* place = records.record->rootMatrix + 12;
-        VecAdd(place, step, place);
-        place[3] = 1;
-        ReopenMoveAllDialog(*this);
-    }
-    TellRigMoved(*this);
 }
 
 }  // namespace kavel

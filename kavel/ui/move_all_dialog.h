@@ -8,4 +8,6 @@ class KavMaster;
 void CloseMoveAllDialog(bool post);
 void ReopenMoveAllDialog(KavMaster& master);  // while the mode is on
 
+void UpdateMoveAllDialog(KavMaster& master);  // shows where the rig is, while it is open
+
 }  // namespace kavel

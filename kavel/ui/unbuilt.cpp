@@ -201,4 +201,8 @@ void ApplyStoredEulerSettings(KavMaster&) {
     Unbuilt("ApplyStoredEulerSettings");
 }
 
+void UpdateMoveAllDialog(KavMaster&) {
+    Unbuilt("UpdateMoveAllDialog");
+}
+
 }  // namespace kavel

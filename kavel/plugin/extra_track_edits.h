@@ -1,0 +1,16 @@
+// Edits of a node that go to its extra tracks: the rig's own animation stays as it is.
+#pragma once
+
+#include "platform/host/controllers/part_transform_record.h"
+
+class Control;
+
+namespace kavel {
+
+class KavMaster;
+
+// Outside figure mode a node is only scaled by its extra track. False without one.
+bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request, int commit,
+                    int method, Control* controller);
+
+}  // namespace kavel
