@@ -8,6 +8,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/ui/limb_key_reset.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

@@ -8,6 +8,8 @@
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/engine/work_records.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/key_working_set.h"
 #include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/notification_state.h"
@@ -64,6 +66,19 @@ bool MayKeyEdit(KavMaster& master, int part, int t) {
     const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
     return Animating() && !movesRig && !master.records.record->figureMode &&
            master.MayKeyAtTimeWithFootsteps(t, false) && master.MayKeyLimbOnLayer(part, false);
+}
+
+unsigned GetEditedLinkTracks(KavMaster& master, int part, int link) {
+    const SkeletonRecord& record = *master.records.record;
+    const bool drag = master.edits.dragActive;
+    if (drag && IsLinkSpreadModeActive() && IsChainPartId(part)) return GetPartAllLinkTracksMask(record, part);
+    unsigned mask = master.GetSelectedLinkMask(part, false, 1);
+    // A script edits nodes that nobody has selected.
+    if (!mask) mask = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
+    if (keyToolOptions.keyPreviousLink && link > 0)
+        mask |= LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true));
+    if (!drag && keyToolOptions.keyParentLinks && part <= part::RightToes) mask = ExtendMaskToParentLinks(mask);
+    return mask;
 }
 
 void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {

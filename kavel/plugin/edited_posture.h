@@ -36,6 +36,7 @@ bool IsMirroredEdit(KavMaster& master, int part);
 
 // An edit by key while the host animates: the mode, the footsteps and the layer may forbid it.
 bool MayKeyEdit(KavMaster& master, int part, int t);
+unsigned GetEditedLinkTracks(KavMaster& master, int part, int link);  // that such an edit keys
 // Keys an edited part from the current posture, which stays as it is.
 void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks);
 

@@ -246,8 +246,8 @@ class KavMaster : public ReferenceTarget,
     // Keying of parts, and of the selection where part or link is negative.
     int SetKey(int t, INode* node, int horizontal, int vertical, int turn) override;
     void SetSnapKey(int t, INode* node) override;
-    int SetPartKey(int t, bool interactive, bool layerAware, bool undo, int part, int link, bool refresh);
-    int SetPartKeyNow(bool interactive, bool layerAware, bool undo, int part, int link);
+    int SetPartKey(int t, bool removes, bool layerAware, bool undo, int part, int link, bool refresh);
+    int SetPartKeyNow(bool removes, bool layerAware, bool undo, int part, int link);
     int KeySelectedParts(bool useCurrentTime, int t, int part, int link);
     bool GetNodePartLink(INode* node, int& part, int& link);
     void BuildLinkSelectionMasks(const int (&selection)[part::StandardCount][kMaxLinks],

@@ -1,5 +1,9 @@
 // Keys of a part, a link or the selection, from the posture that the rig shows: what may be keyed, undo, and
 // telling everybody.
+#include <algorithm>
+#include <iterator>
+#include <optional>
+
 #include "kavel/core/prop_keys.h"
 #include "kavel/core/resource_texts.h"
 #include "kavel/engine/forward_kinematics.h"
@@ -152,14 +156,12 @@ int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn
 }
 
 void KavMaster::SetSnapKey(int, INode* node) {
-    if (!records.record || NumLayers() < 1 || !records.record->layerBelow) return;
-    {
-        RigEdit step(*this, SNAP_KEY_UNDO);
-        ResetSkeletonPosture(*records.record);
-    }
+    if (!records.record || !records.record->layerBelow) return;
+    RigEdit step(*this, SNAP_KEY_UNDO);
+    ResetSkeletonPosture(*records.record);
     int part = -1, link = -1;
     if (node && (!GetNodePartLink(node, part, link) || !IsStandardPartId(part))) return;
-    SetPartKeyNow(false, false, true, part, link);
+    SetPartKeyNow(false, false, false, part, link);
 }
 
 bool KavMaster::GetNodePartLink(INode* node, int& part, int& link) {

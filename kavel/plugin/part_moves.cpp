@@ -19,6 +19,7 @@
 #include "kavel/plugin/edited_posture.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/ui/mode_switches.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -8,6 +8,7 @@
 #include "kavel/core/chain_kinematics.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/prop_keys.h"
+#include "kavel/core/quaternions.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/forward_kinematics.h"

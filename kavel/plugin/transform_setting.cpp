@@ -10,7 +10,6 @@
 #include "kavel/files/file_reading.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/key_working_set.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/edited_posture.h"
 #include "kavel/plugin/extra_track_edits.h"
@@ -131,20 +130,6 @@ bool Solve(KavMaster& master, int part, int link, int t, Request& request, int c
         default:
             return false;
     }
-}
-
-// The link tracks that an edit of a link keys.
-unsigned GetEditedLinkTracks(KavMaster& master, int part, int link) {
-    const SkeletonRecord& record = *master.records.record;
-    const bool drag = master.edits.dragActive;
-    if (drag && IsLinkSpreadModeActive() && IsChainPartId(part)) return GetPartAllLinkTracksMask(record, part);
-    unsigned mask = master.GetSelectedLinkMask(part, false, 1);
-    // A script edits nodes that nobody has selected.
-    if (!mask) mask = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
-    if (keyToolOptions.keyPreviousLink && link > 0)
-        mask |= LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true));
-    if (!drag && keyToolOptions.keyParentLinks && part <= part::RightToes) mask = ExtendMaskToParentLinks(mask);
-    return mask;
 }
 
 void KeyEdit(KavMaster& master, int part, int link, int t) {

@@ -1,0 +1,20 @@
+// What a rig does after the user moved, retimed, added or deleted footsteps.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+struct FootstepChanges {
+    int first = 0;
+    int last = 0;
+    bool regenerates = false;  // the gait changed: the motion around the footsteps is made anew
+    bool endChanged = false;   // of the whole motion
+    bool keysStay = false;     // where they are in time, and the legs' are made anew too
+};
+
+// The keys keep their places in the gait, and the motion follows. False when keys would lie out of order: the
+// record is then half changed, and the caller takes the edit back. Nothing happens in free form.
+bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes);
+
+}  // namespace kavel
