@@ -65,4 +65,8 @@ void TVCurveHandler::Invalidate() {
     Unbuilt("TVCurveHandler::Invalidate");
 }
 
+void TVCurveHandler::MouseCycleCompleted(int) {
+    Unbuilt("TVCurveHandler::MouseCycleCompleted");
+}
+
 }  // namespace kavel

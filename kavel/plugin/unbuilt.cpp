@@ -669,8 +669,6 @@ IOResult KavMaster::Load(ILoad* load) {
     return IO_ERROR;
 }
 
-// Extra tracks of the nodes.
-
 // KavSlaveControl
 
 int KavSlaveControl::NumKeys() {
@@ -911,8 +909,6 @@ int KavSlaveControl::SetSelKeyValueExpr(ParamDimension* dimension, const char* t
     Unbuilt("KavSlaveControl::SetSelKeyValueExpr");
     return 0;
 }
-
-// KavBodyControl
 
 // KavelSubAnims
 
