@@ -65,7 +65,7 @@ TEST_F(Drags, ANodeTurnsAsItIsToldAndStaysInItsPlace) {
                 const std::string what =
                     std::string(link.name) + (local ? " local " : " world ") + std::to_string(axis);
                 for (int row = 0; row < 3; ++row)
-                    ExpectNear(after.Row(row), Normalize(expected.Row(row)) * Length(after.Row(row)),
+                    ExpectNear(after.Row(row) * 20, Normalize(expected.Row(row)) * 20,
                                what + " row " + std::to_string(row));
                 ExpectNear(after.Translation(), before.Translation(), what + " place");
             }
