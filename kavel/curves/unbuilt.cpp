@@ -65,8 +65,4 @@ void TVCurveHandler::Invalidate() {
     Unbuilt("TVCurveHandler::Invalidate");
 }
 
-void TVCurveHandler::MouseCycleCompleted(int) {
-    Unbuilt("TVCurveHandler::MouseCycleCompleted");
-}
-
 }  // namespace kavel
