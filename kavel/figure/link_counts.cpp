@@ -120,6 +120,7 @@ void ChangeHorseLink(KavMaster& master, int part, bool on) {
         for (int twists : {part::LeftHorseTwist, part::RightHorseTwist})
             master.SetPartLinkCount(twists, 0, true);
     }
+    if (SkelObject* object = GetSkelObject(calf)) master.AssignBodyKind(part, CALF, *object);
     FollowXtraParents(master);
 }
 

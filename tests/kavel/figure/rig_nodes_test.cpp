@@ -1,4 +1,7 @@
 // The nodes of a new rig: which there are, how they hang together and what they are called.
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/skel_nodes.h"
+#include "kavel/geometry/skel_object.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -102,6 +105,70 @@ TEST_F(RigNodes, ShowWhichPartTheyAre) {
     EXPECT_EQ(master.GetNode(part::LeftFingers, 3)->WireColour(), 0x88086Cu);
     EXPECT_EQ(master.GetNode(part::Head, 0)->WireColour(), 0xF0CAA6u);
     EXPECT_NE(MakeRig().GetNode(part::Head, 0)->WireColour(), 0xF0CAA6u) << "only of a rig that is alone";
+}
+
+// Scene files store these numbers.
+TEST_F(RigNodes, ShowTheMeshesOfTheirBodyStyle) {
+    struct Row {
+        int part, link;
+        int kinds[4];  // by body style
+        float first, second;
+    };
+    const Row ROWS[] = {
+        {part::LeftArm, 0, {28, 28, 28, 0}, 0.1f, 0.1f},
+        {part::RightArm, 2, {22, 22, 22, 22}, 0, 0},
+        {part::LeftArm, 3, {26, 26, 26, 0}, 0.2f, 0.2f},
+        {part::LeftFingers, 3, {3, 3, 3, 0}, 0.2f, 0.2f},
+        {part::RightLeg, 0, {16, 16, 16, 16}, 0, 0},
+        {part::LeftLeg, 1, {17, 36, 36, 17}, 0, 0},
+        {part::LeftLeg, 2, {11, 11, 11, 11}, 9, 36},
+        {part::RightToes, 0, {30, 30, 30, 30}, 0.5f, 0.5f},
+        {part::Spine, 2, {9, 9, 9, 9}, 0, 0},
+        {part::Tail, 0, {32, 32, 32, 0}, 0.1f, 0.15f},
+        {part::Pelvis, 0, {25, 25, 25, 14}, 0.3f, 0.3f},
+        {part::Horizontal, 0, {4, 4, 4, 4}, 8, 8},
+        {part::Neck, 0, {24, 24, 24, 0}, 0.2f, 0.2f},
+        {part::Footprints, 0, {10, 10, 10, 10}, 6, 6},
+        {part::LeftCalfTwist, 0, {0, 0, 0, 0}, 0.1f, 0.1f},
+    };
+    KavMaster& master = Make({.tailLinks = 1, .calfTwists = 1});
+    float* foot = master.records.record->legs[1].hand.size;
+    foot[3] = 9;  // behind the ankle
+    foot[0] = 36;
+    for (int style : {0, 1, 2, 3}) {
+        master.SetBodyType(style);
+        for (const Row& row : ROWS) {
+            SCOPED_TRACE(testing::Message()
+                         << "part " << row.part << " link " << row.link << " style " << style);
+            const SkelObject* mesh = GetSkelObject(master.GetNode(row.part, row.link));
+            ASSERT_TRUE(mesh);
+            EXPECT_EQ(mesh->style, style);
+            EXPECT_EQ(mesh->kind, row.kinds[style]);
+            if (IsTwistLinkId(row.part) && style == 0) {
+                EXPECT_EQ(mesh->dim1, 0.05f);
+            } else if (row.part == part::LeftArm && row.link == 3 && style == 3) {
+                EXPECT_EQ(mesh->dim2, 0.4f);
+            } else {
+                EXPECT_EQ(mesh->dim1, row.first);
+                EXPECT_EQ(mesh->dim2, row.second);
+            }
+        }
+    }
+    master.SetBodyType(4);
+    EXPECT_EQ(master.GetBodyType(), 3);
+
+    SkeletonRecord& record = *master.records.record;
+    master.SetBodyType(0);
+    record.knuckles = 1;
+    master.UpdateHandObjectsKnuckles();
+    auto kind = [&](int part, int link) { return GetSkelObject(master.GetNode(part, link))->kind; };
+    EXPECT_EQ(kind(part::LeftArm, 3), 40);
+    EXPECT_EQ(kind(part::RightArm, 3), 39);
+    EXPECT_EQ(kind(part::LeftFingers, 3), 41);
+    EXPECT_EQ(kind(part::LeftFingers, 4), 3);
+    record.foreFeet = 1;
+    master.UpdateHandObjectsForeFeet();
+    EXPECT_EQ(kind(part::LeftFingers, 3), 38);
 }
 
 }  // namespace

@@ -8,6 +8,8 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
+#include "kavel/figure/skel_nodes.h"
+#include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -15,7 +17,8 @@ namespace {
 
 using namespace kavel;
 
-// For each node, by its part's name: the parent, and the numbers by which the controller evaluates it.
+// For each node, by its part's name: the parent, the numbers by which the controller evaluates it, and the
+// mesh.
 using Tree = std::map<std::string, std::string>;
 
 class StructureChange : public RigTest {
@@ -39,8 +42,20 @@ class StructureChange : public RigTest {
             EXPECT_EQ(listed, node) << name << " is not where the rig looks for it";
             tree[name] = (node->Parent()->IsRoot() ? "" : PartOf(rig, node->Parent())) + " " +
                          std::to_string(part) + "/" + std::to_string(link);
+            if (const SkelObject* mesh = GetSkelObject(node)) {
+                tree[name] += " mesh " + std::to_string(mesh->kind);
+                if (part == part::Spine)
+                    tree[name] +=
+                        " " + std::to_string(mesh->linkIndex) + "/" + std::to_string(mesh->linkCount);
+            }
         }
         return tree;
+    }
+    // In a body style whose meshes differ with the structure.
+    KavMaster& Make(const RigStructure& structure) {
+        KavMaster& rig = MakeRig(structure);
+        rig.SetBodyType(1);
+        return rig;
     }
     static int NodeCount(KavMaster& rig) {
         INodeTab nodes;
@@ -141,8 +156,8 @@ const Change CHANGES[] = {
 TEST_F(StructureChange, GivesTheNodesOfANewRig) {
     for (const Change& change : CHANGES) {
         SCOPED_TRACE(change.what);
-        KavMaster& changed = MakeRig(change.from);
-        KavMaster& made = MakeRig(change.to);
+        KavMaster& changed = Make(change.from);
+        KavMaster& made = Make(change.to);
         const auto former = NodesOf(changed);
         const Tree goal = TreeOf(made);
         const Tree start = TreeOf(changed);
@@ -168,8 +183,8 @@ TEST_F(StructureChange, GivesTheNodesOfANewRig) {
 TEST_F(StructureChange, FollowsAnotherRecord) {
     for (const Change& change : CHANGES) {
         SCOPED_TRACE(change.what);
-        KavMaster& a = MakeRig(change.from);
-        KavMaster& b = MakeRig(change.to);
+        KavMaster& a = Make(change.from);
+        KavMaster& b = Make(change.to);
         const Tree treeOfA = TreeOf(a), treeOfB = TreeOf(b);
         auto become = [](KavMaster& rig, const SkeletonRecord& figure) {
             StorePreviousLinkCounts(rig.records.record);
