@@ -4,10 +4,12 @@
 #include <string>
 
 #include "kavel/core/resource_texts.h"
+#include "kavel/geometry/part_kinds.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/mesh_convert.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -104,8 +106,8 @@ int SkelObject::HitTest(int t, INode* node, int type, int crossing, int flags, I
 }
 
 void SkelObject::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
-    UpdateMesh(t);
-    MeshObject::GetWorldBoundBox(t, node, view, box);
+    LocalBox(t, node, view, box);
+    box = box * node->ObjectMatrix(t);
 }
 
 void SkelObject::LocalBox(int t, INode* node, ViewExp* view, Box3& box) {
@@ -183,8 +185,8 @@ void SkelObject::DropCaches() {
 }
 
 int SkelObject::IsRenderable() {
-    constexpr int CENTRE_OF_MASS = 4, FOOTPRINTS = 10, CENTRE_OF_MASS_MOVING_ALL = 35;
-    return kind != CENTRE_OF_MASS && kind != FOOTPRINTS && kind != CENTRE_OF_MASS_MOVING_ALL;
+    return kind != part_kind::CentreOfMass && kind != part_kind::Footprints &&
+           kind != part_kind::CentreOfMassWithDisk;
 }
 
 const char* SkelObject::ObjectName() {

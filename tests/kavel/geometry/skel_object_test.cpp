@@ -1,12 +1,14 @@
 // The object that carries a body mesh: when it builds, what it stores, what it turns into.
 #include "kavel/geometry/skel_object.h"
 
+#include <cmath>
 #include <memory>
 
 #include "kavel/geometry/part_kinds.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/mesh_convert.h"
+#include "platform/host/scene/node.h"
 #include "tests/fixtures/plugin_test.h"
 
 namespace kavel {
@@ -111,6 +113,21 @@ TEST_F(BodyObject, TurnsIntoOtherKindsOfMesh) {
     EXPECT_EQ(static_cast<PolyObject*>(polygons.get())->mesh.edges.size(), 18u);
     EXPECT_FALSE(object.CanConvertToType(DUMMY_CLASS));
     EXPECT_EQ(object.ConvertToType(0, DUMMY_CLASS), nullptr);
+}
+
+TEST_F(BodyObject, HasAWorldBoxAroundItsTurnedLocalBox) {
+    auto* octahedron = new SkelObject;
+    octahedron->SetStyleAndKind(1, PartKind::CentreOfMass);
+    octahedron->SetDimensions(2, 1);
+    INode* node = core->NewNode(octahedron);
+    Matrix3 turned = RotateZMatrix(0.78539816f);
+    turned.SetTranslation({10, 0, 0});
+    node->SetWorldMatrix(0, turned);
+    Box3 box;
+    octahedron->GetWorldBoundBox(0, node, nullptr, box);
+    const float reach = 2 * std::sqrt(2.0f);  // of the local box's corners, not of the octahedron's
+    EXPECT_LT(Length(box.Min() - Point3(10 - reach, -reach, -1)), 1e-4);
+    EXPECT_LT(Length(box.Max() - Point3(10 + reach, reach, 1)), 1e-4);
 }
 
 TEST_F(BodyObject, RendersUnlessItIsAMark) {
