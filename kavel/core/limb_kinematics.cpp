@@ -227,18 +227,22 @@ void SetLimbLinkFromMatrix(LimbRecord& limb, const float linkMatrix[16], int lin
     }
 }
 
+void ComputeLimbBendFromJoints(LimbRecord& limb) {
+    float upper[3], lower[3], normal[3];
+    LinkDirection(limb, 0, upper);
+    LinkDirection(limb, 1, lower);
+    VecCross(upper, lower, normal);
+    VecNormalizeTo(normal, limb.current.pole);
+    VecScale(-1, upper);
+    limb.current.joint[0] = float(VecAngle(lower, upper));
+}
+
 void MeasureLimbFromJoints(LimbRecord& limb) {
-    float links[2][3];
     for (int i = 0; i < 2; ++i) {
         limb.linkLength[i] = float(VecDistance(limb.joints[i], limb.joints[i + 1]));
         ScaleLink(limb.links[i], limb.linkLength[i]);
-        LinkDirection(limb, i, links[i]);
     }
-    float normal[3];
-    VecCross(links[0], links[1], normal);
-    VecNormalizeTo(normal, limb.current.pole);  // a straight limb keeps its plane
-    VecScale(-1, links[0]);
-    limb.current.joint[0] = float(VecAngle(links[1], links[0]));
+    ComputeLimbBendFromJoints(limb);
 }
 
 void BuildLimbLinkMatrix(LimbRecord& limb, int link) {

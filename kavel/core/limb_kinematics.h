@@ -26,7 +26,9 @@ void SetLimbBendAngle(LimbRecord& limb, float bend);
 // Takes the joints and angles from the matrix of a link: 0 upper, 1 lower, 2 horse link. The link runs along
 // the matrix's x axis and bends about its z axis.
 void SetLimbLinkFromMatrix(LimbRecord& limb, const float linkMatrix[16], int link);
-// Takes the link lengths, the bend angle and the pole from the joints.
+// Takes the bend angle and the pole from the joints; a straight limb keeps its pole. The second form takes
+// the link lengths too.
+void ComputeLimbBendFromJoints(LimbRecord& limb);
 void MeasureLimbFromJoints(LimbRecord& limb);
 // Builds the local matrix of a link from the joints and the pole.
 void BuildLimbLinkMatrix(LimbRecord& limb, int link);

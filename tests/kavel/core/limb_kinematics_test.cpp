@@ -116,6 +116,16 @@ TEST(LimbKinematics, BendAngleSetsTheReach) {
     EXPECT_NEAR(leg.current.joint[0], kHalfPi, 1e-5);
     EXPECT_LT(VecDistance(leg.current.pole, before.current.pole), 1e-5);
 
+    // A straight or folded limb has no plane of its own and keeps the former one.
+    for (const auto& [endX, bend] : {std::pair{9.0f, kPi}, {1.0f, 0.0f}}) {
+        LimbRecord limb = leg;
+        const float joints[3][3] = {{0, 0, 0}, {5, 0, 0}, {endX, 0, 0}};
+        for (int i = 0; i < 3; ++i) VecCopy(joints[i], limb.joints[i]);
+        ComputeLimbBendFromJoints(limb);
+        EXPECT_EQ(limb.current.joint[0], bend);
+        EXPECT_EQ(VecDistance(limb.current.pole, leg.current.pole), 0);
+    }
+
     leg.hasExtraLink = 7;  // no kinematics: nothing moves
     leg.current.endPosition = {{1, 2, 3}};
     SolveLimbIK(leg);

@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "kavel/core/limb_kinematics.h"
+#include "kavel/core/matrices.h"
 #include "kavel/core/part_ids.h"
+#include "kavel/core/quaternions.h"
+#include "kavel/core/vectors.h"
 #include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/link_transforms.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
@@ -42,6 +47,47 @@ TEST(PostureArithmetic, ACopyIsTheSamePosture) {
     PoseAtRandom(*source, random);
     CopySkeletonPosture(*copy, *source, false);
     ExpectSamePosture(*copy, *source);
+}
+
+TEST(PostureArithmetic, LimbsMarkedForRetargetingTakeNoPart) {
+    std::mt19937 random(13);
+    const auto base = StandingFigure(), other = StandingFigure(), offset = StandingFigure();
+    PoseAtRandom(*base, random);
+    PoseAtRandom(*other, random);
+    for (SkeletonRecord* record : {base.get(), other.get()})
+        record->legs[0].retargetState = record->arms[1].retargetState = 1;
+    DiffSkeletonPostures(*other, *base, *offset);
+    EXPECT_EQ(VecDistance(offset->legs[0].current.endPosition, base->legs[0].current.endPosition), 0);
+    EXPECT_TRUE(QuatNearlyEqual(offset->arms[1].current.upperRotation, base->arms[1].current.upperRotation));
+    AddSkeletonPostures(*base, *offset, *offset);
+    for (LimbRecord* limb : {&other->legs[0], &other->arms[1]})
+        limb->current = limb == &other->legs[0] ? base->legs[0].current : base->arms[1].current;
+    for (LimbRecord* limb : {&other->legs[0], &other->arms[1]}) LimbForwardKinematics(*limb);
+    UpdateClavicleMatrices(*other);
+    ExpectSamePosture(*offset, *other);
+}
+
+// With its placement the posture lands where the rig stands in the scene, balance offset and all.
+TEST(PostureArithmetic, ACopyCanTakeThePlacementAlong) {
+    std::mt19937 random(14);
+    const auto source = StandingFigure(), copy = StandingFigure();
+    PoseAtRandom(*source, random);
+    source->balanceVector = copy->balanceVector = {{5, 0, 3, 0}};
+    MatrixTransformVec4(source->comMatrix, source->balanceVector, source->comOffset);
+    copy->comOffset = source->comOffset;
+    AffineRotationY(source->rootMatrix, 1);
+    source->rootMatrix[12] = 40;
+    CopySkeletonPosture(*copy, *source, true);
+
+    // The offset is worked out anew when the posture is keyed and evaluated.
+    MatrixSetRotationFromQuat(copy->turnCurrent.rotation, copy->comMatrix);
+    RunForwardKinematics(*source, false);
+    RunForwardKinematics(*copy, false);
+    Matrix3 node, placed, placement;
+    GetLinkTransform(*source, part::Turn, 0, node);
+    GetLinkTransform(*copy, part::Turn, 0, placed);
+    Matrix4ToMatrix3SwapYZ(source->rootMatrix, placement);
+    EXPECT_TRUE(placed.Equals(node * placement, 0.01f));
 }
 
 }  // namespace
