@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/core/chain_key_files.h"
+#include "kavel/core/chain_keys.h"
 #include "kavel/core/key_lists.h"
 #include "kavel/files/record_io.h"
 
@@ -42,7 +43,11 @@ void HeadKeyList::Write(int valueCount) const {
     RecordWriteInt(int(records.size()));
     RecordWriteBool(eulerMode);
     RecordWriteInt(eulerOrder);
-    for (const HeadKeyRecord& key : records) key.Write(valueCount);
+    for (const HeadKeyRecord& key : records) {
+        HeadKeyRecord written = key;
+        ChainKeyQuatsToEuler(written.neck, eulerMode != 0, eulerOrder);  // files hold only the angles
+        written.Write(valueCount);
+    }
 }
 
 void HeadKeyList::Read(int valueCount) {

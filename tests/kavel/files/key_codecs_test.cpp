@@ -5,9 +5,11 @@
 
 #include "kavel/core/chain_key_files.h"
 #include "kavel/core/chain_keys.h"
+#include "kavel/core/foot_contact.h"
 #include "kavel/core/key_lists.h"
 #include "kavel/core/limb_key_files.h"
 #include "kavel/core/prop_keys.h"
+#include "kavel/core/step_lists.h"
 #include "kavel/core/turn_keys.h"
 #include "kavel/engine/centre_of_mass_keys.h"
 #include "kavel/engine/chain_record.h"
@@ -241,6 +243,46 @@ TYPED_TEST(KeyCodecs, RefuseBrokenFilesAndLeaveNoKeys) {
             expectRefused();
         }
     }
+}
+
+// Reads into a fresh value and writes that: the same file again, from every back end.
+template <typename Value, typename WriteValue, typename ReadValue>
+void ExpectSameFileAgain(const Value& value, WriteValue write, ReadValue read) {
+    for (const IOProcessor::Mode mode : {IOProcessor::Text, IOProcessor::Binary, IOProcessor::Scene}) {
+        SCOPED_TRACE(mode);
+        StreamFile file(mode), again(mode);
+        file.Write([&] { write(value); });
+        Value back;
+        EXPECT_EQ(file.Read([&] { read(back); }), IOProcessor::Good);
+        EXPECT_TRUE(file.atEnd);
+        again.Write([&] { write(back); });
+        EXPECT_FALSE(file.bytes.empty());
+        EXPECT_TRUE(again.bytes == file.bytes);
+    }
+}
+
+TEST(TrackCodecs, TracksStepsAndContactsComeBackFromEveryBackEnd) {
+    KeyTrack track;
+    track.Init(4, true, false, 4, 0, 0);
+    track.SetTangentMode(1, true);
+    track.SetNumLinkTracks(4);
+    track.SetSeparateTracks(true);
+    for (int i = 0; i < 3; ++i) {
+        track.InsertKey(i, 160 * i);
+        track.keys[i].footstepFraction = 0.1234567f * float(i);
+        track.keys[i].linkTcb[2].bias = 33.3333333f;
+        track.keys[i].linkTangents[3].outHandle[1][1] = -1.2345678f;
+    }
+    ExpectSameFileAgain(
+        track, [](const KeyTrack& t) { t.Write(); },
+        [](KeyTrack& t) {
+            t.wholeTangents = 1;  // a part's track has its layout before it is read
+            t.Read();
+        });
+    ExpectSameFileAgain(StepList{{0, 320, 1}, {480, 640, 0}, {1280, 640, 2}}, WriteSideStepList,
+                        ReadSideStepList);
+    ExpectSameFileAgain(FootContactList{{10, 1, -2, 0, {{1, 2, 3, 1}}}, {20, 2, 4, 3, {{4, 5, 6, 1}}}},
+                        WriteFootContactSampleList, ReadFootContactSampleList);
 }
 
 }  // namespace

@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
+#include "kavel/core/chain_keys.h"
 #include "kavel/core/key_lists.h"
+#include "kavel/core/quaternions.h"
 #include "tests/kavel/core/codecs/record_tape.h"
 
 namespace kavel {
@@ -35,6 +39,18 @@ TEST(HeadKeyFiles, GiveBackWhatWasWritten) {
     }
     EXPECT_TRUE(Tape().good);
     EXPECT_EQ(Tape().place, Tape().values.size());
+}
+
+TEST(HeadKeyFiles, HoldTheNeckWhenItsAnglesAreStale) {
+    HeadKeyList list, read;
+    list.records = {FilledKey(1)};
+    EulerTripleToQuat(0.3f, 0.1f, 0.2f, list.records[0].neck.rotations[1], false, 0);
+    Tape() = {};
+    list.Write(6);
+    read.Read(6);
+    EXPECT_NEAR(read.records.at(0).neck.eulers[3], 0.1f, 1e-6);
+    EXPECT_NEAR(std::abs(QuatDot(read.records[0].neck.rotations[1], list.records[0].neck.rotations[1])), 1,
+                1e-6);
 }
 
 TEST(HeadKeyFiles, OldHeadsHaveAStraightNeck) {
