@@ -1,0 +1,48 @@
+// Undo copies the whole rig once for each edit, and each step of a drag starts from the copy. With a key in
+// every part at each of 1000 frames, as captured motion has them, neither may hold up the mouse.
+
+#include <benchmark/benchmark.h>
+
+#include <memory>
+
+#include "kavel/core/part_ids.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/layers.h"
+#include "kavel/engine/skeleton_record.h"
+
+namespace {
+
+using namespace kavel;
+
+std::unique_ptr<SkeletonRecord> CapturedMotion() {
+    constexpr int kFrames = 1000, kFrame = 160;
+    auto rig = std::make_unique<SkeletonRecord>(true, false);
+    rig->freeForm = rig->footsteps.allFreeForm = 1;
+    for (int frame = 0; frame < kFrames; ++frame) {
+        for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg, part::Spine,
+                         part::Neck, part::Pelvis, part::Vertical, part::Horizontal, part::Turn}) {
+            SetPartKeyAtTime(*rig, part, frame * kFrame, SetKeyOnly, ~0u);
+        }
+    }
+    return rig;
+}
+
+void SaveRig(benchmark::State& state) {
+    const auto rig = CapturedMotion();
+    for (auto _ : state) {
+        SkeletonRecord copy;
+        CopyAllLayers(copy, *rig);
+        benchmark::DoNotOptimize(copy.comMatrix[12]);
+    }
+}
+BENCHMARK(SaveRig)->Unit(benchmark::kMillisecond);
+
+void RestoreRig(benchmark::State& state) {
+    const auto rig = CapturedMotion();
+    SkeletonRecord copy;
+    CopyAllLayers(copy, *rig);
+    for (auto _ : state) CopyAllLayers(*rig, copy);
+}
+BENCHMARK(RestoreRig)->Unit(benchmark::kMillisecond);
+
+}  // namespace
