@@ -166,13 +166,10 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
     }
 
     if (!controller) controller = GetPartController(part, link);
-    if (record.figureMode || record.talentFigMode) {
-        record.horizontalCurrent.supportState = IN_AIR;
-        for (LimbRecord& leg : record.legs) leg.current.footstepPhase = IN_AIR;
-    } else if (request.command == Request::SCALE &&
-               EditExtraScale(*this, part, link, t, request, commit, method, controller)) {
+    const bool shapesFigure = record.figureMode || record.talentFigMode;
+    if (!shapesFigure && request.command == Request::SCALE &&
+        EditExtraScale(*this, part, link, t, request, commit, method, controller))
         return;
-    }
     if (EditExtraTrack(part, link, t, request, commit, method, controller)) return;
 
     EditScope edit;
@@ -181,6 +178,10 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
         sources.moflow->PutUndo(false, true);
     else
         SaveUndo(0);
+    if (shapesFigure) {
+        record.horizontalCurrent.supportState = IN_AIR;
+        for (LimbRecord& leg : record.legs) leg.current.footstepPhase = IN_AIR;
+    }
     if (part == part::Head) record.headCurrent.headBlend = 0;
 
     const bool isTurnOrMove = request.command == Request::MOVE || request.command == Request::ROTATE;

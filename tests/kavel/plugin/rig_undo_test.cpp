@@ -6,6 +6,8 @@
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/drag.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -103,6 +105,81 @@ TEST_F(Undo, StartsEveryStepOfADragAnew) {
     ExpectSame(before, RigImage(rig));
     theHold.Redo();
     ExpectSame(after, RigImage(rig));
+}
+
+// What the user does with the host's tools, with and without the animate button.
+TEST_F(Undo, TakesBackDrags) {
+    struct Drag {
+        int tool, part, link;
+        Point3 change;
+        bool inFigureMode = false;
+    };
+    const Drag DRAGS[] = {
+        {Interface::TOOL_MOVE, part::Horizontal, 0, {20, 5, 3}},
+        {Interface::TOOL_MOVE, part::LeftArm, 3, {3, -4, 5}},
+        {Interface::TOOL_MOVE, part::RightLeg, 2, {0, 5, 5}},
+        {Interface::TOOL_ROTATE, part::Horizontal, 0, {0, 0, 30}},
+        {Interface::TOOL_ROTATE, part::Spine, 1, {10, 20, 0}},
+        {Interface::TOOL_ROTATE, part::Head, 0, {0, 20, 10}},
+        {Interface::TOOL_ROTATE, part::LeftFingers, 4, {0, 0, 25}},
+        {Interface::TOOL_ROTATE, part::Pelvis, 0, {5, 0, 0}},
+        {Interface::TOOL_ROTATE, part::Tail, 1, {5, 15, 0}},
+        {Interface::TOOL_SCALE, part::LeftLeg, 1, {1.2f, 1, 1}, true},
+        {Interface::TOOL_MOVE, part::Neck, 0, {2, 0, 1}, true},
+        {Interface::TOOL_ROTATE, part::RightArm, 1, {0, 30, 0}, true},
+    };
+    KavMaster& rig = MakeMovingRig({.neckLinks = 2, .tailLinks = 3});
+    core->SetTime(10 * FRAME);
+    for (const Drag& drag : DRAGS) {
+        for (bool animate : {false, true}) {
+            SCOPED_TRACE(testing::Message()
+                         << "tool " << drag.tool << ", part " << drag.part << (animate ? ", animated" : ""));
+            rig.records.record->figureMode = drag.inFigureMode;
+            SetAnimating(animate);
+            core->Select(rig.GetNode(drag.part, drag.link));
+            const auto step = [&](ToolDrag& mouse) {
+                for (float part : {0.3f, 1.5f, 1.f}) {
+                    mouse.Step(drag.tool == Interface::TOOL_SCALE
+                                   ? Point3(1, 1, 1) + (drag.change - Point3(1, 1, 1)) * part
+                                   : drag.change * part);
+                }
+            };
+
+            const RigImage before(rig);
+            theHold.ClearUndo();
+            {
+                ToolDrag mouse(drag.tool);
+                step(mouse);
+                mouse.Abort();
+            }
+            ExpectSame(before, RigImage(rig));
+            EXPECT_FALSE(theHold.HasSteps());
+
+            ExpectStepUndoable(rig, [&] {
+                ToolDrag mouse(drag.tool);
+                step(mouse);
+                mouse.Accept();
+            });
+        }
+    }
+}
+
+// Without the animate button an edit lasts as long as the time is the same, also under the next one.
+TEST_F(Undo, KeepsAPoseThatWasNotKeyed) {
+    KavMaster& rig = MakeMovingRig();
+    core->SetTime(10 * FRAME);
+    const auto turn = [&](int part) {
+        core->Select(rig.GetNode(part, 0));
+        ExpectStepUndoable(rig, [&] { HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)}); });
+    };
+    const RigImage keyed(rig);
+    turn(part::Spine);
+    const RigImage first(rig);
+    turn(part::Head);
+    theHold.Undo();
+    ExpectSame(first, RigImage(rig));
+    theHold.Undo();
+    ExpectSame(keyed, RigImage(rig));
 }
 
 TEST_F(Undo, TakesBackARefusedEditOnlyWhileItsHoldIsKept) {
