@@ -86,6 +86,7 @@ struct EvaluationState {
 
     int evalTime = 0;
     int evalValid = 0;               // the posture in the record is that of evalTime; every edit clears it
+    bool beingPosed = false;         // nodes that are asked meanwhile answer with the posture that there is
     int extraTrackEnable = 1;        // 0 while an operation suspends the extra tracks
     int extraTrackContribution = 0;  // some extra track has a value to apply
     int subAnimsScaled = 0;          // some link has an extra scale or offset

@@ -56,33 +56,44 @@ void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
     }
 }
 
+void PoseRig(KavMaster& master, int t, bool follows) {
+    EvaluationState& evaluation = master.evaluation;
+    evaluation.beingPosed = true;
+    evaluation.evalTime = t;
+    if (follows) ReadFollowedNodes(master, t);
+    master.EvaluateSubAnims(t);
+    master.SelectPostureSource(t);
+    if (evaluation.extraTrackContribution) master.ApplySubAnimsToPosture(t, nullptr);
+    evaluation.evalValid = 1;  // adding the extra tracks counts as an edit
+    evaluation.beingPosed = false;
+}
+
+// Brings the rig up to date for a node that is asked. In figure mode it stays as it is edited.
+void PrepareRig(KavMaster& master, int t, int part, int link) {
+    EvaluationState& evaluation = master.evaluation;
+    SkeletonRecord& record = *master.records.record;
+    if (t != evaluation.evalTime) record.evaluatedAtTime = 0;
+    if (record.figureMode || evaluation.beingPosed) return;
+    const bool follows = !master.IsDrivenByMotionFlow();
+    if (follows && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
+    if (follows && evaluation.evalValid && t == evaluation.evalTime) FollowMovedNodes(master, t, part, link);
+    if (!evaluation.evalValid || t != evaluation.evalTime) PoseRig(master, t, follows);
+}
+
 }  // namespace
 
 void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int method, int part, int link) {
     if (!records.record) return;
-    SkeletonRecord& record = *records.record;
     const Matrix3 parent = value;
     valid.SetInstant(t);
     if (part == part::Horizontal) PlaceRig(*this, parent);
+    PrepareRig(*this, t, part, link);
 
-    const bool isPosed = !record.figureMode;
-    const bool follows = isPosed && !IsDrivenByMotionFlow();
-    if (follows && !ik.beingRead) SolveUnsolvedIKObjectKeys(*this, t);
-    if (t != evaluation.evalTime) record.evaluatedAtTime = 0;
-    if (follows && evaluation.evalValid && t == evaluation.evalTime) FollowMovedNodes(*this, t, part, link);
-    if (isPosed && (!evaluation.evalValid || t != evaluation.evalTime)) {
-        evaluation.evalTime = t;
-        evaluation.evalValid = 1;
-        if (follows) ReadFollowedNodes(*this, t);
-        EvaluateSubAnims(t);
-        SelectPostureSource(t);
-        if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(t, nullptr);
-    }
-
+    const SkeletonRecord& record = *records.record;
     GetLinkTransform(record, part, link, value);
     if (IsInPlaceMode()) SetRigFrame(placement, TranslationMatrix(GetInPlaceOffset(record)));
     if (record.clipEditActive) SetRigFrame(placement, GetClipEditFrame(record));
-    if (method == METHOD_RELATIVE && isPosed && !placement.rigFrame.IsIdentity())
+    if (method == METHOD_RELATIVE && !record.figureMode && !placement.rigFrame.IsIdentity())
         value = value * placement.rigFrame;
 
     const bool hasExtraScale = subAnimOptions.enableSubAnims && evaluation.extraTrackEnable &&

@@ -216,7 +216,8 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             rotation = Quat(place);
         }
-        master.SetLinkWorldRotation(rotation, t, control.part, control.link, true, false, false, true);
+        const Quat world = rotation * Quat(master.placement.rigFrame);
+        master.SetLinkWorldRotation(world, t, control.part, control.link, true, false, false, true);
         control.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
 
