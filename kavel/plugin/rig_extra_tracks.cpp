@@ -5,6 +5,7 @@
 #include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/slave_control.h"
 #include "kavel/plugin/sub_anim_collapse.h"
+#include "kavel/plugin/sub_anim_evaluation.h"
 #include "kavel/plugin/sub_anims.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
@@ -51,14 +52,14 @@ void SetEntry(Control& entry, int t, void* value) {
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
-// Where the node is without the track that is set.
-template <class Switch, class Setter>
-Matrix3 PlaceWithout(KavelSubAnims& tracks, Switch isOn, Setter setOn, INode* node, int t) {
+// Poses the rig without the track that is set, for the answer.
+template <class Switch, class Setter, class Answer>
+auto Without(KavelSubAnims& tracks, Switch isOn, Setter setOn, INode* node, int t, Answer answer) {
     const bool wasOn = (tracks.*isOn)();
     (tracks.*setOn)(false);
-    const Matrix3 place = node->WorldMatrix(t);
+    const auto result = answer(node->WorldMatrix(t));
     (tracks.*setOn)(wasOn);
-    return place;
+    return result;
 }
 
 using CollapseTrack = void (KavelSubAnims::*)(const Interval&);
@@ -108,9 +109,8 @@ void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool w
     if (!entry) return;
     Point3 value = position;
     if (world) {
-        value = position - PlaceWithout(*tracks, &KavelSubAnims::GetPosSubAnimParam,
-                                        &KavelSubAnims::SetPosSubAnimParam, node, t)
-                               .Translation();
+        value = Without(*tracks, &KavelSubAnims::GetPosSubAnimParam, &KavelSubAnims::SetPosSubAnimParam, node, t,
+                        [&](const Matrix3& place) { return position - place.Translation(); });
     }
     SetEntry(*entry, t, &value);
 }
@@ -121,10 +121,8 @@ void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool wor
     if (!entry) return;
     Quat value = rotation;
     if (world) {
-        Matrix3 place = PlaceWithout(*tracks, &KavelSubAnims::GetRotSubAnimParam,
-                                     &KavelSubAnims::SetRotSubAnimParam, node, t);
-        place.NoScale();
-        value = rotation * Inverse(Quat(place));
+        value = Without(*tracks, &KavelSubAnims::GetRotSubAnimParam, &KavelSubAnims::SetRotSubAnimParam, node, t,
+                        [&](const Matrix3&) { return GetExtraRotation(*tracks->Owner(), *node, rotation, t); });
     }
     SetEntry(*entry, t, &value);
 }

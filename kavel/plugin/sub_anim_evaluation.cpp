@@ -1,5 +1,7 @@
 // The extra tracks of the nodes in the rig's posture. Sizes and offsets go into the record before it is posed,
 // rotations and positions are added to the posture afterwards.
+#include "kavel/plugin/sub_anim_evaluation.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -165,6 +167,29 @@ void RemapAxes(const SkeletonRecord& record, int part, int link, Quat& q) {
     }
 }
 
+// The way back.
+void UnmapAxes(const SkeletonRecord& record, int part, int link, Quat& q) {
+    float own[3];
+    for (int axis = 0; axis < 3; ++axis) {
+        Quat image(0, 0, 0, 0);
+        image[axis] = 1;
+        RemapAxes(record, part, link, image);
+        own[axis] = q.x * image.x + q.y * image.y + q.z * image.z;
+    }
+    q = Quat(own[0], own[1], own[2], q.w);
+}
+
+// Of what the node turns with, as the rig has it.
+Quat GetParentRotation(const KavSlaveControl& control, INode& node, int t) {
+    Quat rotation;
+    if (control.part == part::Turn) {
+        rotation = Quat(node.ParentMatrix(t));
+    } else if (node.Parent()) {
+        control.master->GetNodeLinkRotation(rotation, t, node.Parent());
+    }
+    return rotation;
+}
+
 class SubAnimApplication {
   public:
     SubAnimApplication(KavMaster& master, int t) : master(master), t(t) {}
@@ -185,16 +210,6 @@ class SubAnimApplication {
         if (control && control->NumKeys() == 0) master.SetPartKey(t, false, false, false, part, link, true);
     }
 
-    Quat ParentRotation(const KavSlaveControl& control, INode& node) {
-        Quat rotation;
-        if (control.part == part::Turn) {
-            rotation = Quat(node.ParentMatrix(t));
-        } else if (node.Parent()) {
-            master.GetNodeLinkRotation(rotation, t, node.Parent());
-        }
-        return rotation;
-    }
-
     void Rotate(KavSlaveControl& control, INode& node) {
         Control& track = *control.subAnims->rotationTrack;
         TrackValue<Quat> extra(&track, t);
@@ -202,7 +217,7 @@ class SubAnimApplication {
         if (!extra.isAnimated && IsIdentity(extra.value)) return;
         KeyIfKeyless(&control, control.part, control.link);
         AnimateScope animate(false);
-        const Quat parent = ParentRotation(control, node);
+        const Quat parent = GetParentRotation(control, node, t);
         Quat rotation;
         if (!HasSubAnimOfListedClass(&track)) {
             master.GetNodeLinkRotation(rotation, t, &node);
@@ -252,6 +267,17 @@ class SubAnimApplication {
 };
 
 }  // namespace
+
+Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t) {
+    KavMaster& master = *control.master;
+    const Quat parent = GetParentRotation(control, node, t);
+    const Quat wanted = world * Inverse(Quat(master.placement.rigFrame));
+    Quat own;
+    master.GetNodeLinkRotation(own, t, &node);
+    Quat extra = parent * Inverse(own) * wanted * Inverse(parent);
+    UnmapAxes(*master.records.record, control.part, control.link, extra);
+    return extra;
+}
 
 void KavMaster::EvaluateSubAnims(int t) {
     evaluation.extraTrackContribution = 0;

@@ -29,7 +29,8 @@ class SubAnims : public RigTest {
     }
 
     KavMaster& rig = MakeRig({});
-    const std::unique_ptr<Control> position{CreateInterpPosition()}, scale{CreateInterpScale()};
+    const std::unique_ptr<Control> position{CreateInterpPosition()}, rotation{CreateInterpRotation()},
+        scale{CreateInterpScale()};
 };
 
 TEST_F(SubAnims, AreThoseThatThePartHas) {
@@ -80,6 +81,93 @@ TEST_F(SubAnims, MoveWhereALimbBegins) {
     EXPECT_NEAR(Length(Place(part::RightLeg, 0) - other), 0, 0.01f);
     rig.SetPosSubAnim(Point3(9, 9, 9), 0, rig.GetNode(part::Horizontal, 0), false);
     EXPECT_NEAR(Length(Place(part::RightLeg, 0) - other), 0, 0.01f) << "the centre of mass has none to set";
+}
+
+TEST_F(SubAnims, TurnLinksWithAllThatHangsFromThem) {
+    rig.CreateRotSubAnims(rotation.get(), false);
+    struct Case {
+        int part, link, below;
+    };
+    for (Case turned : {Case{part::LeftArm, 1, 2}, Case{part::RightArm, 1, 2}, Case{part::LeftLeg, 0, 1},
+                        Case{part::Spine, 1, 2}}) {
+        SCOPED_TRACE(turned.part);
+        INode* node = rig.GetNode(turned.part, turned.link);
+        INode* below = rig.GetNode(turned.part, turned.below);
+        const Matrix3 before = node->WorldMatrix(0), end = below->WorldMatrix(0);
+        const Quat turn = QFromAngAxis(0.3f, Point3(0, 0, 1));
+        rig.SetRotSubAnim(turn, 0, node, false);
+        for (int again : {1, 2}) {
+            rig.evaluation.evalValid = 0;  // adds nothing twice
+            const Matrix3 now = node->WorldMatrix(0);
+            float angle = 0;
+            Point3 axis;
+            AngAxisFromQ(Quat(now) * Inverse(Quat(before)), angle, axis);
+            EXPECT_NEAR(std::min(angle, 6.2831853f - angle), 0.3f, 0.01f) << "asked " << again;
+            EXPECT_NEAR(Length(now.Translation() - before.Translation()), 0, 0.05f);
+            const Point3 carried = end.Translation() * Inverse(before) * now;
+            EXPECT_NEAR(Length(below->WorldMatrix(0).Translation() - carried), 0, 0.05f);
+        }
+        rig.SetRotSubAnim(Quat(), 0, node, false);
+        rig.evaluation.evalValid = 0;
+        EXPECT_TRUE(node->WorldMatrix(0).Equals(before, 0.01f));
+    }
+}
+
+TEST_F(SubAnims, BringANodeToAPlaceInTheWorld) {
+    rig.CreateRotSubAnims(rotation.get(), false);
+    rig.CreatePosSubAnims(position.get(), false);
+    struct Link {
+        int part, link;
+    };
+    INode* cart = AddBox("Cart", {10, 0, 0});
+    cart->SetWorldMatrix(0, RotateZMatrix(0.7f));
+    cart->Attach(rig.GetNode(part::Horizontal, 0), false);
+    for (Link moved : {Link{part::RightArm, 1}, Link{part::LeftArm, 3},
+                       Link{part::RightLeg, 0}, Link{part::LeftLeg, 2}, Link{part::Spine, 2},
+                       Link{part::Head, 0}, Link{part::Pelvis, 0}, Link{part::LeftFingers, 3}}) {
+        INode* node = rig.GetNode(moved.part, moved.link);
+        const Quat goal = Quat(node->WorldMatrix(0)) * QFromAngAxis(0.2f, Normalize(Point3(1, 2, -3)));
+        rig.SetRotSubAnim(goal, 0, node, true);
+        rig.evaluation.evalValid = 0;
+        const Matrix3 turned(goal);
+        Matrix3 now = node->WorldMatrix(0);
+        now.ClearTranslation();
+        EXPECT_TRUE(now.Equals(turned, 0.01f)) << moved.part << " " << moved.link;
+    }
+    const Point3 place = Place(part::LeftArm, 3) + Point3(-3, 2, 1);
+    rig.SetPosSubAnim(place, 0, rig.GetNode(part::LeftArm, 3), true);
+    EXPECT_NEAR(Length(Place(part::LeftArm, 3) - place), 0, 0.05f);
+}
+
+TEST_F(SubAnims, MoveTheCentreOfMass) {
+    auto* control = static_cast<KavSlaveControl*>(rig.GetPartController(part::Horizontal, 0));
+    rig.CreatePosSubAnims(position.get(), false);
+    const Point3 centre = Place(part::Horizontal, 0), head = Place(part::Head, 0);
+    Point3 offset(7, -3, 4);
+    control->subAnims->positionTrack->SetValue(0, &offset);
+    for (int again : {1, 2}) {
+        rig.evaluation.evalValid = 0;
+        EXPECT_NEAR(Length(Place(part::Horizontal, 0) - centre - offset), 0, 0.05f) << "asked " << again;
+        EXPECT_NEAR(Length(Place(part::Head, 0) - head - offset), 0, 0.05f);
+    }
+}
+
+TEST_F(SubAnims, ShowTheirOptions) {
+    constexpr int DIALOG = 570, ROTATION_COUNTS = 1196, KEEP = 1577, COLLAPSE_ROTATION = 1580;
+    KavelSubAnims& tracks = TracksOf(part::Horizontal);
+    tracks.SetKeepParam(false);
+    User::InDialog(DIALOG, [&](HWND dialog) {
+        EXPECT_FALSE(User::Press(dialog, ROTATION_COUNTS)) << "the horizontal track has no rotation";
+        EXPECT_FALSE(User::Press(dialog, COLLAPSE_ROTATION));
+        EXPECT_TRUE(User::Press(dialog, KEEP));
+        EXPECT_TRUE(tracks.GetKeepParam()) << "counts at once";
+        EXPECT_TRUE(User::Press(dialog, 1));
+    });
+    tracks.EditTrackParams(0, nullptr, "", nullptr, core, 0);
+    const size_t shown = User::log.size();
+    EXPECT_EQ(shown, 1u);
+    TracksOf(part::Vertical).EditTrackParams(0, nullptr, "", nullptr, core, 0);
+    EXPECT_EQ(User::log.size(), shown) << "the vertical track has no extra tracks";
 }
 
 TEST_F(SubAnims, AreAddedOnceWhereAKindIsMissing) {
