@@ -2,9 +2,13 @@
 #include <cmath>
 #include <numbers>
 
+#include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/footstep_generation.h"
 #include "platform/host/edit/animate.h"
+#include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -30,6 +34,15 @@ class Drags : public RigTest {
     bool Drag(const Link& l, int tool, Point3 change) {
         core->Select(Node(l));
         return HostUser::Drag(tool, {change * 0.3f, change});
+    }
+    // The point of a foot that it stands on.
+    Point3 Pivot(int side) {
+        rig->GetNode(part::Horizontal, 0)->WorldMatrix(core->GetTime());
+        SkeletonRecord& record = *rig->records.record;
+        Point pivot;
+        float toAnkle[3];
+        GetLimbPivotWorldPosition(record, record.legs[side], pivot, toAnkle);
+        return {pivot[0], -pivot[2], pivot[1]};
     }
     KavMaster* rig = nullptr;
 };
@@ -68,6 +81,137 @@ TEST_F(Drags, ANodeTurnsAsItIsToldAndStaysInItsPlace) {
                     ExpectNear(after.Row(row) * 20, Normalize(expected.Row(row)) * 20,
                                what + " row " + std::to_string(row));
                 ExpectNear(after.Translation(), before.Translation(), what + " place");
+            }
+        }
+    }
+}
+
+TEST_F(Drags, AHandOrFootGoesWhereItIsDragged) {
+    rig = &MakeRig({}, {10, 20, 100}, 0.7f);
+    const Link ENDS[] = {{part::LeftArm, 3, "left hand"}, {part::RightArm, 3, "right hand"},
+                         {part::LeftLeg, 2, "left foot"}, {part::RightLeg, 2, "right foot"}};
+    for (const Link& end : ENDS) {
+        const Point3 start = At(end);
+        const Matrix3 head = Place({part::Head, 0, ""});
+        for (const Point3 move : {Point3(8, -5, 12), Point3(-6, 4, -3)}) {
+            const Point3 before = At(end);
+            ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, move));
+            ExpectNear(At(end), before + move, end.name);
+        }
+        EXPECT_NE(At(end), start);
+        EXPECT_TRUE(Place({part::Head, 0, ""}).Equals(head, 0.001f)) << "the rest of the body stays";
+    }
+}
+
+TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
+    rig = &MakeRig({}, {0, 0, 100});
+    const SkeletonRecord& record = *rig->records.record;
+    const Link hand = {part::LeftArm, 3, "left hand"}, body = {part::Horizontal, 0, "body"}, spine = {part::Spine, 1, "spine"};
+    core->SetTime(1600, 0);
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    for (const Link& link : {hand, body, spine}) {
+        const Matrix3 before = Place(link);
+        ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {3, 4, 5}));
+        ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {20, 10, 5}));
+        for (int part = -1; NextPartId(record, part);)
+            if (const KeyTrack* track = GetPartKeyTrack(record, part)) EXPECT_EQ(track->GetNumKeys(), 0) << part;
+        EXPECT_FALSE(Place(link).Equals(before, 0.05f)) << link.name;
+    }
+    SetAnimating(1);
+    for (const Link& link : {hand, body, spine}) {
+        const Matrix3 before = Place(link);
+        if (link.part != part::Spine) {
+            ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {3, 4, 5}));
+            ExpectNear(At(link), before.Translation() + Point3(3, 4, 5), link.name);
+        }
+        ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {20, 10, 5}));
+        const Matrix3 keyed = Place(link);
+        EXPECT_EQ(GetPartKeyTrack(record, link.part)->GetNumKeys(), 1) << link.name;
+        core->SetTime(3200, 0);
+        core->SetTime(1600, 0);
+        EXPECT_TRUE(Place(link).Equals(keyed, 0.01f)) << link.name;
+    }
+}
+
+// In their own axes: z bends, and x swings the joint around the line from the first link to the end.
+TEST_F(Drags, HingesBendAboutTheirOwnAxis) {
+    rig = &MakeRig({.legLinks = 4}, {10, 20, 100}, 0.7f);
+    const Link HINGES[] = {{part::LeftArm, 2, "left forearm"}, {part::RightArm, 2, "right forearm"},
+                           {part::LeftLeg, 1, "left calf"},    {part::RightLeg, 1, "right calf"},
+                           {part::LeftLeg, 2, "left horse link"}, {part::RightLeg, 2, "right horse link"},
+                           {part::LeftFingers, 4, "left finger"}, {part::RightFingers, 5, "right finger"},
+                           {part::LeftToes, 1, "left toe"},    {part::RightToes, 2, "right toe"},
+                           {part::LeftArm, 0, "left clavicle"}, {part::RightArm, 0, "right clavicle"}};
+    for (int foot : {part::LeftLeg, part::RightLeg})
+        ASSERT_TRUE(Drag({foot, 3, "foot"}, Interface::TOOL_MOVE, {0, 0, 15}));
+    for (const Link& link : HINGES) {
+        core->SetTool(Interface::TOOL_ROTATE);
+        core->SetRefSystem(Interface::REF_LOCAL);
+        Matrix3 before = Place(link);
+        ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {0, 0, 15}));
+        const Matrix3 bent = Place(link), expected = RotateZMatrix(15 * std::numbers::pi_v<float> / 180) * before;
+        const bool isClavicle = link.part <= part::RightArm && link.link == 0;  // cannot roll
+        for (int row = 0; row < (isClavicle ? 1 : 3); ++row) {
+            const float scale = isClavicle ? 1 : 20;
+            ExpectNear(bent.Row(row) * scale, expected.Row(row) * scale, std::string(link.name) + std::to_string(row));
+        }
+        if (!IsLimbPartId(link.part) || isClavicle || (link.part >= part::LeftLeg && link.link == 2)) continue;
+        const Link end = {link.part, 3, ""};
+        const Point3 start = At(end), joint = At(link);
+        ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {25, 0, 0}));
+        ExpectNear(At(end), start, std::string(link.name) + " end");
+        EXPECT_GT(Length(At(link) - joint), 0.1f) << link.name;
+    }
+}
+
+// Steps of a walk, in which one foot or both are on the ground.
+TEST_F(Drags, PlantedFeetStayWhenTheBodyMoves) {
+    rig = &MakeRig({.height = 180});
+    SkeletonRecord& record = *rig->records.record;
+    SetFootsteps(record, Walking, 6);
+    GenerateFootstepAnimation(record);
+    rig->evaluation.evalValid = 0;
+    const Link body = {part::Horizontal, 0, "body"};
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    for (int animating : {0, 1}) {
+        SetAnimating(animating);
+        for (int frame = 20; frame < 80; frame += 7) {
+            core->SetTime(frame * 160, 0);
+            const Point3 soles[2] = {Pivot(0), Pivot(1)};
+            const Point3 centre = At(body);
+            ASSERT_TRUE(Drag(body, Interface::TOOL_MOVE, {1, 2, -6}));
+            const std::string when = "frame " + std::to_string(frame) + (animating ? " animating " : " ");
+            ExpectNear(At(body), centre + Point3(1, 2, -6), when + "body");
+            for (int side = 0; side < 2; ++side) {
+                if (record.footsteps.GetPhaseAt(side, frame * 160) == 3) continue;
+                ExpectNear(Pivot(side), soles[side], when + (side ? "left" : "right"));
+            }
+        }
+    }
+}
+
+TEST_F(Drags, AreUndoneAndGivenUpWithoutATrace) {
+    rig = &MakeRig({.tailLinks = 2}, {0, 0, 100});
+    core->SetTime(320, 0);
+    const Link LINKS[] = {{part::RightArm, 3, "hand"}, {part::LeftLeg, 2, "foot"}, {part::Horizontal, 0, "body"},
+                          {part::Spine, 2, "spine"}};
+    for (int animating : {0, 1}) {
+        SetAnimating(animating);
+        for (const Link& link : LINKS) {
+            for (int tool : {Interface::TOOL_MOVE, Interface::TOOL_ROTATE}) {
+                SCOPED_TRACE(std::string(link.name) + (tool == Interface::TOOL_MOVE ? " moved" : " turned"));
+                core->Select(Node(link));
+                core->SetTool(tool);
+                const RigImage before(*rig);
+                ASSERT_TRUE(HostUser::Drag(tool, {{5, 5, 5}, {9, 4, -7}}, false));
+                ExpectSame(before, RigImage(*rig));
+                ASSERT_TRUE(HostUser::Drag(tool, {{5, 5, 5}, {9, 4, -7}}));
+                const RigImage after(*rig);
+                ASSERT_TRUE(theHold.Undo());
+                ExpectSame(before, RigImage(*rig));
+                ASSERT_TRUE(theHold.Redo());
+                ExpectSame(after, RigImage(*rig));
+                if (HasFailure()) return;
             }
         }
     }
