@@ -48,9 +48,10 @@ void Apply(KavMaster& master, int t, const SavedSetValues& request, Pass pass) {
     }
     AffineParts parts;
     decomp_affine(request.record.axis, &parts);
-    if (pass == Pass::Body) master.SetLinkWorldRotationAndKey(parts.q, t, request.part, request.link);
+    // A hand turns with the arm that reaches for its place, so that its own turn comes last.
     if (pass == Pass::Ends || MovesBody(request.part))
         master.SetPartPositionAtTime(parts.t, t, request.part, request.link);
+    master.SetLinkWorldRotationAndKey(parts.q, t, request.part, request.link);
 }
 
 // The keys of the first pass were set one by one.

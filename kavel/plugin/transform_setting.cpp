@@ -212,9 +212,9 @@ void KavMaster::SetNodeWorldTransform(int part, int link, int t, const Matrix3& 
     AffineParts parts;
     decomp_affine(world, &parts);
     const bool setKey = MayKeyEdit(*this, part, t);
-    SetNodeWorldRotation(parts.q, t, node, setKey, true);
-    records.record->evaluatedAtTime = 1;
+    // In this order: a hand turns with the arm that reaches for its place.
     SetNodePosition(parts.t, t, node, setKey, true);
+    SetNodeWorldRotation(parts.q, t, node, setKey, true);
     records.record->evaluatedAtTime = 1;
 }
 

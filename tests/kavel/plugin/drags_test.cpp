@@ -21,6 +21,13 @@ void ExpectNear(const Point3& a, const Point3& b, const std::string& what) {
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(a[i], b[i], NEARLY) << what << (i == 0 ? " x" : i == 1 ? " y" : " z");
 }
 
+Quat Turn(const Point3& degrees) {
+    Quat turn;
+    const Point3 angles = degrees * (std::numbers::pi_v<float> / 180);
+    turn.SetEuler(angles.x, angles.y, angles.z);
+    return turn;
+}
+
 struct Link {
     int part, link;
     const char* name;
@@ -34,6 +41,14 @@ class Drags : public RigTest {
     bool Drag(const Link& l, int tool, Point3 change) {
         core->Select(Node(l));
         return HostUser::Drag(tool, {change * 0.3f, change});
+    }
+    // The rig hangs from a box that has been turned and moved.
+    void CarryRig() {
+        INode* box = AddBox("Raft", {0, 0, 0});
+        box->Attach(rig->GetNode(part::Horizontal, 0), true);
+        Matrix3 place(Turn({20, 30, 50}));
+        place.SetTranslation({100, 50, 7});
+        box->SetWorldMatrix(0, place);
     }
     // The point of a foot that it stands on.
     Point3 Pivot(int side) {
@@ -58,36 +73,33 @@ const Link FREE_LINKS[] = {
     {part::Horizontal, 0, "centre of mass"}, {part::Prop1, 0, "prop"},
 };
 
+// In the world's axes, in its own, and when something else carries the rig.
 TEST_F(Drags, ANodeTurnsAsItIsToldAndStaysInItsPlace) {
-    rig = &MakeRig({.tailLinks = 3, .ponytailLinks = {2, 2}, .props = {1, 0}}, {10, 20, 100}, 0.7f);
-    for (const bool local : {false, true}) {
+    const Point3 angles(25, -15, 40);
+    const Quat asked = Turn(angles);
+    core->HoldRedraw();  // the pictures take longer than all else
+    for (const char* how : {"in world axes", "in its own axes", "carried"}) {
+        rig = &MakeRig({.tailLinks = 3, .ponytailLinks = {2, 2}, .props = {1, 0}}, {10, 20, 100}, 0.7f);
+        const bool isLocal = std::string(how) == "in its own axes";
+        if (std::string(how) == "carried") CarryRig();
         for (const Link& link : FREE_LINKS) {
-            for (int axis = 0; axis < 3; ++axis) {
-                Point3 angles;
-                angles[axis] = 25;
-                const Matrix3 before = Place(link);
-                core->SetTool(Interface::TOOL_ROTATE);
-                core->SetRefSystem(local ? Interface::REF_LOCAL : Interface::REF_WORLD);
-                ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, angles));
-                const Matrix3 after = Place(link);
-                Point3 world;
-                world[axis] = 1;
-                const float radians = 25 * std::numbers::pi_v<float> / 180;
-                const Matrix3 turn = RotAngleAxisMatrix(world, radians);
-                const Matrix3 expected = local ? turn * before : before * turn;
-                const std::string what =
-                    std::string(link.name) + (local ? " local " : " world ") + std::to_string(axis);
-                for (int row = 0; row < 3; ++row)
-                    ExpectNear(after.Row(row) * 20, Normalize(expected.Row(row)) * 20,
-                               what + " row " + std::to_string(row));
-                ExpectNear(after.Translation(), before.Translation(), what + " place");
-            }
+            const Matrix3 before = Place(link);
+            core->SetTool(Interface::TOOL_ROTATE);
+            core->SetRefSystem(isLocal ? Interface::REF_LOCAL : Interface::REF_WORLD);
+            ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, angles));
+            const Matrix3 after = Place(link), turn(asked), expected = isLocal ? turn * before : before * turn;
+            const std::string what = std::string(link.name) + " " + how;
+            for (int row = 0; row < 3; ++row)
+                ExpectNear(after.Row(row) * 20, expected.Row(row) * 20, what + " row " + std::to_string(row));
+            ExpectNear(after.Translation(), before.Translation(), what + " place");
         }
     }
+    core->ReleaseRedraw();
 }
 
 TEST_F(Drags, AHandOrFootGoesWhereItIsDragged) {
     rig = &MakeRig({}, {10, 20, 100}, 0.7f);
+    CarryRig();
     const Link ENDS[] = {{part::LeftArm, 3, "left hand"}, {part::RightArm, 3, "right hand"},
                          {part::LeftLeg, 2, "left foot"}, {part::RightLeg, 2, "right foot"}};
     for (const Link& end : ENDS) {
