@@ -4,6 +4,7 @@
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/files/figure_pose.h"
 #include "kavel/plugin/link_sizes.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -17,6 +18,7 @@ class LinkSizes : public RigTest {
     KavMaster& MakeFigure(const RigStructure& structure) {
         KavMaster& rig = MakeRig(structure);
         rig.records.record->figureMode = 1;
+        RestoreFigurePose(*rig.records.record);
         return rig;
     }
     Point3 SizeOf(KavMaster& rig, int part, int link = 0) {
