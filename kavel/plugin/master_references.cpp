@@ -66,7 +66,9 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
             RegisterMonitoredNode(target);
             return REFERENCE_SUCCEEDED;
         case MESSAGE_MONITOR_NODE_DELETED:
-            if (nodes.nodeRefsReady) ClearNodeTables();
+            if (!nodes.nodeRefsReady) return REFERENCE_SUCCEEDED;
+            SaveUndo(0);  // so that the tables are empty again when the deletion is redone
+            ClearNodeTables();
             return REFERENCE_SUCCEEDED;
         case MESSAGE_TARGET_DELETED:
             if (!target || target != retarget.retargetReference) return REFERENCE_STOP;

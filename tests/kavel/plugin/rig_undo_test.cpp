@@ -5,7 +5,10 @@
 #include "kavel/engine/layers.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/footstep_generation.h"
 #include "kavel/ui/mode_switches.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "tests/fixtures/figure.h"
@@ -160,6 +163,100 @@ TEST_F(Undo, TakesBackDrags) {
                 step(mouse);
                 mouse.Accept();
             });
+        }
+    }
+}
+
+// What scripts and other plug-ins call.
+TEST_F(Undo, TakesBackCommands) {
+    KavMaster& rig = MakeMovingRig({.tailLinks = 3});
+    const int t = 10 * FRAME;
+    core->SetTime(t);
+    INode *centre = rig.GetNode(part::Horizontal, 0), *hand = rig.GetNode(part::LeftArm, 3);
+    INode* spine = rig.GetNode(part::Spine, 2);
+    const Quat turn = QFromAngAxis(0.5f, Point3(0, 0, 1));
+    const std::unique_ptr<Control> position(CreateInterpPosition());
+    const struct {
+        const char* what;
+        std::function<void()> apply;
+    } COMMANDS[] = {
+        {"key of a node", [&] { rig.SetKey(t, hand, 0, 0, 0); }},
+        {"keys of the centre of mass", [&] { rig.SetKey(t, centre, 1, 1, 1); }},
+        {"turn with a key", [&] { rig.SetKavelRotation(turn, t, spine, 1); }},
+        {"turn without a key", [&] { rig.SetKavelRotation(turn, t, hand, 0); }},
+        {"place with a key", [&] { rig.SetKavelPosition(Point3(30, 5, 120), t, hand, 1); }},
+        {"place of the rig", [&] { rig.SetKavelPosition(Point3(50, 0, 90), t, centre, 1); }},
+        {"a batch",
+         [&] {
+             rig.BeginSetValues();
+             for (int time : {5 * FRAME, 20 * FRAME}) {
+                 Quat rotation = turn;
+                 rig.SetPartRotation(time, rotation, part::Head, 0);
+             }
+             rig.EndSetValues();
+         }},
+        {"body style", [&] { rig.SetBodyType(2); }},
+        {"an extra track that moves a limb",
+         [&] {
+             rig.CreatePosSubAnims(position.get(), false);
+             rig.SetPosSubAnim(Point3(0, 0, 7), t, rig.GetNode(part::LeftLeg, 0), false);
+         }},
+    };
+    for (const auto& [what, apply] : COMMANDS) {
+        SCOPED_TRACE(what);
+        rig.evaluation.evalValid = 0;  // each starts from the keys
+        ExpectUndoable(rig, apply);
+    }
+}
+
+TEST_F(Undo, TakesBackFootstepsWithTheirMotion) {
+    KavMaster& rig = MakeWalkingRig(6);
+    SkeletonRecord& record = *rig.records.record;
+    const struct {
+        const char* what;
+        std::function<void(FootprintTrack&)> change;
+    } CHANGES[] = {
+        {"moved", [](FootprintTrack& steps) { steps.positions[4][2] += 8; }},
+        {"later", [](FootprintTrack& steps) { steps.EntryOf(steps.count - 1).start += 4 * FRAME; }},
+        {"deleted", [](FootprintTrack& steps) { steps.DeleteStep(steps.count - 1); }},
+    };
+    for (const auto& [what, change] : CHANGES) {
+        SCOPED_TRACE(what);
+        ExpectUndoable(rig, [&] {
+            rig.SaveUndo(2);
+            change(record.footsteps);
+            record.footsteps.Rebuild();
+            GenerateFootstepAnimation(record);
+            rig.UpdateAfterMotionChange(0);
+        });
+    }
+    SetAnimating(1);
+    core->SetTime(20 * FRAME);
+    for (auto [part, link] : {std::pair(part::Horizontal, 0), {part::LeftArm, 3}, {part::RightLeg, 2}}) {
+        SCOPED_TRACE(part);
+        core->Select(rig.GetNode(part, link));
+        ExpectStepUndoable(rig, [&] { HostUser::Drag(Interface::TOOL_MOVE, {Point3(2, 3, 1)}); });
+    }
+}
+
+TEST_F(Undo, BringsBackADeletedRig) {
+    KavMaster& rig = MakeMovingRig({.tailLinks = 2, .props = {1, 0}});
+    const RigImage before(rig);
+    for (const char* what : {"one node", "all nodes"}) {
+        SCOPED_TRACE(what);
+        INodeTab nodes;
+        rig.CollectSystemNodes(nodes, 0);
+        core->ClearSelection();
+        if (std::string(what) == "one node") {
+            core->Select(rig.GetNode(part::Spine, 1));
+        } else {
+            core->SelectNodes(nodes, true);
+        }
+        for (int round = 0; round < 2; ++round) {
+            round == 0 ? HostUser::PressDelete() : void(theHold.Redo());
+            EXPECT_EQ(rig.GetNode(part::Spine, 1), nullptr);
+            ASSERT_TRUE(theHold.Undo());
+            ExpectSame(before, RigImage(rig));
         }
     }
 }
