@@ -56,9 +56,8 @@ void KavMaster::RescaleFigure(float scale) {
     if (enterFigureMode) EnterFigureModeEx(false);
     SetHeight(height, 1);
     if (keepGround) {
-        const float after = GetLowestToeHeight();
-        records.record->verticalCurrent.height = before;
-        OffsetComPosition(*records.record, 0, before - after, 0, now);
+        OffsetComPosition(*records.record, 0, before - GetLowestToeHeight(), 0, now);
+        records.record->verticalCurrent.comHeight = records.record->comMatrix[13];
     }
     if (enterFigureMode) ExitFigureModeEx(true, false);
     if (!keepGround) return;

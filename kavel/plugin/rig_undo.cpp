@@ -155,12 +155,12 @@ void TellRestored(KavMaster& master, const Look& former) {
     }
     master.UpdateDependentIKObjectKeys(0, true);
     master.InvalidatePart(part::Horizontal, 0);
-    master.UpdateSelectedTrajectories();
+    const bool isPosedAnew = master.UpdateSelectedTrajectories() != 0;
     RefreshPanel(master, look.HasOtherPages(former));
 
-    // Nobody who was told has edited the rig.
+    // Nobody who was told has edited the rig: it shows the restored pose, also one without keys.
     record->evaluatedAtTime = isEditedPose;
-    master.evaluation.evalValid = isPosed;
+    if (!isPosedAnew) master.evaluation.evalValid = isPosed;
 }
 
 }  // namespace
