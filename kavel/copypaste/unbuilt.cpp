@@ -211,14 +211,6 @@ bool KavMaster::LoadKavelBaseAnimationLayer(const char* fileName, bool matchStru
     return false;
 }
 
-void KavMaster::InsertLayerAboveCurrent() {
-    Unbuilt("KavMaster::InsertLayerAboveCurrent");
-}
-
-void KavMaster::DeleteCurrentLayer() {
-    Unbuilt("KavMaster::DeleteCurrentLayer");
-}
-
 void KavMaster::SaveLayerFileDlg(int layer) {
     Unbuilt("KavMaster::SaveLayerFileDlg");
 }

@@ -175,7 +175,6 @@ struct RigState {
 
 // What motion flow and crowds keep with a rig. No edit of the rig, so undo leaves it alone.
 struct FlowState {
-    int prefClipCount = 0;
     std::vector<PrefClip> prefClips;  // at most kMaxPreferredClips
     char currentClipName[260] = "";
     std::vector<FlowPathSample> flowPath;  // one per frame

@@ -26,6 +26,7 @@ enum class WorkRecord {
     BufferMotion,
     BufferSaved,  // the rig's own motion while the buffer is shown
     FigureCopy,
+    TalentFigure,  // of the performer of a capture
     Count
 };
 

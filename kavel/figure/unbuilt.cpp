@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/display_preferences.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/master_descriptor.h"
 
@@ -27,10 +28,6 @@ void KavMaster::SetHeight(float height, int keepFeetOnGround) {
 const char* KavMaster::CopyPosture(int kind, bool unused1, bool unused2, bool unused3) {
     Unbuilt("IKavMaster::CopyPosture");
     return "";
-}
-
-void KavMaster::SetLegAnkleAttach(float attachment, int leg) {
-    Unbuilt("KavMaster::SetLegAnkleAttach");
 }
 
 void KavMaster::PrepareForXRef() {
@@ -281,6 +278,11 @@ void KavMaster::DrawLayerGhost(SkeletonRecord& layer, ViewExp* view, GraphicsWin
 
 void KavMaster::GetLayerGhostsBox(int t, INode* node, ViewExp* view, Box3& box) {
     Unbuilt("KavMaster::GetLayerGhostsBox");
+}
+
+LRESULT DisplayPrefsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
+    Unbuilt("DisplayPrefsDlgProc");
+    return 0;
 }
 
 int KavMasterClassDesc::BeginCreate(Interface*) {

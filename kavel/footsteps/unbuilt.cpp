@@ -3,6 +3,7 @@
 
 #include "kavel/footsteps/crowd_interfaces.h"
 #include "kavel/footsteps/airborne_dynamics.h"
+#include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footprint_track.h"
@@ -372,6 +373,19 @@ void FootprintControl::UpdateFootsteps(int) {
 
 void FootprintControl::Notify() {
     Unbuilt("FootprintControl::Notify");
+}
+
+void LeaveFootstepCreation(KavMaster&) {
+    Unbuilt("LeaveFootstepCreation");
+}
+
+void UpdateGaitControls() {
+    Unbuilt("UpdateGaitControls");
+}
+
+LRESULT MultipleFootstepsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
+    Unbuilt("MultipleFootstepsDlgProc");
+    return 0;
 }
 
 void FootprintControl::ReleaseInterface(unsigned long, void*) {

@@ -460,6 +460,14 @@ void UpdateCOMTrackButtons(KavMaster&) {
     Unbuilt("UpdateCOMTrackButtons");
 }
 
+void ZeroChainTwist(KavMaster&, int, bool) {
+    Unbuilt("ZeroChainTwist");
+}
+
+void ZeroChainRotations(KavMaster&, int) {
+    Unbuilt("ZeroChainRotations");
+}
+
 void SmoothChainTwist(KavMaster&, int, float) {
     Unbuilt("SmoothChainTwist");
 }

@@ -37,6 +37,16 @@ void MocapImport::BuildCaptureFileFilters() {
     Unbuilt("MocapImport::BuildCaptureFileFilters");
 }
 
+int ConvertMotionCapture(MocapImport&, KavMaster&, bool) {
+    Unbuilt("ConvertMotionCapture");
+    return 0;
+}
+
+int CaptureTalentPose(MocapImport&, SkeletonRecord&, int) {
+    Unbuilt("CaptureTalentPose");
+    return 0;
+}
+
 bool ExtractFootstepsFromMotion(SkeletonRecord&, SkeletonRecord&, bool) {
     Unbuilt("ExtractFootstepsFromMotion");
     return true;

@@ -37,8 +37,10 @@ class MoFlow : public IMoFlow {
 
     int GetStartFrame();  // of the active script, in ticks
     int GetEndFrame();    // 0 without a script
+    const char* GetClipNameAt(int t);  // of the clip that it plays then; empty where there is none
 
     // Editor windows.
+    void UpdateGraphTitleAfterRename();
     void CloseEditorWindows(bool post);
     void TimeChanged(int t);
     void ScrollScriptListToTime(int t);

@@ -32,6 +32,15 @@ int MoFlow::GetEndFrame() {
     return 0;
 }
 
+const char* MoFlow::GetClipNameAt(int) {
+    Unbuilt("MoFlow::GetClipNameAt");
+    return "";
+}
+
+void MoFlow::UpdateGraphTitleAfterRename() {
+    Unbuilt("MoFlow::UpdateGraphTitleAfterRename");
+}
+
 void MoFlow::CloseEditorWindows(bool) {
     Unbuilt("MoFlow::CloseEditorWindows");
 }

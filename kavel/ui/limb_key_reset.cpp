@@ -16,6 +16,7 @@
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
 
 namespace kavel {
 namespace {
@@ -168,6 +169,14 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     list.EnforceLinkQuatContinuity();
     EvaluateRig(&master, record, time);
     limb.holdFlag = anchored;
+}
+
+void KavMaster::ResetAllLimbKeys() {
+    if (!records.record) return;
+    SaveUndo(0);
+    kavel::ResetAllLimbKeys(*records.record, this, false);
+    evaluation.evalValid = 0;
+    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
 }
 
 }  // namespace kavel

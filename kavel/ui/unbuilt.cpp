@@ -2,7 +2,6 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/plugin/master.h"
-#include "kavel/ui/euler_settings.h"
 #include "kavel/ui/general_actions.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/move_all_dialog.h"
@@ -113,49 +112,11 @@ int KavMaster::ConvertToFootSteps() {
     return 0;
 }
 
-// Kinds of rotation keys, the move-all offset, the rig's name.
-
-bool KavMaster::GetEulerActive(int part) {
-    Unbuilt("IKavMaster8::GetEulerActive");
-    return false;
-}
-
-int KavMaster::GetEulerOrder(int part) {
-    Unbuilt("IKavMaster8::GetEulerOrder");
-    return 0;
-}
-
-bool KavMaster::SetEulerActive(int part, int order) {
-    Unbuilt("IKavMaster8::SetEulerActive");
-    return false;
-}
-
-bool KavMaster::SetQuaternionActive(int part) {
-    Unbuilt("IKavMaster8::SetQuaternionActive");
-    return false;
-}
-
-bool KavMaster::SetEulerOrder(int part, int order) {
-    Unbuilt("IKavMaster8::SetEulerOrder");
-    return false;
-}
+// The move-all offset.
 
 int KavMaster::CollapseMoveAllMode(int showMessage) {
     Unbuilt("IKavMaster::CollapseMoveAllMode");
     return 0;
-}
-
-const char* KavMaster::GetRootName() {
-    Unbuilt("IKavMaster::GetRootName");
-    return "";
-}
-
-void KavMaster::SetRootName(const char* name, bool renameNodes) {
-    Unbuilt("IKavMaster::SetRootName");
-}
-
-void KavMaster::ResetAllLimbKeys() {
-    Unbuilt("IKavMaster::ResetAllLimbKeys");
 }
 
 bool KavMaster::CanCollapseMoveAll() {
@@ -195,10 +156,6 @@ void StopRealTimePlayback() {
 
 void CloseMoveAllDialog(bool) {
     Unbuilt("CloseMoveAllDialog");
-}
-
-void ApplyStoredEulerSettings(KavMaster&) {
-    Unbuilt("ApplyStoredEulerSettings");
 }
 
 void UpdateMoveAllDialog(KavMaster&) {

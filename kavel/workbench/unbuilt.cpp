@@ -7,6 +7,14 @@
 
 namespace kavel {
 
+void UpdateWorkbenchButtons() {
+    Unbuilt("UpdateWorkbenchButtons");
+}
+
+void RebuildAllRigCurves() {
+    Unbuilt("RebuildAllRigCurves");
+}
+
 void QuatTime::SampleRange(KavSlaveControl&, INode*, Interval&, int, int, bool) {
     Unbuilt("QuatTime::SampleRange");
 }

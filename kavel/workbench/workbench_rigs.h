@@ -8,4 +8,7 @@ class KavMaster;
 bool IsWorkbenchOpen();
 void AddRigToWorkbench(KavMaster& master, bool quiet);
 
+void UpdateWorkbenchButtons();  // its toolbar shows the modes
+void RebuildAllRigCurves();     // the extra tracks count from now on, or no longer
+
 }  // namespace kavel

@@ -1,0 +1,215 @@
+#include "kavel/copypaste/layer_commands.h"
+
+#include <iterator>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/layer_collapse.h"
+#include "kavel/engine/layers.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/mocap/posture_arithmetic.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_undo.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/edit/hold.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+constexpr int FOLLOWERS[] = {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg};
+
+void Redraw() {
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void TellRigChanged(KavMaster& master) {
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+void RenumberAbove(SkeletonRecord& record) {
+    for (SkeletonRecord* layer = &record; layer->layerAbove; layer = layer->layerAbove)
+        layer->layerAbove->layerNumber = layer->layerNumber + 1;
+}
+
+bool AnyLimbRetargeted(const KavMaster& master) {
+    for (const auto& pair : master.retarget.limbRetargetState) {
+        if (pair[0] || pair[1]) return true;
+    }
+    return false;
+}
+
+void RefreshAfterLayerEdit(KavMaster& master) {
+    master.RefreshRollouts(true, true);
+    master.InvalidatePart(part::Horizontal, 0);
+    master.evaluation.evalValid = 0;
+    TellRigChanged(master);
+    master.UpdateSelectedTrajectories();
+}
+
+void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
+    constexpr int UNDO_TEXT = 319;
+    if (!layer) return;
+    theHold.Begin();
+    master.SaveUndo(undoFlag);
+    master.records.record = layer;
+    master.GetFootstepRange(master.footsteps.footstepRange);
+    master.RefreshRollouts(true, true);
+    AcceptUndo(UNDO_TEXT);
+    TellLayersChanged(master);
+}
+
+}  // namespace
+
+SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int number) {
+    SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    for (; number > 0 && layer; --number) layer = layer->layerAbove;
+    return layer;
+}
+
+void TellLayersChanged(KavMaster& master) {
+    master.UpdateLayersRollout();
+    master.evaluation.evalValid = 0;
+    TellRigChanged(master);
+    master.NotifyAllControllersChanged();
+    master.InvalidatePart(part::Horizontal, 0);
+    master.UpdateSelectedTrajectories();
+    Redraw();
+}
+
+// The owner takes the layer. What follows an IK object keeps doing so on top of it.
+void KavMaster::InsertLayerAboveCurrent() {
+    if (!records.record) return;
+    SkeletonRecord& below = *records.record;
+    SkeletonRecord* layer = CreateLayerRecord(below).release();
+    layer->layerBelow = &below;
+    layer->layerAbove = below.layerAbove;
+    if (layer->layerAbove) layer->layerAbove->layerBelow = layer;
+    below.layerAbove = layer;
+    RenumberAbove(below);
+    records.record = layer;
+    layer->layerActive = 1;
+
+    constexpr int NAME = 556;
+    const std::string name = LoadResourceCStr(NAME).Data() + (" " + std::to_string(layer->layerNumber));
+    CopyText(layer->layerName, sizeof layer->layerName, name);
+
+    ApplyRetargetFlagsToLayers(false);
+    bool follows = false;
+    for (int limb : FOLLOWERS) {
+        const int index = limb == part::LeftArm    ? 0
+                          : limb == part::RightArm ? 1
+                          : limb == part::LeftLeg  ? 2
+                                                   : 3;
+        if (!ik.ikObjects[index]) continue;
+        follows = true;
+        SetLimbRetargetFlag(*GetLimbRecordOfPart(*layer, limb), true);
+    }
+    if (follows) Retarget();
+
+    UpdateLayersRollout();
+    evaluation.evalValid = 0;
+    NotifyAllControllersChanged();
+    TellRigChanged(*this);
+    Redraw();
+}
+
+void KavMaster::DeleteCurrentLayer() {
+    if (!records.record || !records.record->layerBelow) return;
+    SkeletonRecord* layer = records.record;
+    SkeletonRecord& below = *layer->layerBelow;
+    below.layerAbove = layer->layerAbove;
+    if (layer->layerAbove) layer->layerAbove->layerBelow = &below;
+    records.record = &below;
+    delete layer;
+    RenumberAbove(below);
+
+    ApplyRetargetFlagsToLayers(false);
+    if (!below.layerBelow) {
+        for (int limb : FOLLOWERS) SetLimbRetargetFlag(*GetLimbRecordOfPart(below, limb), false);
+    }
+    UpdateLayersRollout();
+    evaluation.evalValid = 0;
+    TellRigChanged(*this);
+    NotifyAllControllersChanged();
+    Redraw();
+}
+
+void InsertLayer(KavMaster& master) {
+    constexpr int UNDO_TEXT = 320;
+    if (!master.records.record || (AnyLimbRetargeted(master) && master.records.record->layerBelow)) return;
+    theHold.Begin();
+    master.SaveUndo(0);
+    master.InsertLayerAboveCurrent();
+    RefreshAfterLayerEdit(master);
+    AcceptUndo(UNDO_TEXT);
+}
+
+void DeleteLayer(KavMaster& master) {
+    constexpr int UNDO_TEXT = 321;
+    if (!master.IsUpperLayerActive()) return;
+    theHold.Begin();
+    master.SaveUndo(0);
+    master.DeleteCurrentLayer();
+    RefreshAfterLayerEdit(master);
+    AcceptUndo(UNDO_TEXT);
+}
+
+void CollapseLayer(KavMaster& master) {
+    constexpr int UNDO_TEXT = 305;
+    if (!master.IsUpperLayerActive()) return;
+    theHold.Begin();
+    master.SaveUndo(0);
+    {
+        const WaitCursor wait;
+        KeyLayeredPostureOntoScratch(*master.records.record, &master);
+        master.DeleteCurrentLayer();
+        RefreshAfterLayerEdit(master);
+    }
+    AcceptUndo(UNDO_TEXT);
+    master.UpdateAllIKObjectKeys();
+}
+
+void GoToNextLayer(KavMaster& master) {
+    if (master.records.record) GoToLayer(master, master.records.record->layerAbove, UNDO_LAYER_DOWN);
+}
+
+void GoToPreviousLayer(KavMaster& master) {
+    if (master.records.record) GoToLayer(master, master.records.record->layerBelow, UNDO_LAYER_UP);
+}
+
+void ResetLayerPosture(KavMaster& master) {
+    constexpr int UNDO_TEXT = 307;
+    if (!master.IsUpperLayerActive()) return;
+    theHold.Begin();
+    master.SaveUndo(0);
+    ResetSkeletonPosture(*master.records.record);
+    master.SetPartKeyNow(false, false, false, -1, -1);
+    AcceptUndo(UNDO_TEXT);
+    TellLayersChanged(master);
+}
+
+void ToggleLayerActive(KavMaster& master) {
+    if (!master.records.record) return;
+    master.records.record->layerActive = !master.records.record->layerActive;
+    master.RefreshRollouts(true, true);
+    TellLayersChanged(master);
+}
+
+void ActivateOnlyCurrentLayer(KavMaster& master) {
+    if (!master.records.record) return;
+    for (SkeletonRecord* layer = GetLayerRecord(*master.records.record, 0); layer; layer = layer->layerAbove)
+        layer->layerActive = !layer->layerBelow || layer == master.records.record;
+    TellLayersChanged(master);
+}
+
+void ActivateAllLayers(KavMaster& master) {
+    if (!master.records.record) return;
+    for (SkeletonRecord* layer = GetLayerRecord(*master.records.record, 0); layer; layer = layer->layerAbove)
+        layer->layerActive = 1;
+    TellLayersChanged(master);
+}
+
+}  // namespace kavel

@@ -1,0 +1,29 @@
+// Animation layers of a rig as its user edits them: each command is one undo step and leaves the views up to
+// date. What isn't possible, such as to delete the base, does nothing.
+#pragma once
+
+namespace kavel {
+
+class KavMaster;
+struct SkeletonRecord;
+
+// Any record of the rig will do. Layer 0, or less, is the base; null beyond the last one.
+SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int layer);
+
+void InsertLayer(
+    KavMaster& master);  // above the current one; refused above the base while limbs are retargeted
+void DeleteLayer(KavMaster& master);
+void CollapseLayer(KavMaster& master);  // into the layer below it
+void GoToNextLayer(KavMaster& master);
+void GoToPreviousLayer(KavMaster& master);
+void ResetLayerPosture(KavMaster& master);  // the selected parts add nothing to the layers below
+
+// Which layers count. These are no undo steps.
+void ToggleLayerActive(KavMaster& master);
+void ActivateOnlyCurrentLayer(KavMaster& master);  // and the base
+void ActivateAllLayers(KavMaster& master);
+
+// After the current layer, or what the layers hold, changed.
+void TellLayersChanged(KavMaster& master);
+
+}  // namespace kavel

@@ -1,0 +1,11 @@
+// The dialog of display options.
+#pragma once
+
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+constexpr int kDisplayPreferencesDialog = 287;
+LRESULT DisplayPrefsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam);
+
+}  // namespace kavel

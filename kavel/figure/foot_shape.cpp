@@ -1,0 +1,34 @@
+// Where the ankle stands on the foot.
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/node_changes.h"
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/skel_nodes.h"
+#include "kavel/geometry/skel_object.h"
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+
+// The foot keeps its length, and the toes their places on it.
+void KavMaster::SetLegAnkleAttach(float attachment, int leg) {
+    if (!records.record || leg < 0 || leg > 1) return;
+    SkeletonRecord& record = *records.record;
+    HandFootRecord& foot = record.legs[leg].hand;
+    float& front = foot.size[0];
+    float& heel = foot.size[3];
+    const float length = heel + front, formerFront = front;
+    heel = length * attachment;
+    front = length * (1 - attachment);
+
+    INode* node = GetLastNode(*this, leg == 0 ? part::RightLeg : part::LeftLeg);
+    if (SkelObject* mesh = GetSkelObject(node)) mesh->SetDimensions(heel, front);
+    UpdateHandFootBaseMatrix(foot, record.scaledDisplay != 0);
+    for (int toe = 0; toe < foot.digitCount; ++toe) foot.digits[toe].base[13] += front - formerFront;
+    figure.figureRestructured = 1;
+    RunForwardKinematics(record, true);
+    INode* centre = GetNode(part::Horizontal, 0);
+    centre ? NotifyNodeChanged(centre)
+           : void(NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED));
+}
+
+}  // namespace kavel

@@ -1,0 +1,45 @@
+// The twist of chains for scripts and other plug-ins: the posture changes at the current time, and is keyed
+// while the host sets keys.
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/chain_twist.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/edit/animate.h"
+
+namespace kavel {
+namespace {
+
+template <class Change>
+void ChangeChain(KavMaster& master, int part, Change change) {
+    if (!master.records.record || !IsChainPartId(part) || !PartExists(*master.records.record, part)) return;
+    master.SaveUndo(0);
+    Interface* host = GetCOREInterface();
+    const int now = host->GetTime();
+    change();
+    if (Animating()) {
+        const SkeletonRecord& record = *master.records.record;
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        const int keyed = track && track->separateTracks ? GetLinkCount(record, part) : 1;
+        for (int link = 0; link < keyed; ++link) master.SetPartKey(now, false, true, false, part, link, true);
+    }
+    if (master.life.panelOpen) host->Redraw(now, Interface::REDRAW_DURING_CHANGE, &master);
+}
+
+}  // namespace
+
+int KavMaster::ZeroTwist(int part) {
+    ChangeChain(*this, part, [&] { ZeroChainTwist(*this, part, false); });
+    return 0;
+}
+
+int KavMaster::ZeroAll(int part) {
+    ChangeChain(*this, part, [&] { ZeroChainRotations(*this, part); });
+    return 0;
+}
+
+int KavMaster::SmoothTwist(int part, float bias) {
+    ChangeChain(*this, part, [&] { SmoothChainTwist(*this, part, bias); });
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,146 @@
+#include "kavel/ui/euler_settings.h"
+
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/rotation_mode.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+constexpr int KEEP = -1;
+
+bool IsOrder(int order) {
+    return order >= 0 && order < 6;
+}
+
+// The parts whose keys lie in the same list, or move together with it.
+std::vector<int> PartsWithSameChoice(int part) {
+    if (IsBodyTrackPartId(part)) return {part::Vertical, part::Horizontal, part::Turn};
+    if (IsLegGroupPartId(part)) return {part, part ^ 2};
+    if (part == part::Head || part == part::Neck) return {part::Head, part::Neck};
+    return {part};
+}
+
+void InvalidateCurvesWithPartner(KavMaster& master, int part) {
+    master.InvalidatePartCurves(part, true);
+    int partner = -1;
+    if (IsFingersPartId(part) || IsToesPartId(part)) partner = part & ~2;
+    if (part == part::Head || part == part::Neck) partner = part == part::Head ? part::Neck : part::Head;
+    if (IsBodyTrackPartId(part)) partner = part == part::Horizontal ? part::Vertical : part::Horizontal;
+    if (partner >= 0) master.InvalidatePartCurves(partner, true);
+}
+
+bool MaySwitch(KavMaster& master, int part) {
+    return master.records.record && !master.IsBaseWithLayersAndSwitches() && !master.IsUpperLayerActive() &&
+           IsEulerCapablePart(part) && PartExists(*master.records.record, part);
+}
+
+// Each node's own rig changes its part.
+template <class Switch>
+bool SwitchSelection(KavMaster& master, Switch switchPart) {
+    constexpr int UNDO_TEXT = 498;
+    Interface* host = GetCOREInterface();
+    bool changed = false;
+    theHold.Begin();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
+        if (!rig || (!IsStandardPartId(part) && !IsXtraId(part))) continue;
+        if (IsBodyTrackPartId(part)) part = part::Turn;
+        if (!switchPart(*rig, part)) continue;
+        rig->RefreshKeyInfo(part, link);
+        changed = true;
+    }
+    if (!changed) {
+        theHold.Cancel();
+        return false;
+    }
+    AcceptUndo(UNDO_TEXT);
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    master.evaluation.evalValid = 0;
+    master.InvalidatePart(part::Horizontal, 0);
+    master.UpdateSelectedTrajectories();
+    master.RefreshKeyInfoUI();
+    master.RefreshAllKeyInfo();
+    UpdateWorkbenchButtons();
+    host->Redraw(host->GetTime());
+    return true;
+}
+
+}  // namespace
+
+EulerDefaults::Choice* EulerDefaults::Find(int part) {
+    if (IsStandardPartId(part)) return &parts[part];
+    return IsXtraId(part) ? &xtras[XtraIdToIndex(part)] : nullptr;
+}
+
+bool IsEulerCapablePart(int part) {
+    if (IsXtraId(part)) return true;
+    return IsStandardPartId(part) && !IsToesPartId(part) && part != part::Vertical &&
+           part != part::Horizontal && part != part::Footprints && part < part::Prop1;
+}
+
+bool KavMaster::GetEulerActive(int part) {
+    int order = 0;
+    return records.record && GetPartRotationSettings(*records.record, part, &order) != 0;
+}
+
+int KavMaster::GetEulerOrder(int part) {
+    int order = -1;
+    if (records.record) GetPartRotationSettings(*records.record, part, &order);
+    return order;
+}
+
+bool KavMaster::SetEulerActive(int part, int order) {
+    if (!MaySwitch(*this, part) || (order != KEEP && !IsOrder(order))) return false;
+    SaveUndo(0);
+    if (order == KEEP) order = GetEulerOrder(part);
+    for (int same : PartsWithSameChoice(part)) *eulerDefaults.Find(same) = {1, order};
+    if (!SetPartRotationMode(*records.record, part, 1, order)) return false;
+    InvalidateCurvesWithPartner(*this, part);
+    return true;
+}
+
+bool KavMaster::SetQuaternionActive(int part) {
+    if (!MaySwitch(*this, part)) return false;
+    SaveUndo(0);
+    for (int same : PartsWithSameChoice(part)) eulerDefaults.Find(same)->isEuler = 0;
+    if (!SetPartRotationMode(*records.record, part, 0, KEEP)) return false;
+    InvalidateCurvesWithPartner(*this, part);
+    return true;
+}
+
+bool KavMaster::SetEulerOrder(int part, int order) {
+    if (!MaySwitch(*this, part) || !IsOrder(order)) return false;
+    SaveUndo(0);
+    eulerDefaults.Find(part)->order = order;
+    if (!SetPartRotationMode(*records.record, part, KEEP, order)) return false;
+    InvalidateCurvesWithPartner(*this, part);
+    return true;
+}
+
+void ApplyStoredEulerSettings(KavMaster& master) {
+    if (!master.records.record) return;
+    for (int part = -1; NextPartId(*master.records.record, part);) {
+        const EulerDefaults::Choice choice = *eulerDefaults.Find(part);
+        const int order = IsOrder(choice.order) ? choice.order : 0;  // the file may hold anything
+        choice.isEuler ? master.SetEulerActive(part, order) : master.SetEulerOrder(part, order);
+    }
+}
+
+bool SetSelectionEulerActive(KavMaster& master, int order) {
+    return SwitchSelection(master,
+                           [order](KavMaster& rig, int part) { return rig.SetEulerActive(part, order); });
+}
+
+bool SetSelectionQuaternionActive(KavMaster& master) {
+    return SwitchSelection(master, [](KavMaster& rig, int part) { return rig.SetQuaternionActive(part); });
+}
+
+}  // namespace kavel

@@ -1,0 +1,43 @@
+#include "kavel/ui/key_tangent_refresh.h"
+
+#include "kavel/core/limb_key_upkeep.h"
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/key_tangents.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/slave_control.h"
+
+namespace kavel {
+
+bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int key, TangentSides sides) {
+    const KeyTrack* track = master.records.record ? GetPartKeyTrack(*master.records.record, part) : nullptr;
+    if (!track || key < 0 || key >= track->GetNumKeys() ||
+        !RecomputeKeyTangentsInRange(*master.records.record, part, link, key, key, sides, false))
+        return false;
+    master.evaluation.evalValid = 0;
+    auto* control = static_cast<KavSlaveControl*>(master.GetPartController(part, link));
+    if (!control) return false;
+    TellChanged(control);
+    if (!control->curveHandler) return false;
+    const int linkTrack = master.GetLinkTrackIndex(part, link, 1);
+    for (int changed :
+         {key, track->NextKeyInLinkTrack(key, linkTrack), track->PrevKeyInLinkTrack(key, linkTrack)})
+        control->curveHandler->InvalidateKeyAt(track->keys[changed].time);
+    return true;
+}
+
+bool RecomputeSelectedKeyTangents(KavMaster& master, int part, int link) {
+    const KeyTrack* track = master.records.record ? GetPartKeyTrack(*master.records.record, part) : nullptr;
+    if (!track) return false;
+    const int linkTrack = master.GetLinkTrackIndex(part, link, 1);
+    bool result = false;
+    for (int key = 0; key < track->GetNumKeys(); ++key) {
+        if (track->IsKeySelected(key, linkTrack))
+            result = RecomputeKeyTangentsAndRefresh(master, part, link, key, TangentSides::Both);
+    }
+    return result;
+}
+
+}  // namespace kavel

@@ -1,0 +1,14 @@
+// Tangents of keys that were edited, computed anew, and the function curves that show them.
+#pragma once
+
+namespace kavel {
+
+class KavMaster;
+enum class TangentSides;  // core/limb_key_upkeep.h
+
+// False for a track without tangents, and where no curve shows the link.
+bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int key, TangentSides sides);
+// Of all selected keys of the link; answers for the last one.
+bool RecomputeSelectedKeyTangents(KavMaster& master, int part, int link);
+
+}  // namespace kavel
