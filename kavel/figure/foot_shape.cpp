@@ -24,7 +24,7 @@ void KavMaster::SetLegAnkleAttach(float attachment, int leg) {
     if (SkelObject* mesh = GetSkelObject(node)) mesh->SetDimensions(heel, front);
     UpdateHandFootBaseMatrix(foot, record.scaledDisplay != 0);
     for (int toe = 0; toe < foot.digitCount; ++toe) foot.digits[toe].base[13] += front - formerFront;
-    figure.figureRestructured = 1;
+    if (record.figureMode) figure.figureRestructured = 1;
     RunForwardKinematics(record, true);
     INode* centre = GetNode(part::Horizontal, 0);
     centre ? NotifyNodeChanged(centre)
