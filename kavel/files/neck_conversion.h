@@ -12,4 +12,7 @@ void ComputeNeckReferenceMatrix(SkeletonRecord& record, float out[16]);
 // Measures the first neck link of all head keys from the new attachment.
 void ConvertHeadKeysToNeckReference(SkeletonRecord& record, const float reference[16]);
 
+// All of it, for motion of a version that needs it. The source holds the file's neck.
+void ConvertLegacyNeckRotation(SkeletonRecord& record, const SkeletonRecord& source, int version);
+
 }  // namespace kavel

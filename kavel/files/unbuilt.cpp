@@ -1,7 +1,19 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/files/figure_file.h"
+#include "kavel/files/figure_sections.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/footstep_file.h"
+#include "kavel/files/host_object_block.h"
+#include "kavel/files/loaded_motion.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/files/motion_header.h"
+#include "kavel/files/motion_refit.h"
+#include "kavel/files/motion_sections.h"
+#include "kavel/files/neck_conversion.h"
+#include "kavel/files/part_euler_settings.h"
+#include "kavel/files/scene_motion.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/master.h"
@@ -167,6 +179,236 @@ void SetCurrentFileFolder(const std::string&) {
 
 void LoadSettingsFile() {
     Unbuilt("LoadSettingsFile");
+}
+
+// Sections and whole files.
+
+void WriteStructure(SkeletonRecord&) {
+    Unbuilt("WriteStructure");
+}
+
+SectionResult ReadStructure(SkeletonRecord&, int) {
+    Unbuilt("ReadStructure");
+    return NotOfThisSection;
+}
+
+void WriteLinkShapes(const SkeletonRecord&) {
+    Unbuilt("WriteLinkShapes");
+}
+
+SectionResult ReadLinkShapes(SkeletonRecord&, int) {
+    Unbuilt("ReadLinkShapes");
+    return NotOfThisSection;
+}
+
+void WriteFigurePoseSection(SkeletonRecord&, bool) {
+    Unbuilt("WriteFigurePoseSection");
+}
+
+SectionResult ReadFigurePose(SkeletonRecord&, int) {
+    Unbuilt("ReadFigurePose");
+    return NotOfThisSection;
+}
+
+void WriteTwistSection(const SkeletonRecord&) {
+    Unbuilt("WriteTwistSection");
+}
+
+SectionResult ReadTwistSection(SkeletonRecord*, int) {
+    Unbuilt("ReadTwistSection");
+    return NotOfThisSection;
+}
+
+void WriteTwistPoseTable(const TwistPoseTable&) {
+    Unbuilt("WriteTwistPoseTable");
+}
+
+int ReadTwistPoseTable(TwistPoseTable&) {
+    Unbuilt("ReadTwistPoseTable");
+    return 0;
+}
+
+void WriteCurrentPosture(SkeletonRecord&) {
+    Unbuilt("WriteCurrentPosture");
+}
+
+SectionResult ReadCurrentPosture(SkeletonRecord&, int) {
+    Unbuilt("ReadCurrentPosture");
+    return NotOfThisSection;
+}
+
+void WriteFootsteps(const FootprintTrack&) {
+    Unbuilt("WriteFootsteps");
+}
+
+SectionResult ReadFootsteps(SkeletonRecord&, int) {
+    Unbuilt("ReadFootsteps");
+    return NotOfThisSection;
+}
+
+int AskFootstepFrameRate(SkeletonRecord&) {
+    Unbuilt("AskFootstepFrameRate");
+    return 0;
+}
+
+void WriteKeys(SkeletonRecord&) {
+    Unbuilt("WriteKeys");
+}
+
+SectionResult ReadKeys(SkeletonRecord&, int) {
+    Unbuilt("ReadKeys");
+    return NotOfThisSection;
+}
+
+void WriteVersionTag() {
+    Unbuilt("WriteVersionTag");
+}
+
+SectionResult ReadVersionTag(int) {
+    Unbuilt("ReadVersionTag");
+    return NotOfThisSection;
+}
+
+void WriteRecordCount(const SkeletonRecord&) {
+    Unbuilt("WriteRecordCount");
+}
+
+void WriteLimbObjectSpaceNodes(const IKObjectPlaces&) {
+    Unbuilt("WriteLimbObjectSpaceNodes");
+}
+
+SectionResult ReadLimbObjectSpaceNodes(int, IKObjectPlaces&) {
+    Unbuilt("ReadLimbObjectSpaceNodes");
+    return NotOfThisSection;
+}
+
+void WriteMotionFileInfo(const MotionFileInfo&) {
+    Unbuilt("WriteMotionFileInfo");
+}
+
+SectionResult ReadMotionFileInfo(int, MotionFileInfo&) {
+    Unbuilt("ReadMotionFileInfo");
+    return NotOfThisSection;
+}
+
+bool WriteMotionFile(SkeletonRecord&, const char*, HostObjectAnims*, const MotionFileInfo*,
+                     const IKObjectPlaces*) {
+    Unbuilt("WriteMotionFile");
+    return false;
+}
+
+bool ReadMotionFile(SkeletonRecord&, const char*, HostObjectAnims*, IKObjectPlaces*, int) {
+    Unbuilt("ReadMotionFile");
+    return false;
+}
+
+bool WriteFigureFile(SkeletonRecord&, const char*) {
+    Unbuilt("WriteFigureFile");
+    return false;
+}
+
+bool ReadFigureFile(SkeletonRecord&, const char*, bool, bool) {
+    Unbuilt("ReadFigureFile");
+    return false;
+}
+
+bool WriteFootstepFile(const SkeletonRecord&, const char*) {
+    Unbuilt("WriteFootstepFile");
+    return false;
+}
+
+bool ReadFootstepFile(SkeletonRecord&, const char*, bool) {
+    Unbuilt("ReadFootstepFile");
+    return false;
+}
+
+bool WriteMotionToScene(SkeletonRecord&, ISave&, bool) {
+    Unbuilt("WriteMotionToScene");
+    return false;
+}
+
+SceneMotionChunk ReadMotionFromScene(KavMaster*, SkeletonRecord&, ILoad&) {
+    Unbuilt("ReadMotionFromScene");
+    return {};
+}
+
+void ResetFileVersionForSceneLoad() {
+    Unbuilt("ResetFileVersionForSceneLoad");
+}
+
+bool FinishSceneLoad(SkeletonRecord&) {
+    Unbuilt("FinishSceneLoad");
+    return false;
+}
+
+bool AddKeysToAllLinkTracks(SkeletonRecord&) {
+    Unbuilt("AddKeysToAllLinkTracks");
+    return false;
+}
+
+bool RecordHasKeys(const SkeletonRecord&) {
+    Unbuilt("RecordHasKeys");
+    return false;
+}
+
+bool ToeStructureDiffers(const SkeletonRecord&) {
+    Unbuilt("ToeStructureDiffers");
+    return false;
+}
+
+bool FigureChangedSinceFootsteps(SkeletonRecord&, const float[3]) {
+    Unbuilt("FigureChangedSinceFootsteps");
+    return false;
+}
+
+void RescaleLayerKeys(SkeletonRecord&) {
+    Unbuilt("RescaleLayerKeys");
+}
+
+void DropKeysToFootLevel(SkeletonRecord&) {
+    Unbuilt("DropKeysToFootLevel");
+}
+
+void AfterMotionLoadUpdate(KavMaster&) {
+    Unbuilt("AfterMotionLoadUpdate");
+}
+
+void SetPartEulerSettings(int, int, int) {
+    Unbuilt("SetPartEulerSettings");
+}
+
+void ConvertLegacyNeckRotation(SkeletonRecord&, const SkeletonRecord&, int) {
+    Unbuilt("ConvertLegacyNeckRotation");
+}
+
+void StoreFormerLegs(const SkeletonRecord&) {
+    Unbuilt("StoreFormerLegs");
+}
+
+void RefitMotionToFigure(SkeletonRecord&, KavMaster*, bool, bool, bool) {
+    Unbuilt("RefitMotionToFigure");
+}
+
+void WriteHostObjectBlock(HostObjectAnims&) {
+    Unbuilt("WriteHostObjectBlock");
+}
+
+SectionResult ReadHostObjectBlockTag(HostObjectAnims&, int) {
+    Unbuilt("ReadHostObjectBlockTag");
+    return SectionEnded;
+}
+
+void NormaliseIKObjectRoles(HostObjectAnims&) {
+    Unbuilt("NormaliseIKObjectRoles");
+}
+
+INode* KavMasterCheck(const HostObjectAnims&) {
+    Unbuilt("KavMasterCheck");
+    return nullptr;
+}
+
+void DeleteSubAnimCarriers(HostObjectAnims&) {
+    Unbuilt("DeleteSubAnimCarriers");
 }
 
 }  // namespace kavel

@@ -1,0 +1,20 @@
+// The host's own objects at the end of a motion file, through FileStream.
+#pragma once
+
+#include "kavel/files/section_result.h"
+
+class INode;
+
+namespace kavel {
+
+class HostObjectAnims;
+
+void WriteHostObjectBlock(HostObjectAnims& table);  // evaluates the rig at many times
+SectionResult ReadHostObjectBlockTag(HostObjectAnims& table, int tag);
+
+// Before writing: takes the rig's own nodes out, and tells which objects the limbs and the head follow.
+void NormaliseIKObjectRoles(HostObjectAnims& table);
+INode* KavMasterCheck(const HostObjectAnims& table);  // the first object that depends on the rig
+void DeleteSubAnimCarriers(HostObjectAnims& table);   // helper nodes made for the file
+
+}  // namespace kavel

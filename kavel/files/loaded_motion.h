@@ -1,0 +1,29 @@
+// What is left to do with a motion that was just read, and whether it fits the figure.
+#pragma once
+
+namespace kavel {
+
+class KavMaster;
+struct SkeletonRecord;
+
+// Around the motions of a scene: before its first chunk, and after each record.
+void ResetFileVersionForSceneLoad();
+bool FinishSceneLoad(SkeletonRecord& record);  // false: there is no motion
+
+// True when some part has keys.
+bool AddKeysToAllLinkTracks(SkeletonRecord& record);
+bool RecordHasKeys(const SkeletonRecord& record);
+
+// Against the figure of the motion file read last.
+bool ToeStructureDiffers(const SkeletonRecord& record);
+// Since the motion was made. The offset is the figure's balanceVector before.
+bool FigureChangedSinceFootsteps(SkeletonRecord& record, const float formerOffset[3]);
+
+// Fits keys to the figure: by its leg length; so that the feet come down to the ground.
+void RescaleLayerKeys(SkeletonRecord& record);
+void DropKeysToFootLevel(SkeletonRecord& record);
+
+// Poses the rig of a master anew and tells everyone.
+void AfterMotionLoadUpdate(KavMaster& master);
+
+}  // namespace kavel

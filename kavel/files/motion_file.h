@@ -1,0 +1,26 @@
+// Motion files: all layers of a rig, its figure, and on demand host objects that belong to it.
+#pragma once
+
+namespace kavel {
+
+class HostObjectAnims;
+struct IKObjectPlaces;
+struct MotionFileInfo;
+struct SkeletonRecord;
+
+// The figure of the motion file that was read last.
+SkeletonRecord& GetFileFigureRecord();
+
+// Without a path both use FileStream as the caller has opened it, for a scene or a file of copies. What is
+// null is left out. False when something could not be written.
+bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
+                     const MotionFileInfo* info, const IKObjectPlaces* places);
+
+// The rig gets as many layers as the file has, and stands on its base layer then; its own figure stays. With
+// a layer index the file's only layer goes into that one. False when the file cannot be used: the rig is then
+// as it was.
+constexpr int kAllLayers = -1;
+bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
+                    IKObjectPlaces* places, int layer = kAllLayers);
+
+}  // namespace kavel

@@ -1,0 +1,47 @@
+// What a motion file tells about itself before anything of it is loaded.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class Bitmap;
+
+namespace kavel {
+
+constexpr int kPreviewFrames = 5;
+
+struct BitmapDeleter {
+    void operator()(Bitmap* bitmap) const;
+};
+
+// Small pictures of the motion.
+struct MotionPreview {
+    void Clear();
+
+    std::unique_ptr<Bitmap, BitmapDeleter> frames[kPreviewFrames];  // some may be missing
+    int frameCount = 0;
+    int width = 0;
+    int height = 0;
+};
+
+struct MotionFileInfo {
+    void Clear();
+
+    // An extra track of one of the rig's nodes that travels with the file.
+    struct Controller {
+        int part = 0;
+        int link = 0;
+        int channels = 0;  // 1 rotation, 2 scale, 4 position
+        std::string nodeName;
+    };
+
+    int Found = 0;       // the file has such a header
+    int OldVersion = 0;  // and is too old for one
+    std::vector<std::string> hostObjects;
+    std::vector<Controller> controllers;
+    int SeveralSelected = 0;  // several files are selected: none is described
+    MotionPreview preview;
+};
+
+}  // namespace kavel
