@@ -7,6 +7,7 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "platform/host/edit/animate.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -16,6 +17,7 @@ namespace {
 using namespace kavel;
 
 constexpr float NEARLY = 0.02f;
+constexpr int FRAME = 160;
 
 void ExpectNear(const Point3& a, const Point3& b, const std::string& what) {
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(a[i], b[i], NEARLY) << what << (i == 0 ? " x" : i == 1 ? " y" : " z");
@@ -32,6 +34,9 @@ struct Link {
     int part, link;
     const char* name;
 };
+
+const Link ENDS[] = {{part::LeftArm, 3, "left hand"}, {part::RightArm, 3, "right hand"},
+                     {part::LeftLeg, 2, "left foot"}, {part::RightLeg, 2, "right foot"}};
 
 class Drags : public RigTest {
   protected:
@@ -50,14 +55,25 @@ class Drags : public RigTest {
         place.SetTranslation({100, 50, 7});
         box->SetWorldMatrix(0, place);
     }
-    // The point of a foot that it stands on.
-    Point3 Pivot(int side) {
+    // The point on which a foot stands, or about which a held hand turns.
+    Point3 Pivot(int limb) {
         rig->GetNode(part::Horizontal, 0)->WorldMatrix(core->GetTime());
         SkeletonRecord& record = *rig->records.record;
         Point pivot;
-        float toAnkle[3];
-        GetLimbPivotWorldPosition(record, record.legs[side], pivot, toAnkle);
+        float toEnd[3];
+        GetLimbPivotWorldPosition(record, *GetLimbRecordOfPart(record, limb), pivot, toEnd);
         return {pivot[0], -pivot[2], pivot[1]};
+    }
+    // Hands on a wall and feet on the ground, held by their keys of a second apart.
+    void HoldAllEnds() {
+        SkeletonRecord& record = *rig->records.record;
+        record.freeForm = record.footsteps.allFreeForm = 1;
+        for (const Link& end : ENDS) {
+            ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {3, 0, 9}));
+            HoldEnd(record, end.part);
+        }
+        for (int frame : {0, 20}) KeyAllParts(record, frame * FRAME);
+        rig->evaluation.evalValid = 0;
     }
     KavMaster* rig = nullptr;
 };
@@ -100,8 +116,6 @@ TEST_F(Drags, ANodeTurnsAsItIsToldAndStaysInItsPlace) {
 TEST_F(Drags, AHandOrFootGoesWhereItIsDragged) {
     rig = &MakeRig({}, {10, 20, 100}, 0.7f);
     CarryRig();
-    const Link ENDS[] = {{part::LeftArm, 3, "left hand"}, {part::RightArm, 3, "right hand"},
-                         {part::LeftLeg, 2, "left foot"}, {part::RightLeg, 2, "right foot"}};
     for (const Link& end : ENDS) {
         const Point3 start = At(end);
         const Matrix3 head = Place({part::Head, 0, ""});
@@ -188,15 +202,15 @@ TEST_F(Drags, PlantedFeetStayWhenTheBodyMoves) {
     for (int animating : {0, 1}) {
         SetAnimating(animating);
         for (int frame = 20; frame < 80; frame += 7) {
-            core->SetTime(frame * 160, 0);
-            const Point3 soles[2] = {Pivot(0), Pivot(1)};
+            core->SetTime(frame * FRAME, 0);
+            const Point3 soles[2] = {Pivot(part::RightLeg), Pivot(part::LeftLeg)};
             const Point3 centre = At(body);
             ASSERT_TRUE(Drag(body, Interface::TOOL_MOVE, {1, 2, -6}));
             const std::string when = "frame " + std::to_string(frame) + (animating ? " animating " : " ");
             ExpectNear(At(body), centre + Point3(1, 2, -6), when + "body");
             for (int side = 0; side < 2; ++side) {
-                if (record.footsteps.GetPhaseAt(side, frame * 160) == 3) continue;
-                ExpectNear(Pivot(side), soles[side], when + (side ? "left" : "right"));
+                if (record.footsteps.GetPhaseAt(side, frame * FRAME) == 3) continue;
+                ExpectNear(Pivot(side ? part::LeftLeg : part::RightLeg), soles[side], when + (side ? "left" : "right"));
             }
         }
     }
@@ -224,6 +238,89 @@ TEST_F(Drags, AreUndoneAndGivenUpWithoutATrace) {
                 ASSERT_TRUE(theHold.Redo());
                 ExpectSame(after, RigImage(*rig));
                 if (HasFailure()) return;
+            }
+        }
+    }
+}
+
+TEST_F(Drags, BothSidesAreEditedAsMirrorImages) {
+    rig = &MakeRig({}, {0, 0, 100});
+    const Link PAIRS[][2] = {{{part::LeftArm, 1, "upper arms"}, {part::RightArm, 1, ""}},
+                             {{part::LeftArm, 2, "forearms"}, {part::RightArm, 2, ""}},
+                             {{part::LeftArm, 3, "hands"}, {part::RightArm, 3, ""}},
+                             {{part::LeftArm, 0, "clavicles"}, {part::RightArm, 0, ""}},
+                             {{part::LeftLeg, 0, "thighs"}, {part::RightLeg, 0, ""}},
+                             {{part::LeftLeg, 1, "calves"}, {part::RightLeg, 1, ""}},
+                             {{part::LeftLeg, 2, "feet"}, {part::RightLeg, 2, ""}},
+                             {{part::LeftFingers, 3, "fingers"}, {part::RightFingers, 3, ""}},
+                             {{part::LeftToes, 6, "toes"}, {part::RightToes, 6, ""}}};
+    // The figure faces along x: its sides lie at +y and -y.
+    const auto mirrored = [](Point3 p) { return Point3(p.x, -p.y, p.z); };
+    for (const auto& [left, right] : PAIRS) {
+        core->SetTool(Interface::TOOL_ROTATE);
+        core->SetRefSystem(Interface::REF_LOCAL);
+        core->SelectNodes(Nodes({Node(left), Node(right)}), true);
+        const Matrix3 before = Place(left);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{20, 10, 30}}));
+        const Matrix3 a = Place(left), b = Place(right);
+        EXPECT_FALSE(a.Equals(before, 0.05f)) << left.name;
+        ExpectNear(b.Translation(), mirrored(a.Translation()), left.name);
+        ExpectNear(b.Row(0) * 20, mirrored(a.Row(0)) * 20, std::string(left.name) + " direction");
+        core->ClearSelection();
+    }
+}
+
+TEST_F(Drags, HeldHandsAndFeetStayWhateverMovesTheBody) {
+    rig = &MakeRig({}, {0, 0, 80});
+    HoldAllEnds();
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    const Link MOVED[] = {{part::Horizontal, 0, "body"}, {part::Spine, 1, "spine"}, {part::Pelvis, 0, "pelvis"},
+                          {part::LeftArm, 0, "clavicle"}, {part::Head, 0, "head"}};
+    for (int frame : {0, 10, 20}) {
+        for (int animating : {0, 1}) {
+            SetAnimating(animating);
+            core->SetTime(frame * FRAME, 0);
+            for (const Link& moved : MOVED) {
+                Matrix3 places[4];
+                for (int i = 0; i < 4; ++i) places[i] = Place(ENDS[i]);
+                const Matrix3 before = Place(moved);
+                core->SetTool(Interface::TOOL_ROTATE);
+                core->SetRefSystem(Interface::REF_WORLD);
+                ASSERT_TRUE(Drag(moved, Interface::TOOL_ROTATE, {4, 3, 6}));
+                if (moved.part == part::Horizontal) ASSERT_TRUE(Drag(moved, Interface::TOOL_MOVE, {1, 1, -2}));
+                EXPECT_FALSE(Place(moved).Equals(before, 0.02f)) << moved.name;
+                for (int i = 0; i < 4; ++i) {
+                    const std::string what = std::string(ENDS[i].name) + ", moved " + moved.name + " frame " +
+                                             std::to_string(frame) + (animating ? " keyed" : "");
+                    ExpectNear(At(ENDS[i]), places[i].Translation(), what);
+                    ExpectNear(Place(ENDS[i]).Row(0) * 5, places[i].Row(0) * 5, what + " turn");
+                }
+            }
+        }
+    }
+}
+
+TEST_F(Drags, AHeldHandOrFootTurnsAboutItsPivotAndCanBeMoved) {
+    rig = &MakeRig({}, {0, 0, 80});
+    HoldAllEnds();
+    for (int animating : {0, 1}) {
+        SetAnimating(animating);
+        for (int frame : {10, 20}) {
+            core->SetTime(frame * FRAME, 0);
+            for (const Link& end : ENDS) {
+                const std::string what = std::string(end.name) + " frame " + std::to_string(frame) + (animating ? " keyed" : "");
+                const Point3 pivot = Pivot(end.part);
+                const Matrix3 before = Place(end);
+                core->SetTool(Interface::TOOL_ROTATE);
+                core->SetRefSystem(Interface::REF_WORLD);
+                ASSERT_TRUE(Drag(end, Interface::TOOL_ROTATE, {5, 8, 12}));
+                ExpectNear(Pivot(end.part), pivot, what + " pivot");
+                const Matrix3 expected = before * Matrix3(Turn({5, 8, 12}));
+                for (int row = 0; row < 3; ++row)
+                    ExpectNear(Place(end).Row(row) * 20, expected.Row(row) * 20, what + " row " + std::to_string(row));
+                const Point3 place = At(end);
+                ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {1, -2, 1}));
+                ExpectNear(At(end), place + Point3(1, -2, 1), what + " moved");
             }
         }
     }
