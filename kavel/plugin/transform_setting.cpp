@@ -66,8 +66,8 @@ void MoveFootsteps(KavMaster& master, const Request& request) {
 }
 
 bool IsTabDown() {
-    constexpr int TAB = 9;
-    return GetKeyState(TAB) < 0;
+    
+    return GetKeyState(VK_TAB) < 0;
 }
 
 // With the Tab key the body moves about the edited part, which itself is put back.

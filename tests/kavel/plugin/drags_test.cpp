@@ -2,11 +2,14 @@
 #include <cmath>
 #include <numbers>
 
+#include "kavel/engine/layers.h"
 #include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/footsteps/footstep_generation.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
+#include "platform/windows/window.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -35,6 +38,7 @@ struct Link {
     const char* name;
 };
 
+const Link BODY = {part::Horizontal, 0, "body"};
 const Link ENDS[] = {{part::LeftArm, 3, "left hand"}, {part::RightArm, 3, "right hand"},
                      {part::LeftLeg, 2, "left foot"}, {part::RightLeg, 2, "right foot"}};
 
@@ -323,6 +327,142 @@ TEST_F(Drags, AHeldHandOrFootTurnsAboutItsPivotAndCanBeMoved) {
                 ExpectNear(At(end), place + Point3(1, -2, 1), what + " moved");
             }
         }
+    }
+}
+
+TEST_F(Drags, WithTheTabKeyTheBodyMovesAboutThePart) {
+    rig = &MakeRig({}, {0, 0, 100});
+    core->SetTool(Interface::TOOL_ROTATE);
+    core->SetRefSystem(Interface::REF_WORLD);
+    for (const Link& end : {ENDS[0], ENDS[3]}) {
+        const Matrix3 before = Place(end), body = Place(BODY);
+        User::Key(VK_TAB, true);
+        ASSERT_TRUE(Drag(end, Interface::TOOL_ROTATE, {0, 0, 20}));
+        EXPECT_TRUE(Place(end).Equals(before, 0.05f)) << end.name;
+        const Point3 arm = body.Translation() - before.Translation();
+        ExpectNear(At(BODY), before.Translation() + arm * Matrix3(Turn({0, 0, 20})), "body turned");
+        const Point3 centre = At(BODY);
+        ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {2, -3, -4}));
+        User::Key(VK_TAB, false);
+        ExpectNear(At(end), before.Translation(), std::string(end.name) + " after a move");
+        ExpectNear(At(BODY), centre + Point3(2, -3, -4), "body moved");
+    }
+}
+
+TEST_F(Drags, MoveAllModeMovesTheWholeRig) {
+    rig = &MakeRig({}, {30, 0, 100}, 0.4f);
+    modeSwitches.moveAllMode = 1;
+    core->SetTool(Interface::TOOL_ROTATE);
+    core->SetRefSystem(Interface::REF_WORLD);
+    const Matrix3 hand = Place(ENDS[0]), foot = Place(ENDS[3]), body = Place(BODY);
+    ASSERT_TRUE(Drag(ENDS[0], Interface::TOOL_ROTATE, {0, 0, 30}));
+    const Point3 centre = body.Translation();
+    const Matrix3 turn = TranslationMatrix(-centre) * Matrix3(Turn({0, 0, 30})) * TranslationMatrix(centre);
+    EXPECT_TRUE(Place(ENDS[0]).Equals(hand * turn, 0.05f));
+    EXPECT_TRUE(Place(ENDS[3]).Equals(foot * turn, 0.05f));
+    ASSERT_TRUE(Drag(ENDS[3], Interface::TOOL_MOVE, {5, 6, 0}));
+    EXPECT_TRUE(Place(ENDS[0]).Equals(hand * turn * TranslationMatrix({5, 6, 0}), 0.05f));
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_TRUE(Place(ENDS[0]).Equals(hand * turn, 0.05f));
+    modeSwitches.moveAllMode = 0;
+}
+
+TEST_F(Drags, AFingerTakesTheHandAlong) {
+    rig = &MakeRig({}, {0, 0, 100});
+    const Link finger = {part::RightFingers, 7, "finger"};
+    const Point3 hand = At(ENDS[1]), tip = At(finger);
+    ASSERT_TRUE(Drag(finger, Interface::TOOL_MOVE, {4, 2, 6}));
+    ExpectNear(At(ENDS[1]), hand + Point3(4, 2, 6), "hand");
+    EXPECT_GT(Length(At(finger) - tip), 4);
+}
+
+TEST_F(Drags, InFigureModeTheBodyGetsOtherProportions) {
+    rig = &MakeRig({}, {0, 0, 100}, 0.3f);
+    rig->records.record->figureMode = 1;
+    modeSwitches.rubberBandMode = 1;
+    const Link MOVED[] = {{part::Spine, 0, "spine"}, {part::Neck, 0, "neck"}, {part::Head, 0, "head"}, {part::LeftArm, 0, "left clavicle"},
+                          {part::RightArm, 0, "right clavicle"}, {part::LeftArm, 2, "left elbow"},
+                          {part::RightLeg, 1, "right knee"}, {part::RightArm, 3, "right hand"}, {part::LeftFingers, 3, "finger"},
+                          {part::RightToes, 0, "toe"}, BODY};
+    for (const Link& link : MOVED) {
+        const Point3 before = At(link);
+        // A joint is moved through the link that ends there.
+        const Link dragged = {link.part, IsLimbPartId(link.part) && link.link > 0 ? link.link - 1 : link.link, ""};
+        ASSERT_TRUE(Drag(dragged, Interface::TOOL_MOVE, {1, -2, 1.5f}));
+        ExpectNear(At(link), before + Point3(1, -2, 1.5f), link.name);
+    }
+    modeSwitches.rubberBandMode = 0;
+}
+
+TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
+    rig = &MakeRig({.tailLinks = 4}, {0, 0, 100});
+    const Link second = {part::Tail, 1, "tail"}, last = {part::Tail, 3, "tail end"};
+    // How far the link that is turned and the last one turn in the world.
+    struct {
+        ChainLinkMode mode;
+        Point3 angles;
+        float here, last;
+    } const CASES[] = {{SingleLinks, {0, 0, 10}, 10, 10},
+                       {BendLinks, {0, 0, 10}, 20, 40},
+                       {TwistLinks, {10, 0, 0}, 3.75f, 8.75f},
+                       {TwistIndividual, {10, 0, 0}, 10, 0}};
+    const auto angleBetween = [](const Matrix3& a, const Matrix3& b) {
+        float angle = 0;
+        Point3 axis;
+        AngAxisFromQ(Quat(b) / Quat(a), angle, axis);
+        return std::min(angle, 2 * std::numbers::pi_v<float> - angle) * 180 / std::numbers::pi_v<float>;
+    };
+    for (const auto& [mode, angles, here, there] : CASES) {
+        modeSwitches.chainLinkMode = mode;
+        core->SetTool(Interface::TOOL_ROTATE);
+        core->SetRefSystem(Interface::REF_LOCAL);
+        const Matrix3 before[2] = {Place(second), Place(last)};
+        ASSERT_TRUE(Drag(second, Interface::TOOL_ROTATE, angles));
+        EXPECT_NEAR(angleBetween(before[0], Place(second)), here, 0.1f) << mode;
+        EXPECT_NEAR(angleBetween(before[1], Place(last)), there, 0.1f) << mode;
+        ASSERT_TRUE(theHold.Undo());
+    }
+    modeSwitches.chainLinkMode = SingleLinks;
+}
+
+TEST_F(Drags, APropStaysInTheHandAndCanBeMovedThere) {
+    rig = &MakeRig({.props = {1, 1}}, {0, 0, 100});
+    const Link prop = {part::Prop1, 0, "prop"};
+    Point3 place = At(prop);
+    for (int animating : {0, 1}) {
+        SetAnimating(animating);
+        ASSERT_TRUE(Drag(prop, Interface::TOOL_MOVE, {1, 2, 3}));
+        ExpectNear(At(prop), place += Point3(1, 2, 3), "moved");
+        ASSERT_TRUE(Drag(ENDS[1], Interface::TOOL_MOVE, {5, 4, 8}));
+        ExpectNear(At(prop), place += Point3(5, 4, 8), "carried");
+    }
+}
+
+TEST_F(Drags, ALayerKeepsWhatItAdds) {
+    rig = &MakeRig({}, {0, 0, 100});
+    SkeletonRecord& base = *rig->records.record;
+    base.freeForm = base.footsteps.allFreeForm = 1;
+    KeyAllParts(base, 0);
+    SetLayerCount(base, 2);
+    rig->records.record = base.layerAbove;
+    rig->records.record->freeForm = rig->records.record->footsteps.allFreeForm = 1;
+    rig->evaluation.evalValid = 0;
+    SetAnimating(1);
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    const Link MOVED[] = {ENDS[0], ENDS[3], BODY};
+    for (const Link& link : MOVED) {
+        const Point3 before = At(link);
+        ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {2, 3, 4}));
+        ExpectNear(At(link), before + Point3(2, 3, 4), link.name);
+        EXPECT_EQ(GetPartKeyTrack(*rig->records.record, link.part)->GetNumKeys(), 1);
+        EXPECT_EQ(GetPartKeyTrack(base, link.part)->GetNumKeys(), 1);
+    }
+    for (const Link& link : {Link{part::Spine, 1, "spine"}, Link{part::LeftArm, 1, "arm"}, Link{part::Head, 0, "head"}}) {
+        core->SetTool(Interface::TOOL_ROTATE);
+        core->SetRefSystem(Interface::REF_WORLD);
+        const Matrix3 before = Place(link), expected = before * Matrix3(Turn({10, 5, 20}));
+        ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {10, 5, 20}));
+        for (int row = 0; row < 3; ++row) ExpectNear(Place(link).Row(row) * 20, expected.Row(row) * 20, link.name);
     }
 }
 
