@@ -269,6 +269,7 @@ void KavMaster::UpdatePlacementFromParent(int t) {
 
 int KavMaster::SetPlacementParent(int, const Matrix3&, const Matrix3& newParent, const Matrix3&) {
     // The rig stays where it is, and from now on moves with the parent.
+    SaveUndo(0);
     const Matrix3 world = records.record ? GetPlacement(*records.record) : Matrix3();
     placement.axisMatrix = world * Inverse(newParent);
     evaluation.evalValid = 0;

@@ -119,6 +119,31 @@ TEST_F(NodeEvaluation, ARigMovesWithTheParentOfItsCentreOfMass) {
     ExpectNear(Place(rig, part::LeftArm, 3), carried, "linking again");
 }
 
+TEST_F(NodeEvaluation, ARigStandsWhereItDidWhenItsLinkIsUndone) {
+    KavMaster& rig = MakeKeyed({10, 0, 0});
+    const Matrix3 hand = Place(rig, part::LeftArm, 3);
+    INode* cart = AddBox("Cart", {5, 5, 0});
+    theHold.Begin();
+    cart->Attach(rig.GetNode(part::Horizontal, 0), true);
+    theHold.Accept("Link");
+    theHold.Begin();
+    cart->Move(0, Matrix3(), Point3(30, 0, 0));
+    theHold.Accept("Move");
+    const Matrix3 carried = Place(rig, part::LeftArm, 3);
+    EXPECT_NEAR(carried.Translation().x, hand.Translation().x + 30, NEARLY);
+    for (int round : {1, 2}) {
+        SCOPED_TRACE(round);
+        ASSERT_TRUE(theHold.Undo());
+        ExpectNear(Place(rig, part::LeftArm, 3), hand, "the parent is back");
+        ASSERT_TRUE(theHold.Undo());
+        ExpectNear(Place(rig, part::LeftArm, 3), hand, "unlinked");
+        ASSERT_TRUE(theHold.Redo());
+        ExpectNear(Place(rig, part::LeftArm, 3), hand, "linked again");
+        ASSERT_TRUE(theHold.Redo());
+        ExpectNear(Place(rig, part::LeftArm, 3), carried, "moved again");
+    }
+}
+
 TEST_F(NodeEvaluation, AHeldHandFollowsItsIKObject) {
     KavMaster& rig = MakeKeyed();
     SkeletonRecord& record = *rig.records.record;
