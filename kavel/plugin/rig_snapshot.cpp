@@ -65,7 +65,6 @@ void RestoreMesh(const NodeSnapshot::Mesh& saved) {
     if (mesh->dim1 != saved.dimensions[0] || mesh->dim2 != saved.dimensions[1]) {
         mesh->SetDimensions(saved.dimensions[0], saved.dimensions[1]);
     }
-    saved.node->SetObjectScale(saved.scale);
 }
 
 // The rig's own motion, whatever it shows.
@@ -131,14 +130,10 @@ NodeSnapshot::NodeSnapshot(KavMaster& master) : xtras(master.nodes.xtras.begin()
             auto* slave = static_cast<KavSlaveControl*>(control);
             links.push_back({slave, slave->part, slave->link, slave->rootLinkFlag});
         }
+        scales.push_back({node, node->ObjectScale()});
         if (const SkelObject* mesh = GetSkelObject(node)) {
-            meshes.push_back({node,
-                              node->ObjectScale(),
-                              mesh->style,
-                              mesh->kind,
-                              mesh->linkIndex,
-                              mesh->linkCount,
-                              {mesh->dim1, mesh->dim2}});
+            meshes.push_back(
+                {node, mesh->style, mesh->kind, mesh->linkIndex, mesh->linkCount, {mesh->dim1, mesh->dim2}});
         }
     }
 }
@@ -157,6 +152,7 @@ void NodeSnapshot::RestoreTo(KavMaster& master) const {
         saved.control->link = saved.link;
         saved.control->rootLinkFlag = saved.isRootLink;
     }
+    for (const Scale& saved : scales) saved.node->SetObjectScale(saved.scale);
     for (const Mesh& mesh : meshes) RestoreMesh(mesh);
 }
 

@@ -33,9 +33,12 @@ struct NodeSnapshot {
         KavSlaveControl* control;
         int part, link, isRootLink;
     };
-    struct Mesh {
+    struct Scale {
         INode* node;
         ScaleValue scale;
+    };
+    struct Mesh {
+        INode* node;
         int style, kind, link, links;
         float dimensions[2];
     };
@@ -44,6 +47,7 @@ struct NodeSnapshot {
     INode* twists[kTwistParts][kMaxSmallLinks];
     std::vector<XtraNodeRecord> xtras;
     std::vector<Link> links;
+    std::vector<Scale> scales;
     std::vector<Mesh> meshes;
 };
 
