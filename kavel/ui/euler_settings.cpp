@@ -120,7 +120,9 @@ bool KavMaster::SetEulerOrder(int part, int order) {
     if (!MaySwitch(*this, part) || !IsOrder(order)) return false;
     SaveUndo(0);
     eulerDefaults.Find(part)->order = order;
-    if (!SetPartRotationMode(*records.record, part, KEEP, order)) return false;
+    // Naming the mode makes the keys' angles those of the new order.
+    const int mode = GetEulerActive(part) ? 1 : KEEP;
+    if (!SetPartRotationMode(*records.record, part, mode, order)) return false;
     InvalidateCurvesWithPartner(*this, part);
     return true;
 }

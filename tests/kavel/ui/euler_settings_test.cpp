@@ -1,0 +1,114 @@
+// Parts key their rotations as quaternions or as angles; the keys keep their poses either way.
+#include <climits>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/ui/euler_settings.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class RotationKeys : public RigTest {
+  protected:
+    ~RotationKeys() override { eulerDefaults = {}; }
+
+    std::vector<Matrix3> KeyedPoses(KavMaster& rig) {
+        std::vector<Matrix3> poses = SnapshotAt(*rig.records.record, 0);
+        for (const Matrix3& node : SnapshotAt(*rig.records.record, TicksPerSecond)) poses.push_back(node);
+        return poses;
+    }
+};
+
+TEST_F(RotationKeys, KeepTheirPosesInEveryOrder) {
+    KavMaster& rig = MakeMovingRig({.tailLinks = 2, .ponytailLinks = {1, 2}});
+    const auto poses = KeyedPoses(rig);
+    for (int part = -1; NextPartId(*rig.records.record, part);) {
+        SCOPED_TRACE(part);
+        EXPECT_EQ(rig.SetEulerActive(part, 2), IsEulerCapablePart(part));
+        if (!IsEulerCapablePart(part)) continue;
+        EXPECT_TRUE(rig.GetEulerActive(part));
+        for (int order : {5, 0, 3}) {
+            EXPECT_TRUE(rig.SetEulerOrder(part, order));
+            EXPECT_EQ(rig.GetEulerOrder(part), order);
+            ExpectSame(KeyedPoses(rig), poses);
+            if (HasFailure()) return;
+        }
+    }
+    for (int part = -1; NextPartId(*rig.records.record, part);)
+        EXPECT_EQ(rig.SetQuaternionActive(part), IsEulerCapablePart(part));
+    ExpectSame(KeyedPoses(rig), poses);
+}
+
+TEST_F(RotationKeys, ChangeOnlyWhereTheyMay) {
+    KavMaster& rig = MakeMovingRig();
+    ExpectUndoable(rig, [&] { rig.SetEulerActive(part::LeftLeg, 4); });
+    EXPECT_EQ(rig.GetEulerOrder(part::LeftToes), 4) << "toes follow their leg";
+    const RigImage before(rig);
+    for (int part : {INT_MIN, -1, 22, 100, 399, 400, INT_MAX}) {
+        EXPECT_FALSE(rig.SetEulerActive(part, 1));
+        EXPECT_FALSE(rig.SetQuaternionActive(part));
+        rig.GetEulerActive(part);
+        rig.GetEulerOrder(part);
+    }
+    for (int order : {INT_MIN, -2, 6, INT_MAX}) EXPECT_FALSE(rig.SetEulerActive(part::Spine, order));
+    ExpectSame(before, RigImage(rig));
+    rig.CreateLayer(1, nullptr);
+    EXPECT_FALSE(rig.SetEulerActive(part::Spine, 1)) << "a layer above the base is current";
+}
+
+TEST_F(RotationKeys, OfTheNextRigAreAsLastChosen) {
+    KavMaster& rig = MakeRig();
+    rig.SetEulerActive(part::Neck, 3);
+    rig.SetEulerOrder(part::Spine, 2);
+    KavMaster& next = MakeRig();
+    EXPECT_TRUE(next.GetEulerActive(part::Head));
+    EXPECT_EQ(next.GetEulerOrder(part::Head), 3);
+    EXPECT_FALSE(next.GetEulerActive(part::Spine));
+    EXPECT_EQ(next.GetEulerOrder(part::Spine), 2);
+    eulerDefaults.parts[part::Spine] = {1, 99};
+    EXPECT_EQ(MakeRig().GetEulerOrder(part::Spine), 0);
+}
+
+TEST_F(RotationKeys, AreSwitchedForTheSelectionOnTheirPage) {
+    enum { QUATERNIONS = 1387, ANGLES = 1389, ORDER = 1631 };
+    KavMaster& rig = MakeMovingRig();
+    HWND page = CreateDialogParam(resourceLibrary, 620, core->MainWindow(), EulerRolloutProc,
+                                  reinterpret_cast<LPARAM>(&rig));
+    ASSERT_TRUE(page);
+    const auto shows = [&](int control) { return IsDlgButtonChecked(page, control) == BST_CHECKED; };
+    const auto press = [&](int control) { SendMessage(page, WM_COMMAND, control, 0); };
+    HWND list = GetDlgItem(page, ORDER);
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, ANGLES))) << "nothing is selected";
+
+    core->Select(rig.GetNode(part::Horizontal, 0));
+    UpdateEulerRollout();
+    EXPECT_TRUE(shows(QUATERNIONS));
+    press(ANGLES);
+    EXPECT_TRUE(rig.GetEulerActive(part::Turn));
+    EXPECT_TRUE(IsWindowEnabled(list));
+    SendMessage(list, CB_SETCURSEL, 4, 0);
+    SendMessage(page, WM_COMMAND, ORDER | CBN_SELCHANGE << 16, 0);
+    EXPECT_EQ(rig.GetEulerOrder(part::Turn), 4);
+
+    core->Select(rig.GetNode(part::Spine, 0));
+    press(ANGLES);
+    core->Select(rig.GetNode(part::Pelvis, 0), false);
+    UpdateEulerRollout();
+    EXPECT_FALSE(shows(QUATERNIONS) || shows(ANGLES) || IsWindowEnabled(list)) << "a mixed selection";
+    press(QUATERNIONS);
+    EXPECT_FALSE(rig.GetEulerActive(part::Spine));
+    EXPECT_TRUE(theHold.Undo());
+    EXPECT_TRUE(rig.GetEulerActive(part::Spine));
+    DestroyWindow(page);
+    EXPECT_EQ(GetMotionPanel().pages[PageEuler].window, nullptr);
+}
+
+}  // namespace
