@@ -20,9 +20,9 @@ SectionResult ReadStructure(SkeletonRecord& record, int tag);
 void WriteLinkShapes(const SkeletonRecord& record);
 SectionResult ReadLinkShapes(SkeletonRecord& record, int tag);
 
-// The figure pose. Its end makes it the current posture. A file that is written in figure mode takes the
-// posture that the user sees; a scene keeps the pose that was stored.
-void WriteFigurePoseSection(SkeletonRecord& record, bool toScene);
+// The figure pose. Its end makes it the current posture. In figure mode the posture that the user sees is stored
+// as the figure pose first, unless the stored one is to be kept.
+void WriteFigurePoseSection(SkeletonRecord& record, bool keepStoredPose);
 SectionResult ReadFigurePose(SkeletonRecord& record, int tag);
 
 // Twist links and the poses that steer them. Without a record what is read is dropped.
@@ -32,7 +32,7 @@ void WriteTwistPoseTable(const TwistPoseTable& table);
 int ReadTwistPoseTable(TwistPoseTable& table);  // the number of poses
 
 // The posture that is shown now. Only scenes and copies have it.
-void WriteCurrentPosture(SkeletonRecord& record);
+void WriteCurrentPosture(const SkeletonRecord& record);
 SectionResult ReadCurrentPosture(SkeletonRecord& record, int tag);
 
 }  // namespace kavel

@@ -17,6 +17,7 @@ struct FileReading {
     int FootstepFrameRateQuestion = 1;  // the user may be asked
     int FrameRateConversionChoice = 0;  // the last answer
     int FrameRateConversion = 0;        // times are converted as they are read
+    int storedTicksPerFrame = 160;      // those of the file's base layer
 
     int BetaNeckLegacy = 0;  // setting: necks of some older versions are taken as they are stored
 };

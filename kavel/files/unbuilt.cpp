@@ -183,114 +183,6 @@ void LoadSettingsFile() {
 
 // Sections and whole files.
 
-void WriteStructure(SkeletonRecord&) {
-    Unbuilt("WriteStructure");
-}
-
-SectionResult ReadStructure(SkeletonRecord&, int) {
-    Unbuilt("ReadStructure");
-    return NotOfThisSection;
-}
-
-void WriteLinkShapes(const SkeletonRecord&) {
-    Unbuilt("WriteLinkShapes");
-}
-
-SectionResult ReadLinkShapes(SkeletonRecord&, int) {
-    Unbuilt("ReadLinkShapes");
-    return NotOfThisSection;
-}
-
-void WriteFigurePoseSection(SkeletonRecord&, bool) {
-    Unbuilt("WriteFigurePoseSection");
-}
-
-SectionResult ReadFigurePose(SkeletonRecord&, int) {
-    Unbuilt("ReadFigurePose");
-    return NotOfThisSection;
-}
-
-void WriteTwistSection(const SkeletonRecord&) {
-    Unbuilt("WriteTwistSection");
-}
-
-SectionResult ReadTwistSection(SkeletonRecord*, int) {
-    Unbuilt("ReadTwistSection");
-    return NotOfThisSection;
-}
-
-void WriteTwistPoseTable(const TwistPoseTable&) {
-    Unbuilt("WriteTwistPoseTable");
-}
-
-int ReadTwistPoseTable(TwistPoseTable&) {
-    Unbuilt("ReadTwistPoseTable");
-    return 0;
-}
-
-void WriteCurrentPosture(SkeletonRecord&) {
-    Unbuilt("WriteCurrentPosture");
-}
-
-SectionResult ReadCurrentPosture(SkeletonRecord&, int) {
-    Unbuilt("ReadCurrentPosture");
-    return NotOfThisSection;
-}
-
-void WriteFootsteps(const FootprintTrack&) {
-    Unbuilt("WriteFootsteps");
-}
-
-SectionResult ReadFootsteps(SkeletonRecord&, int) {
-    Unbuilt("ReadFootsteps");
-    return NotOfThisSection;
-}
-
-int AskFootstepFrameRate(SkeletonRecord&) {
-    Unbuilt("AskFootstepFrameRate");
-    return 0;
-}
-
-void WriteKeys(SkeletonRecord&) {
-    Unbuilt("WriteKeys");
-}
-
-SectionResult ReadKeys(SkeletonRecord&, int) {
-    Unbuilt("ReadKeys");
-    return NotOfThisSection;
-}
-
-void WriteVersionTag() {
-    Unbuilt("WriteVersionTag");
-}
-
-SectionResult ReadVersionTag(int) {
-    Unbuilt("ReadVersionTag");
-    return NotOfThisSection;
-}
-
-void WriteRecordCount(const SkeletonRecord&) {
-    Unbuilt("WriteRecordCount");
-}
-
-void WriteLimbObjectSpaceNodes(const IKObjectPlaces&) {
-    Unbuilt("WriteLimbObjectSpaceNodes");
-}
-
-SectionResult ReadLimbObjectSpaceNodes(int, IKObjectPlaces&) {
-    Unbuilt("ReadLimbObjectSpaceNodes");
-    return NotOfThisSection;
-}
-
-void WriteMotionFileInfo(const MotionFileInfo&) {
-    Unbuilt("WriteMotionFileInfo");
-}
-
-SectionResult ReadMotionFileInfo(int, MotionFileInfo&) {
-    Unbuilt("ReadMotionFileInfo");
-    return NotOfThisSection;
-}
-
 bool WriteMotionFile(SkeletonRecord&, const char*, HostObjectAnims*, const MotionFileInfo*,
                      const IKObjectPlaces*) {
     Unbuilt("WriteMotionFile");
@@ -322,65 +214,6 @@ bool ReadFootstepFile(SkeletonRecord&, const char*, bool) {
     return false;
 }
 
-bool WriteMotionToScene(SkeletonRecord&, ISave&, bool) {
-    Unbuilt("WriteMotionToScene");
-    return false;
-}
-
-SceneMotionChunk ReadMotionFromScene(KavMaster*, SkeletonRecord&, ILoad&) {
-    Unbuilt("ReadMotionFromScene");
-    return {};
-}
-
-void ResetFileVersionForSceneLoad() {
-    Unbuilt("ResetFileVersionForSceneLoad");
-}
-
-bool FinishSceneLoad(SkeletonRecord&) {
-    Unbuilt("FinishSceneLoad");
-    return false;
-}
-
-bool AddKeysToAllLinkTracks(SkeletonRecord&) {
-    Unbuilt("AddKeysToAllLinkTracks");
-    return false;
-}
-
-bool RecordHasKeys(const SkeletonRecord&) {
-    Unbuilt("RecordHasKeys");
-    return false;
-}
-
-bool ToeStructureDiffers(const SkeletonRecord&) {
-    Unbuilt("ToeStructureDiffers");
-    return false;
-}
-
-bool FigureChangedSinceFootsteps(SkeletonRecord&, const float[3]) {
-    Unbuilt("FigureChangedSinceFootsteps");
-    return false;
-}
-
-void RescaleLayerKeys(SkeletonRecord&) {
-    Unbuilt("RescaleLayerKeys");
-}
-
-void DropKeysToFootLevel(SkeletonRecord&) {
-    Unbuilt("DropKeysToFootLevel");
-}
-
-void AfterMotionLoadUpdate(KavMaster&) {
-    Unbuilt("AfterMotionLoadUpdate");
-}
-
-void SetPartEulerSettings(int, int, int) {
-    Unbuilt("SetPartEulerSettings");
-}
-
-void ConvertLegacyNeckRotation(SkeletonRecord&, const SkeletonRecord&, int) {
-    Unbuilt("ConvertLegacyNeckRotation");
-}
-
 void StoreFormerLegs(const SkeletonRecord&) {
     Unbuilt("StoreFormerLegs");
 }
@@ -409,6 +242,28 @@ INode* KavMasterCheck(const HostObjectAnims&) {
 
 void DeleteSubAnimCarriers(HostObjectAnims&) {
     Unbuilt("DeleteSubAnimCarriers");
+}
+
+bool ToeStructureDiffers(const SkeletonRecord&) {
+    Unbuilt("ToeStructureDiffers");
+    return false;
+}
+
+bool FigureChangedSinceFootsteps(SkeletonRecord&, const float[3]) {
+    Unbuilt("FigureChangedSinceFootsteps");
+    return false;
+}
+
+void RescaleLayerKeys(SkeletonRecord&) {
+    Unbuilt("RescaleLayerKeys");
+}
+
+void DropKeysToFootLevel(SkeletonRecord&) {
+    Unbuilt("DropKeysToFootLevel");
+}
+
+void ConvertLegacyNeckRotation(SkeletonRecord&, const SkeletonRecord&, int) {
+    Unbuilt("ConvertLegacyNeckRotation");
 }
 
 }  // namespace kavel

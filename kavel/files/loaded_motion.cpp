@@ -1,0 +1,67 @@
+#include "kavel/files/loaded_motion.h"
+
+#include "kavel/core/limb_kinematics.h"
+#include "kavel/core/part_ids.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+namespace {
+
+// From which version on a file holds what.
+constexpr int kLinkTracksVersion = 15;
+
+}  // namespace
+
+void ResetFileVersionForSceneLoad() {
+    fileReading.FileVersion = 0;
+    fileReading.FileIsOlder = 0;
+    fileReading.FrameRateConversion = 0;
+}
+
+bool FinishSceneLoad(SkeletonRecord& record) {
+    SyncLinkTrackCounts(record);
+    const bool hasKeys = AddKeysToAllLinkTracks(record);
+    fileReading.FileVersion = kNewestFileVersion;
+    if (record.footsteps.count == 0 && RecordHasKeys(record)) return true;
+    record.freeForm = 0;
+    return record.footsteps.count > 0 && hasKeys;
+}
+
+bool AddKeysToAllLinkTracks(SkeletonRecord& record) {
+    bool hasKeys = false;
+    for (int id = -1; NextPartId(record, id);) {
+        KeyTrack* track = GetPartKeyTrack(record, id);
+        if (!track || track->keys.empty()) continue;
+        if (track->separateTracks && fileReading.FileVersion >= kLinkTracksVersion) continue;
+        for (int i = 0; i < track->GetNumKeys(); ++i) track->AddKeyToAllLinkTracks(i);
+        hasKeys = true;
+    }
+    return hasKeys;
+}
+
+bool RecordHasKeys(const SkeletonRecord& record) {
+    for (int id = -1; NextPartId(record, id);) {
+        const KeyTrack* track = GetPartKeyTrack(record, id);
+        if (track && !track->keys.empty()) return true;
+    }
+    return false;
+}
+
+void AfterMotionLoadUpdate(KavMaster& master) {
+    if (!master.records.record) return;
+    SkeletonRecord& record = *master.records.record;
+    EvaluatePelvisKeys(record, 0);
+    for (LimbRecord& arm : record.Arms()) LimbForwardKinematics(arm);
+    for (LimbRecord& leg : record.Legs()) LimbForwardKinematics(leg);
+    RunForwardKinematics(record, true);
+    master.evaluation.evalValid = 0;
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+}  // namespace kavel

@@ -1,0 +1,168 @@
+#include "kavel/files/motion_header.h"
+
+#include <filesystem>
+#include <random>
+
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/ik_object_places.h"
+#include "kavel/files/motion_file_info.h"
+#include "kavel/files/section_io.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/views/bitmap.h"
+
+namespace kavel {
+namespace {
+
+enum HeaderTag : std::uint16_t {
+    kRecordCount = 205,
+    kFileInfo = 344,
+    kObjectSpaceNodes = 349,
+    kVersion = 400
+};
+
+constexpr int kLimbs[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+
+// A picture file of this program's own, gone with this object.
+class TemporaryPicture {
+  public:
+    TemporaryPicture() {
+        std::random_device random;
+        folder = std::filesystem::path(GetCOREInterface()->Folder(Interface::FOLDER_TEMPORARY)) /
+                 ("kavel" + std::to_string(random()) + std::to_string(random()));
+        std::error_code error;
+        // Nobody else can have put anything into a folder that was not there.
+        if (!std::filesystem::create_directory(folder, error)) folder.clear();
+        if (!folder.empty()) std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
+    }
+    ~TemporaryPicture() {
+        std::error_code error;
+        if (!folder.empty()) std::filesystem::remove_all(folder, error);
+    }
+    TemporaryPicture(const TemporaryPicture&) = delete;
+    TemporaryPicture& operator=(const TemporaryPicture&) = delete;
+
+    std::string Path() const { return folder.empty() ? "" : (folder / "frame.tga").string(); }
+
+  private:
+    std::filesystem::path folder;
+};
+
+BitmapInfo Describe(const std::string& path, int width, int height) {
+    BitmapInfo info;
+    info.SetName(path.c_str());
+    info.SetWidth(width);
+    info.SetHeight(height);
+    info.SetType(BitmapInfo::TRUE_COLOUR);
+    return info;
+}
+
+// Writes one frame into a file. False when there is nothing to put into the stream.
+bool SaveFrame(Bitmap* frame, const BitmapInfo& info) {
+    if (!frame || !frame->OpenOutput(info)) return false;
+    const bool written = frame->Write(info);
+    return frame->Close(info) && written;
+}
+
+void WritePreviewThumbnails(const MotionPreview& preview) {
+    const TemporaryPicture picture;
+    const BitmapInfo info = Describe(picture.Path(), preview.width, preview.height);
+    // The count comes first, so that each frame is tried before.
+    std::vector<Bitmap*> frames;
+    for (int i = 0; i < preview.frameCount && i < kPreviewFrames; ++i)
+        if (SaveFrame(preview.frames[i].get(), info)) frames.push_back(preview.frames[i].get());
+    FileStream.WriteInt(int(frames.size()));
+    for (Bitmap* frame : frames)
+        if (!SaveFrame(frame, info) || !FileStream.WriteFileContents(info.Name())) FileStream.SetFailed();
+}
+
+void ReadPreviewThumbnails(MotionPreview& preview) {
+    const int count = ReadCount(kPreviewFrames);
+    if (count == 0) return;
+    const TemporaryPicture picture;
+    const BitmapInfo info = Describe(picture.Path(), 1, 1);
+    for (int i = 0; i < count && FileStream.IsGood(); ++i) {
+        if (!FileStream.ReadFileContents(info.Name())) continue;
+        std::unique_ptr<Bitmap, BitmapDeleter> frame(TheManager.Create(info));
+        if (frame && frame->Load(info)) preview.frames[i] = std::move(frame);
+    }
+    preview.frameCount = count;
+}
+
+}  // namespace
+
+void WriteVersionTag() {
+    WriteTagged(kVersion, [] { FileStream.WriteInt(kNewestFileVersion); });
+}
+
+SectionResult ReadVersionTag(int tag) {
+    if (tag != kVersion) return NotOfThisSection;
+    FileStream.ReadInt(&fileReading.FileVersion);
+    fileReading.FileIsNewer = fileReading.FileVersion > kNewestFileVersion;
+    fileReading.FileIsOlder = fileReading.FileVersion < kNewestFileVersion;
+    return SectionGoesOn;
+}
+
+void WriteRecordCount(const SkeletonRecord& record) {
+    const SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    int count = 1;
+    while ((layer = layer->layerAbove)) ++count;
+    WriteTagged(kRecordCount, [count] { FileStream.WriteInt(count); });
+}
+
+void WriteLimbObjectSpaceNodes(const IKObjectPlaces& places) {
+    WriteTagged(kObjectSpaceNodes, [&] {
+        for (const IKObjectPlaces::Place& place : places.limbs) {
+            FileStream.WriteInt(place.part);
+            FileStream.WriteInt(place.link);
+        }
+    });
+}
+
+SectionResult ReadLimbObjectSpaceNodes(int tag, IKObjectPlaces& places) {
+    if (tag != kObjectSpaceNodes) return NotOfThisSection;
+    for (IKObjectPlaces::Place& place : places.limbs) {
+        FileStream.ReadInt(&place.part);
+        FileStream.ReadInt(&place.link);
+    }
+    if (!places.master || !FileStream.IsGood()) return SectionGoesOn;
+    for (int limb = 0; limb < 4; ++limb)
+        if (const IKObjectPlaces::Place& place = places.limbs[limb]; place.part != -1)
+            places.master->SetIKObjectFromParts(kLimbs[limb], place.part, place.link);
+    return SectionGoesOn;
+}
+
+void WriteMotionFileInfo(const MotionFileInfo& info) {
+    WriteTagged(kFileInfo, [&] {
+        FileStream.WriteInt(int(info.hostObjects.size()));
+        for (const std::string& name : info.hostObjects) FileStream.WriteString(name);
+        FileStream.WriteInt(int(info.controllers.size()));
+        for (const MotionFileInfo::Controller& controller : info.controllers) {
+            WriteInts(std::array{controller.part, controller.link, controller.channels});
+            FileStream.WriteString(controller.nodeName);
+        }
+        WritePreviewThumbnails(info.preview);
+    });
+}
+
+SectionResult ReadMotionFileInfo(int tag, MotionFileInfo& info) {
+    if (tag != kFileInfo) return NotOfThisSection;
+    info.Clear();
+    const int objects = ReadInt();
+    for (int i = 0; i < objects && FileStream.IsGood(); ++i)
+        FileStream.ReadString(&info.hostObjects.emplace_back());
+    const int controllers = ReadInt();
+    for (int i = 0; i < controllers && FileStream.IsGood(); ++i) {
+        MotionFileInfo::Controller& controller = info.controllers.emplace_back();
+        for (int* value : {&controller.part, &controller.link, &controller.channels})
+            FileStream.ReadInt(value);
+        FileStream.ReadString(&controller.nodeName);
+    }
+    if (objects < 0 || controllers < 0) FileStream.SetFailed();
+    ReadPreviewThumbnails(info.preview);
+    return SectionGoesOn;
+}
+
+}  // namespace kavel
