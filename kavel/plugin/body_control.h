@@ -38,6 +38,7 @@ class KavBodyControl : public Control {
     ReferenceTarget* GetReference(int i) override;
     void SetReference(int i, ReferenceTarget* target) override;
     int NumSubs() override { return 3; }
+    int SubAnimReference(int sub) override { return sub + 1; }
     Animatable* SubAnim(int i) override;
     CStr SubAnimName(int i) override;
     ReferenceTarget* Clone(RemapDir& remap) override;

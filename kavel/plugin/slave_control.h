@@ -74,6 +74,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     ReferenceTarget* GetReference(int i) override;
     void SetReference(int i, ReferenceTarget* target) override;
     int NumSubs() override { return 1; }
+    int SubAnimReference(int) override { return 2; }
     Animatable* SubAnim(int i) override;
     CStr SubAnimName(int i) override;
     ReferenceTarget* Clone(RemapDir& remap) override;
