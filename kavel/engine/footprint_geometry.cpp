@@ -1,5 +1,8 @@
 #include "kavel/engine/footprint_geometry.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "kavel/core/matrices.h"
 #include "kavel/core/scalars.h"
 #include "kavel/footsteps/footprint_track.h"
@@ -55,6 +58,10 @@ void UpdateFootstepHeading(FootprintTrack& track, int footstep) {
     track.positions[footstep][0] = place.x;
     track.positions[footstep][1] = place.z;
     track.positions[footstep][2] = -place.y;
+}
+
+bool IsFinite(const Matrix3& matrix) {
+    return std::all_of(&matrix.m[0][0], &matrix.m[0][0] + 12, [](float x) { return std::isfinite(x); });
 }
 
 }  // namespace kavel

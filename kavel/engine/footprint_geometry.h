@@ -1,6 +1,8 @@
 // Footsteps have a position and a heading in engine axes and a matrix in host axes, which can be tilted too.
 #pragma once
 
+class Matrix3;
+
 namespace kavel {
 
 struct FootprintTrack;
@@ -15,5 +17,7 @@ void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, float 
 
 // Back from the matrix of one footstep.
 void UpdateFootstepHeading(FootprintTrack& track, int footstep);
+
+bool IsFinite(const Matrix3& matrix);  // scripts may give anything
 
 }  // namespace kavel

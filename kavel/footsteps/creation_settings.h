@@ -45,6 +45,4 @@ FootstepCreationSettings& GetFootstepCreationSettings();  // made on first use
 
 MultFprintParams* GetMultFprintParams(int gait);  // null for no gait
 
-void ShowPendingFootstepMessage();  // of the creation mode that was left
-
 }  // namespace kavel

@@ -1,18 +1,87 @@
 #include "kavel/footsteps/footprint_control.h"
 
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/crowd_interfaces.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/rig_interfaces.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/edit/command_modes.h"
+#include "platform/host/files/scene_file.h"
+#include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/cloning.h"
 
 namespace kavel {
+namespace {
+
+// Ids of the dialog's buttons that choose the labels, by the type that scripts name.
+constexpr int kNumberDisplays[] = {1120, 1119, 1121, 1123};
+constexpr int kStartAndEnd = kNumberDisplays[0], kDuration = kNumberDisplays[2];
+
+// The tools for footsteps, while a rig is edited.
+struct FootstepTools {
+    FootstepTools(Control* control, Interface* host)
+        : move(control, host),
+          rotate(control, host),
+          scale(control, host),
+          uniformScale(control, host),
+          squash(control, host),
+          select(control, host),
+          host(host) {}
+    ~FootstepTools() {
+        for (CommandMode* mode : std::initializer_list<CommandMode*>{&move, &rotate, &scale, &uniformScale, &squash, &select})
+            host->RemoveMode(mode);
+    }
+
+    MoveCtrlApparatusCMode move;
+    RotateCtrlApparatusCMode rotate;
+    NUScaleCtrlApparatusCMode scale;
+    UScaleCtrlApparatusCMode uniformScale;
+    SquashCtrlApparatusCMode squash;
+    SelectCtrlApparatusCMode select;
+    Interface* host;
+};
+std::unique_ptr<FootstepTools> footstepTools;
+
+void Assign(BitArray& bits, int i, bool on) {
+    on ? bits.Set(i) : bits.Clear(i);
+}
+
+}  // namespace
 
 FootprintControl::FootprintControl(KavMaster* master) {
     ReplaceReference(0, master);
 }
 
 FootprintControl::~FootprintControl() {
+    CloseParamsDialog();
     if (master) master->life.KavelDeletedFlag = true;
     DeleteAllRefsFromMe();
+}
+
+FootprintTrack* FootprintControl::Track() const {
+    return master && master->records.record ? &master->records.record->footsteps : nullptr;
+}
+
+FootprintTrack* FootprintControl::EditableTrack() const {
+    const bool isFrozen = master && (master->IsDrivenByMotionFlow() || master->modes.mixerMode);
+    return isFrozen ? nullptr : Track();
+}
+
+FootprintTrack* FootprintControl::DraggedTrack() const {
+    const bool floats = master && master->footsteps.footstepsChanged && GetFootstepCopy().placement;
+    return floats ? &GetFootstepCopy().placement->footsteps : Track();
 }
 
 void FootprintControl::GetClassName(CStr& name) {
@@ -21,9 +90,14 @@ void FootprintControl::GetClassName(CStr& name) {
 
 void* FootprintControl::GetInterface(unsigned long id) {
     if (IsMasterInterface(id)) return GetMasterInterface(master, id);
+    if (IsCrowdInterface(id)) return master ? NewCrowdInterface(id, master, part::Footprints) : nullptr;
     if (id == INTERFACE_KEYS) return static_cast<IKeyControl*>(this);
     if (id == IKavFootStep::INTERFACE_ID) return static_cast<IKavFootStep*>(this);
     return Control::GetInterface(id);
+}
+
+void FootprintControl::ReleaseInterface(unsigned long id, void* object) {
+    if (IsCrowdInterface(id) && object) DeleteCrowdInterface(id, object);
 }
 
 ReferenceTarget* FootprintControl::GetReference(int i) {
@@ -35,9 +109,8 @@ void FootprintControl::SetReference(int i, ReferenceTarget* target) {
 }
 
 ReferenceTarget* FootprintControl::Clone(RemapDir& remap) {
-    constexpr int DURATIONS = 1121;
     auto* copy = new FootprintControl;
-    copy->numberDisplay = DURATIONS;
+    copy->numberDisplay = kDuration;
     copy->firstChanged = firstChanged;
     copy->lastChanged = lastChanged;
     copy->ReplaceReference(0, remap.CloneRef(master));
@@ -57,6 +130,168 @@ void FootprintControl::GetValue(int t, void* value, Interval& valid, int method)
     if (master && value) {
         master->EvaluateNodeAtTime(t, *static_cast<Matrix3*>(value), valid, method, part::Footprints, 0);
     }
+}
+
+void FootprintControl::Copy(Control* from) {
+    if (!from || from == this || from->ClassID() != ClassID()) return;
+    const auto& other = static_cast<FootprintControl&>(*from);
+    ReplaceReference(0, other.master);
+    DropPendingEdits();
+    freeFormEdit = other.freeFormEdit;
+    rangeKnown = other.rangeKnown;
+    lastBoundBox = other.lastBoundBox;
+}
+
+int FootprintControl::NotifyRefChanged(Interval, ReferenceTarget*, unsigned, int message) {
+    if (message == MESSAGE_DEPENDENT_GONE) CloseParamsDialog();
+    return REFERENCE_SUCCEEDED;
+}
+
+// Nothing is stored. Old scenes have a chunk that stands for a track shown as at first.
+IOResult FootprintControl::Load(ILoad* load) {
+    constexpr int SETTINGS = 0x210;
+    while (load->NextChunk() == IO_OK) {
+        if (load->ChunkId() == SETTINGS) {
+            freeFormEdit = showAirDurations = showNoSupport = rangeKnown = 0;
+            numberDisplay = kStartAndEnd;
+            DropPendingEdits();
+            CloseParamsDialog();
+            lastBoundBox.SetEmpty();
+        }
+        load->LeaveChunk();
+    }
+    return IO_OK;
+}
+
+void FootprintControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
+    constexpr int FOOTSTEPS = 59;
+    footstepTools = std::make_unique<FootstepTools>(this, ip);
+    const CStr name = LoadResourceCStr(FOOTSTEPS);
+    const char* const names[] = {name.Data()};
+    ip->AddLevels(this, names, 1);
+    if (master) master->BeginEditParams(ip, flags, previous);
+}
+
+void FootprintControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
+    if (FootprintTrack* track = Track()) track->ClearSelection();
+    footstepTools.reset();
+    if (master) master->EndEditParams(ip, flags, next);
+}
+
+void FootprintControl::ActivateLevel(int level, SubObjectModes& modes) {
+    enum { REGISTER = 1, UNREGISTER = 2 };
+    if (level != 0 && footstepTools) {
+        FootstepTools& tools = *footstepTools;
+        modes = {&tools.move, &tools.rotate, &tools.scale, &tools.uniformScale, &tools.squash, &tools.select};
+    }
+    if (master && level == 0)
+        master->SetFootstepDeleteUser(UNREGISTER);
+    else if (master && GetMotionPanel().panelInterface)
+        master->SetFootstepDeleteUser(REGISTER);
+    TellChanged(this);
+}
+
+void FootprintControl::Notify() {
+    if (master) DeleteFootsteps(*master, SelectedFootsteps);
+}
+
+// How the track is shown.
+
+void FootprintControl::SetFreeFormMode(int on) {
+    freeFormEdit = on;
+}
+
+int FootprintControl::GetFreeFormMode() {
+    return freeFormEdit;
+}
+
+void FootprintControl::SetDispNumType(int type) {
+    if (type >= 0 && type < int(std::size(kNumberDisplays))) numberDisplay = kNumberDisplays[type];
+}
+
+int FootprintControl::GetDispNumType() {
+    const auto* found = std::find(std::begin(kNumberDisplays), std::end(kNumberDisplays), numberDisplay);
+    return found == std::end(kNumberDisplays) ? -1 : int(found - kNumberDisplays);
+}
+
+void FootprintControl::SetDispAirDur(int on) {
+    showAirDurations = on;
+}
+
+int FootprintControl::GetDispAirDur() {
+    return showAirDurations;
+}
+
+void FootprintControl::SetDispNoSupport(int on) {
+    showNoSupport = on;
+}
+
+int FootprintControl::GetDispNoSupport() {
+    return showNoSupport;
+}
+
+void FootprintControl::UpdateFootsteps(int t) {
+    FootprintTrack* track = Track();
+    if (!track) return;
+    track->SortByStartTime(false);
+    track->MoveFreeFormFlags();
+    track->Rebuild();
+    if (master->modes.motionFlowMode && master->sources.moflow->editing) master->records.record->clipEdited = 1;
+    ShowFootstepMotion(*master, t);
+    master->UpdateFootstepCreationButtons();
+}
+
+// Whole footsteps.
+
+int FootprintControl::CountKeys() {
+    return NumKeys();
+}
+
+void FootprintControl::SetKeyCount(int) {}
+
+void FootprintControl::SortKeys() {}
+
+int FootprintControl::KeySize() {
+    return int(sizeof(FootstepKey));
+}
+
+void FootprintControl::ReadKey(int i, KeyRecord* record) {
+    const FootprintTrack* track = Track();
+    if (!track || !record || i < 0 || i >= track->count) return;
+    auto& key = static_cast<FootstepKey&>(*record);
+    const StepEntry& step = track->EntryOf(i);
+    key.time = step.start;
+    key.edges = (track->startSelected.Test(i) ? FootstepKey::START_SELECTED : 0) |
+                (track->endSelected.Test(i) ? FootstepKey::END_SELECTED : 0);
+    key.active = track->activeSteps.Test(i);
+    key.matrix = track->matrices[i];
+    key.side = track->sides[i];
+    key.duration = step.duration;
+}
+
+void FootprintControl::WriteKey(int i, KeyRecord* record) {
+    FootprintTrack* track = Track();
+    if (!track || !record || i < 0 || i >= track->count) return;
+    const auto& key = static_cast<const FootstepKey&>(*record);
+    if (!IsFinite(key.matrix)) return;
+    SaveUndo(0);
+    Assign(track->startSelected, i, key.edges & FootstepKey::START_SELECTED);
+    Assign(track->endSelected, i, key.edges & FootstepKey::END_SELECTED);
+    Assign(track->activeSteps, i, key.active);
+    track->matrices[i] = key.matrix;
+    StepEntry& step = track->EntryOf(i);
+    step.start = std::max(key.time, 0);
+    step.duration = std::max(key.duration, 2 * GetTicksPerFrame());
+    UpdateFootstepHeading(*track, i);
+    UpdateFootstepMotion(*master->records.record, i, i);
+    master->evaluation.evalValid = 0;
+}
+
+// Footsteps are made by the commands alone: the record goes into the one that starts at its time.
+int FootprintControl::AppendKey(KeyRecord* record) {
+    const int i = record ? KeyIndex(record->time) : -1;
+    if (i >= 0) WriteKey(i, record);
+    return i;
 }
 
 }  // namespace kavel

@@ -2,6 +2,7 @@
 // keys.
 #pragma once
 
+#include "platform/host/base/matrix3.h"
 #include "platform/host/base/points.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
@@ -36,8 +37,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     explicit FootprintControl(KavMaster* master = nullptr);
     ~FootprintControl() override;
 
-    KavMaster* master = nullptr;             // reference 0
-    FootprintTrack* currentTrack = nullptr;  // the rig's, or the placement of a floating paste
+    KavMaster* master = nullptr;  // reference 0
 
     // What the end of a drag has to do.
     int viewportEditPending = 0;
@@ -58,7 +58,14 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     HWND paramsDialog = nullptr;  // null while closed
 
     void SaveUndo(unsigned flags);
-    void SaveSelection();
+    void SaveSelection();  // for undo, once in each hold
+    void CloseParamsDialog();
+
+    // Null without a rig; of the second also while motion flow or the mixer moves it.
+    FootprintTrack* Track() const;
+    FootprintTrack* EditableTrack() const;
+    // The footsteps that the user drags: the rig's, or those of a floating paste.
+    FootprintTrack* DraggedTrack() const;
 
     void SetFreeFormMode(int on) override;
     int GetFreeFormMode() override;
@@ -153,6 +160,31 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void HitTransforms(HitTransformCallback* callback, int t, INode* node) override;
     void MoveHits(int t, Matrix3& parent, Matrix3& axis, Point3& move, bool localOrigin) override;
     void RotateHits(int t, Matrix3& parent, Matrix3& axis, Quat& turn, bool localOrigin) override;
+
+  private:
+    void DropPendingEdits();
+    void FinishPasteDrag();
+    void FinishViewportEdit(int t);
+    void FinishTrackEdit(int t);
+    bool ApplyTrackEdit(bool allKeys);
+    void WidenChangedRange();
+    void RestoreRig();
+    void FinishTimeEdit(Control* changed);
+    void FinishHitEdit();
 };
+
+// One footstep, as other plug-ins and scripts get it from the key interface.
+struct FootstepKey : KeyRecord {
+    enum : int { START_SELECTED = 1, END_SELECTED = 2 };
+    int edges = 0;
+    int active = 0;
+    Matrix3 matrix;
+    int side = 0;
+    int duration = 0;
+};
+static_assert(sizeof(FootstepKey) == 76);
+
+// The footstep of the rig that a floating paste would be dropped on; -1: none is near.
+int FindPasteTarget(const KavMaster& master);
 
 }  // namespace kavel

@@ -152,6 +152,25 @@ void FootprintTrack::SwapFootsteps(int a, int b) {
     for (BitArray* bits : {&startSelected, &endSelected, &activeSteps, &keyedSteps}) SwapBits(*bits, a, b);
 }
 
+void FootprintTrack::SortByStartTime(bool all) {
+    const auto startOf = [this](int i) { return EntryOf(i).start; };
+    for (bool swapped = true; swapped;) {
+        swapped = false;
+        for (int i = 0; i < count; ++i) {
+            if (!all && !IsSelected(i)) continue;
+            const int start = startOf(i);
+            if (i > 0 && startOf(i - 1) > start) {
+                SwapFootsteps(i - 1, i);
+                swapped = true;
+            }
+            if (i + 1 < count && start > startOf(i + 1)) {
+                SwapFootsteps(i, i + 1);
+                swapped = true;
+            }
+        }
+    }
+}
+
 void FootprintTrack::ExtractRange(FootprintTrack& destination, int first, int last, int starts[2],
                                   int ends[2]) const {
     destination.Clear();

@@ -144,6 +144,19 @@ bool FootprintTrack::HasTouchingSteps() const {
     });
 }
 
+bool FootprintTrack::CanPlaceFootstep(int from, int to, int index, int side) const {
+    if (count == 0) return true;
+    const StepList& steps = sideLists[side];
+    if (index < 0 || index >= count) return steps.empty() || from > steps.back().End();
+    if (EntryOf(index).start <= from) return false;
+    const int frame = GetTicksPerFrame();
+    const auto isIn = [](int time, int start, int end) { return start <= time && time <= end; };
+    return std::none_of(steps.begin(), steps.end(), [&](const StepEntry& step) {
+        return isIn(from, step.start, step.End() - 1) || isIn(to, step.start, step.End() - 1) ||
+               isIn(step.start, from, to) || isIn(step.End() - frame, from, to);
+    });
+}
+
 // Headings and heights
 
 void FootprintTrack::UnwrapHeadings() {
@@ -163,12 +176,30 @@ void FootprintTrack::ZeroFirstStepHeight() {
 
 // Selection and state
 
+void FootprintTrack::Select(int footstep, bool on) {
+    for (BitArray* edges : {&startSelected, &endSelected}) on ? edges->Set(footstep) : edges->Clear(footstep);
+}
+
+void FootprintTrack::ClearSelection() {
+    startSelected.ClearAll();
+    endSelected.ClearAll();
+}
+
+bool FootprintTrack::GetSelectedSpan(int* first, int* last) const {
+    *first = *last = -1;
+    for (int i = 0; i < count; ++i) {
+        if (!IsSelected(i)) continue;
+        if (*first < 0) *first = i;
+        *last = i;
+    }
+    return *first >= 0;
+}
+
 bool FootprintTrack::GetSelectedRange(int* first, int* last) const {
-    const auto isSelected = [this](int i) { return startSelected.Test(i) || endSelected.Test(i); };
     *first = 0;
-    while (*first < count && !isSelected(*first)) ++*first;
+    while (*first < count && !IsSelected(*first)) ++*first;
     *last = *first;
-    while (*last < count && isSelected(*last)) ++*last;
+    while (*last < count && IsSelected(*last)) ++*last;
     --*last;
     return *first < count;
 }

@@ -97,6 +97,8 @@ struct FootprintTrack {
     bool AreSideListsValid() const { return IsSideListValid(sideLists[0]) && IsSideListValid(sideLists[1]); }
     bool HasUnalignedTimes() const;
     bool HasTouchingSteps() const;
+    // A footstep of the side, down from one time to the other, can get the index.
+    bool CanPlaceFootstep(int from, int to, int index, int side) const;
 
     // Editing. Matrices of new footsteps, the gait and the motion are left to the caller.
     bool InsertStep(int index, int side, int start, int duration, const float position[4], float heading);
@@ -108,6 +110,7 @@ struct FootprintTrack {
                             int doubleSupport, bool adjust, bool noPairing);
     void ClearFreeFormBefore(int index);
     void SwapFootsteps(int a, int b);  // free-form periods stay in place
+    void SortByStartTime(bool all);    // or moves only footsteps with a selected edge
     void UnwrapHeadings();             // each at most half a turn from the one before
     void ZeroFirstStepHeight();        // moves all footsteps up or down
 
@@ -119,6 +122,10 @@ struct FootprintTrack {
     bool SpliceRange(const FootprintTrack& base, int index, FootprintTrack& result, int starts[2]) const;
 
     // Selection and state. Without such footsteps false.
+    bool IsSelected(int footstep) const { return startSelected.Test(footstep) || endSelected.Test(footstep); }
+    void Select(int footstep, bool on);  // both edges
+    void ClearSelection();
+    bool GetSelectedSpan(int* first, int* last) const;   // from the first selected one to the last
     bool GetSelectedRange(int* first, int* last) const;  // the first run of selected ones
     bool GetInactiveRange(int* first, int* last) const;
     bool HasInactiveFootsteps() const;

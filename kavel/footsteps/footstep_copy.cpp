@@ -1,8 +1,81 @@
 #include "kavel/footsteps/footstep_copy.h"
 
+#include <cmath>
+#include <utility>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_reshaping.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footstep_pages.h"
+#include "kavel/mocap/leg_footstep_fitting.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/views/view_exp.h"
 
 namespace kavel {
+namespace {
+
+constexpr int AS_INFORMATION = 1;
+constexpr int PASTE_FOOTSTEPS = 55;  // undo
+
+SkeletonRecord& MakeRecord(std::unique_ptr<SkeletonRecord>& record) {
+    if (!record) record = std::make_unique<SkeletonRecord>(true, false);
+    return *record;
+}
+
+// What the footsteps were made for. Copies of single footsteps leave it out.
+void CopyProportions(const FootprintTrack& from, FootprintTrack& to) {
+    to.timeBase = from.timeBase;
+    to.refReach = from.refReach;
+    to.refHeight = from.refHeight;
+    to.refLegLength = from.refLegLength;
+    to.refPelvisWidth = from.refPelvisWidth;
+    to.refGravity = from.refGravity;
+}
+
+void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, int last) {
+    CopyStructureAndPosture(to, from, true);
+    to.freeForm = to.footsteps.allFreeForm = 0;
+    ExtractMotionRange(from, to, first, last);
+    to.footsteps.activeSteps.SetAll();
+    to.footsteps.StoreEndTime(to);
+    CopyProportions(from.footsteps, to.footsteps);
+}
+
+void EndPaste(KavMaster& master) {
+    master.footsteps.footstepsChanged = 0;
+    GetFootstepCopy().pasteState = 0;
+    CheckFootstepButton(PasteFootsteps, false);
+}
+
+void ShowPlacement(KavMaster& master) {
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    if (INode* steps = master.GetNode(part::Footprints, 0)) steps->Refresh(GetCOREInterface()->GetTime(), false);
+    master.InvalidatePart(part::Footprints, 0);
+    master.UpdateSelectedTrajectories();
+}
+
+// Finds the footsteps of the joined motion anew. They keep their heights.
+void FindFootstepsInMotion(KavMaster& master) {
+    const int keyPerFrame = std::exchange(modeSwitches.keyPerFrame, 0);
+    const int flattenToZ = std::exchange(modeSwitches.flattenToZ, 0);
+    master.ConvertToFootSteps();
+    modeSwitches.keyPerFrame = keyPerFrame;
+    modeSwitches.flattenToZ = flattenToZ;
+}
+
+}  // namespace
 
 FootstepCopy::FootstepCopy() = default;
 
@@ -11,6 +84,130 @@ FootstepCopy::~FootstepCopy() = default;
 FootstepCopy& GetFootstepCopy() {
     static FootstepCopy copy;
     return copy;
+}
+
+void CopySelectedFootsteps(KavMaster& master) {
+    int first = 0, last = 0;
+    if (!master.records.record || !master.records.record->footsteps.GetSelectedSpan(&first, &last)) return;
+    FootstepCopy& copy = GetFootstepCopy();
+    CopyFootsteps(*master.records.record, MakeRecord(copy.buffer), first, last);
+    copy.available = 1;
+    master.UpdateFootstepCreationButtons();
+    UpdateModeButtons();
+}
+
+void BeginFootstepPaste(KavMaster& master, bool insertForm) {
+    constexpr int WITHOUT_MOTION = 118, FREE_FORM = 213;
+    FootstepCopy& copy = GetFootstepCopy();
+    if (!master.records.record || !copy.buffer) return EndPaste(master);
+    const int refusal = copy.buffer->footsteps.HasInactiveFootsteps() ? WITHOUT_MOTION
+                        : copy.buffer->freeForm                       ? FREE_FORM
+                                                                      : 0;
+    if (refusal) ShowResourceMessage(refusal, AS_INFORMATION);
+    if (refusal || master.records.record->footsteps.count == 0) return EndPaste(master);
+
+    {
+        const RigEdit edit(master, PASTE_FOOTSTEPS);
+        copy.insertForm = insertForm;
+        PreparePastePlacement(master, *copy.buffer);
+        master.UpdateFootstepCreationButtons();
+        master.UpdateFootstepSelectionButtons();
+        GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+        ShowPlacement(master);
+    }
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    master.RefreshRollouts(false, true);
+}
+
+bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
+    SkeletonRecord& rig = *master.records.record;
+    FootstepCopy& copy = GetFootstepCopy();
+    SkeletonRecord& placement = MakeRecord(copy.placement);
+    CopyStructureAndPosture(placement, source, true);
+    CopySkeletonRecord(placement, source);
+    CopyProportions(source.footsteps, placement.footsteps);
+    placement.footsteps.refReach = rig.footsteps.refReach;
+
+    if (!PlacePasteFootsteps(master)) return false;
+    RebuildFootstepMatrices(placement.footsteps);
+    for (int i = 0; i < placement.footsteps.count; ++i) placement.footsteps.Select(i, true);
+    rig.footsteps.ClearSelection();
+
+    // The strides become those of this rig.
+    const FootprintTrack footsteps = placement.footsteps;
+    CopyStructureAndPosture(placement, rig, true);
+    CopyProportions(footsteps, placement.footsteps);
+    SaveFootstepComOffsets(placement);
+    AdaptToProportionChange(placement, modeSwitches.ScaleStrideMode);
+
+    master.footsteps.footstepsChanged = 1;
+    copy.pasteTarget = -1;
+    return true;
+}
+
+bool PlacePasteFootsteps(KavMaster& master) {
+    const FootprintTrack& own = master.records.record->footsteps;
+    FootprintTrack& placed = GetFootstepCopy().placement->footsteps;
+    if (own.count == 0 || placed.count == 0) return false;
+    Matrix3 toView;
+    if (ViewExp* view = GetCOREInterface()->ActiveView()) {
+        toView = view->ViewMatrix();
+        GetCOREInterface()->ReleaseView(view);
+    }
+    Point3 nearest;
+    float shortest = INFINITY;
+    for (const Matrix3& matrix : own.matrices) {
+        const Point3 place = matrix.Translation() * master.placement.rigFrame;
+        const Point3 seen = place * toView;
+        const float distance = std::hypot(seen.x, seen.y);
+        if (distance >= shortest) continue;
+        shortest = distance;
+        nearest = place;
+    }
+    const float aside = 2 * own.refReach;
+    const Point3 offset = nearest + Point3(aside, aside, 0) - placed.matrices[0].Translation();
+    for (int i = 0; i < placed.count; ++i) {
+        placed.matrices[i].SetTranslation(placed.matrices[i].Translation() + offset);
+        UpdateFootstepHeading(placed, i);
+    }
+    return true;
+}
+
+void CommitFootstepPaste(KavMaster& master) {
+    constexpr int DOES_NOT_FIT = 116;
+    SkeletonRecord& rig = *master.records.record;
+    FootstepCopy& copy = GetFootstepCopy();
+    SkeletonRecord& placement = *copy.placement;
+    FootprintTrack& placed = placement.footsteps;
+    const int target = copy.pasteTarget;
+    const WaitCursor wait;
+
+    rig.footsteps.StoreEndTime(rig);
+    const Point start = placed.positions[0];
+    for (Point& position : placed.positions)
+        for (int axis = 0; axis < 3; ++axis) position[axis] += rig.footsteps.positions[target][axis] - start[axis];
+    if (target == rig.footsteps.count - 1) copy.insertForm = 0;
+    if (copy.insertForm) CopyFootsteps(rig, MakeRecord(copy.tail), target, rig.footsteps.count - 1);
+    if (!InsertMotionAtFootstep(placement, rig, target)) {
+        ShowResourceMessage(DOES_NOT_FIT, AS_INFORMATION);
+        return;
+    }
+    RebuildFootstepMatrices(rig.footsteps);
+    InsertMidStepLegKeys(rig);
+    FindFootstepsInMotion(master);
+
+    if (std::exchange(copy.insertForm, 0))
+        PreparePastePlacement(master, *copy.tail);
+    else
+        master.ApplyPendingFootstepChanges();
+    master.evaluation.evalValid = 0;
+    if (!rig.figureMode) {
+        EvaluatePosture(rig, GetCOREInterface()->GetTime(), 1);
+        RunForwardKinematics(rig, true);
+        master.UpdateDependentIKObjectKeys(0, true);
+    }
+    master.ExtendAnimRangeToMotion();
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
 }
 
 }  // namespace kavel

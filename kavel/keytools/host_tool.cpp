@@ -3,7 +3,7 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_tool_options.h"
@@ -81,7 +81,7 @@ void KavMaster::proc(Interface*) {
 }
 
 void KavMaster::ModeChanged(CommandMode*, CommandMode* newMode) {
-    ShowPendingFootstepMessage();
+    ShowFootstepCreationRefusal();
     const bool changed = SyncCOMTrackMaskFromHostTool();
     if (newMode && newMode->Class() == CLASS_ROTATE) ApplyLocalCoordsFlag();
     const INode* centre = GetNode(part::Horizontal, 0);

@@ -2,12 +2,23 @@
 // row.
 #pragma once
 
+#include <vector>
+
 struct Point3;
 
 namespace kavel {
 
 class KavMaster;
 struct SkeletonRecord;
+
+// A clip of a script, where the script shows it. Engine axes.
+struct ScriptClip {
+    const SkeletonRecord* motion = nullptr;  // null while its file isn't read
+    float pivot[3] = {};                     // about which it is turned
+    float angle = 0;
+    float offset[3] = {};
+    int highlight = 0;  // of the transition that is edited: 1 the clip before it, 2 the one after it
+};
 
 class IMoFlow {
   public:
@@ -19,6 +30,7 @@ class MoFlow : public IMoFlow {
     explicit MoFlow(KavMaster* master = nullptr) : master(master) {}
 
     bool HasActiveScript() const;
+    std::vector<ScriptClip> GetScriptClips() const;  // of the active script
     void EvaluateScriptAtTime(SkeletonRecord& record, int t);  // the posture of the active script
 
     KavMaster* master;  // null in copies that undo keeps

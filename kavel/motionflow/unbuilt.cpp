@@ -10,6 +10,11 @@ namespace kavel {
 
 // The flow of one rig
 
+std::vector<ScriptClip> MoFlow::GetScriptClips() const {
+    Unbuilt("MoFlow::GetScriptClips");
+    return {};
+}
+
 void MoFlow::AttachToMaster(KavMaster&) {
     Unbuilt("MoFlow::AttachToMaster");
 }

@@ -95,10 +95,7 @@ void KavMaster::UpdateAfterMotionChange(int redraw) {
 void KavMaster::EnterFreeForm() {
     if (!records.record) return;
     records.record->freeForm = records.record->footsteps.allFreeForm = 1;
-    if (FootprintControl* control = FootstepsControl(*this); control && control->paramsDialog) {
-        constexpr WPARAM CLOSED_BY_RIG = 100;
-        PostMessage(std::exchange(control->paramsDialog, nullptr), WM_CLOSE, CLOSED_BY_RIG, 0);
-    }
+    if (FootprintControl* control = FootstepsControl(*this)) control->CloseParamsDialog();
     TellFootstepTrackChanged(*this);
 }
 

@@ -1,0 +1,209 @@
+// The end of a drag of footsteps, in the track view or in a viewport: its steps only moved them, now the rig follows. An
+// edit that the rig can't follow is taken back.
+#include <algorithm>
+#include <utility>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/adapt_locks.h"
+#include "kavel/engine/footstep_changes.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int AS_WARNING = 0, AS_INFORMATION = 1;
+
+void MarkClipEdited(KavMaster& master) {
+    if (master.modes.motionFlowMode && master.sources.moflow->editing) master.records.record->clipEdited = 1;
+}
+
+// False when none of them has motion.
+bool ShrinkToActive(const FootprintTrack& track, int* first, int* last) {
+    while (*first <= *last && !track.activeSteps.Test(*first)) ++*first;
+    while (*last >= *first && !track.activeSteps.Test(*last)) --*last;
+    return *first <= *last;
+}
+
+// Another footstep lies so near that the user may mean that one.
+bool IsTargetUnclear(const KavMaster& master) {
+    const FootprintTrack& own = master.records.record->footsteps;
+    const FootprintTrack& placed = GetFootstepCopy().placement->footsteps;
+    const float reach = own.refReach / 3;
+    const Point3 place = placed.matrices[0].Translation();
+    for (int i = 0; i < own.count; ++i) {
+        if (i == GetFootstepCopy().pasteTarget || own.sides[i] != placed.sides[0]) continue;
+        const Point3 offset = own.matrices[i].Translation() * master.placement.rigFrame - place;
+        if (std::abs(offset.x) <= reach && std::abs(offset.y) <= reach && std::abs(offset.z) <= reach) return true;
+    }
+    return false;
+}
+
+LRESULT PasteTargetProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
+    constexpr int EDIT = 1140, SPINNER = 1141;
+    int& target = GetFootstepCopy().pasteTarget;
+    switch (message) {
+        case WM_INITDIALOG: {
+            SetDlgFont(dialog);
+            ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, SPINNER));
+            if (!spinner) return 1;
+            spinner->AttachEdit(GetDlgItem(dialog, EDIT), SPINNER_INT);
+            spinner->SetRange(0, 1e30);
+            spinner->SetStep(1);
+            spinner->ShowValue(target);
+            ReleaseISpinner(spinner);
+            return 1;
+        }
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, SPINNER))) {
+                target = spinner->IntValue();
+                ReleaseISpinner(spinner);
+            }
+            return 1;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == IDCANCEL) target = -1;
+            if (LOWORD(wParam) == IDOK || LOWORD(wParam) == IDCANCEL) EndDialog(dialog, LOWORD(wParam));
+            return 1;
+        case WM_CLOSE:
+            target = -1;
+            EndDialog(dialog, IDCANCEL);
+            return 1;
+    }
+    return 0;
+}
+
+// Until the user names a footstep of the same foot, or gives up.
+void AskForPasteTarget(const KavMaster& master) {
+    constexpr int WHICH_FOOTSTEP = 222, ANOTHER_FOOTSTEP = 223;
+    const FootprintTrack& own = master.records.record->footsteps;
+    int& target = GetFootstepCopy().pasteTarget;
+    const int side = GetFootstepCopy().placement->footsteps.sides[0], proposed = target;
+    const auto ask = [](int dialog) {
+        DialogBoxParam(resourceLibrary, dialog, GetCOREInterface()->MainWindow(), PasteTargetProc, 0);
+    };
+    ask(WHICH_FOOTSTEP);
+    while (target != -1 && (target < 0 || target >= own.count || own.sides[target] != side)) {
+        target = proposed;
+        ask(ANOTHER_FOOTSTEP);
+    }
+}
+
+}  // namespace
+
+void FootprintControl::DropPendingEdits() {
+    viewportEditPending = trackEditPending = allKeysEdit = 0;
+}
+
+void FootprintControl::MouseCycleCompleted(int t) {
+    if (!Track() || master->records.record->freeForm) return DropPendingEdits();
+    // An aborted drag has put the placement back, away from its target.
+    if (master->footsteps.footstepsChanged) GetFootstepCopy().pasteTarget = FindPasteTarget(*master);
+    if (master->footsteps.footstepsChanged && GetFootstepCopy().pasteTarget != -1)
+        FinishPasteDrag();
+    else if (std::exchange(viewportEditPending, 0))
+        FinishViewportEdit(t);
+    else if (std::exchange(trackEditPending, 0))
+        FinishTrackEdit(t);
+}
+
+void FootprintControl::FinishPasteDrag() {
+    DropPendingEdits();
+    if (IsTargetUnclear(*master)) AskForPasteTarget(*master);
+    if (GetFootstepCopy().pasteTarget != -1) return CommitFootstepPaste(*master);
+    master->ApplyPendingFootstepChanges();
+    TellChanged(this);
+    if (GetMotionPanel().panelInterface) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void FootprintControl::FinishViewportEdit(int t) {
+    if (master->footsteps.footstepsChanged) return;
+    const FootprintTrack& track = *Track();
+    if (!track.GetSelectedSpan(&firstChanged, &lastChanged)) return;
+    int first = firstChanged, last = lastChanged;
+    if (!ShrinkToActive(track, &first, &last)) return;
+    const WaitCursor wait;
+    UpdateFootstepMotion(*master->records.record, first, last);
+    MarkClipEdited(*master);
+    ShowFootstepMotion(*master, t);
+}
+
+void FootprintControl::FinishTrackEdit(int t) {
+    constexpr int KEYS_SELECTED_TOO = 117, BEFORE_TIME_ZERO = 148, OF_EDIT = 3;
+    const bool allKeys = std::exchange(allKeysEdit, 0);
+    if (!master->IsSelectionUnmixed()) {
+        ShowResourceMessage(KEYS_SELECTED_TOO, AS_INFORMATION);
+        return RestoreRig();
+    }
+    if (master->HasFootstepBeforeZero()) {
+        ShowResourceMessage(BEFORE_TIME_ZERO, AS_WARNING);
+        return RestoreRig();
+    }
+    if (!master->CheckFootstepSides(OF_EDIT)) return RestoreRig();
+    FootprintTrack& track = *Track();
+    track.StoreFreeFormPeriods();
+    if (!rangeKnown) WidenChangedRange();
+    if (firstChanged < 0 || !ShrinkToActive(track, &firstChanged, &lastChanged)) return;
+
+    const WaitCursor wait;
+    const bool applied = ApplyTrackEdit(allKeys);
+    if (master->CheckFootstepsAndKeys(OF_EDIT, 0) || !applied) return RestoreRig();
+    MarkClipEdited(*master);
+    ShowFootstepMotion(*master, t);
+    master->NotifyAllControllersChanged();
+    if (GetMotionPanel().panelInterface) master->RefreshRollouts(false, true);
+}
+
+bool FootprintControl::ApplyTrackEdit(bool allKeys) {
+    SkeletonRecord& record = *master->records.record;
+    FootprintTrack& track = record.footsteps;
+    track.StoreEndTime(record);
+    FootstepChanges changes;
+    changes.first = firstChanged;
+    changes.last = lastChanged;
+    changes.endChanged = !track.transitions.empty() && track.transitions.back().time != record.motionEndFrame;
+    track.SaveTransitions();
+    track.Rebuild();
+    changes.regenerates = !track.TransitionsUnchanged();
+    // Keys that were mapped with the footsteps follow them whatever the lock says.
+    int& lock = adaptLocks[AdaptLockTime];
+    const int former = std::exchange(lock, allKeys ? 0 : lock);
+    const bool applied = ApplyFootstepChanges(record, changes);
+    lock = former;
+    return applied;
+}
+
+// Over the places of the moved footsteps before and after the drag.
+void FootprintControl::WidenChangedRange() {
+    const SkeletonRecord* before = master->Flags() & FLAG_RECORDED ? master->records.savedRecord : nullptr;
+    const FootprintTrack& track = *Track();
+    int first = 0, last = 0;
+    if (!before || firstChanged < 0 || !before->footsteps.GetSelectedSpan(&first, &last)) return;
+    const int from = std::min(before->footsteps.EntryOf(first).start, track.EntryOf(firstChanged).start);
+    const int to = std::max(before->footsteps.EntryOf(last).End(), track.EntryOf(lastChanged).End());
+    for (int i = track.count - 1; i >= 0; --i)
+        if (track.EntryOf(i).End() >= from) firstChanged = i;
+    for (int i = 0; i < track.count; ++i)
+        if (track.EntryOf(i).start <= to) lastChanged = i;
+}
+
+void FootprintControl::RestoreRig() {
+    // An older copy would take back more than this drag.
+    if (master->Flags() & FLAG_RECORDED) master->RestoreSavedRecord(false);
+    master->GetFootstepRange(master->footsteps.footstepRange);
+    TellChanged(this);
+    TellChanged(GetNodeControl(*master, part::Horizontal, 0));
+}
+
+}  // namespace kavel

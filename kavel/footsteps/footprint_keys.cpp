@@ -1,0 +1,396 @@
+// Footsteps as keys in the track view: one key each, at its start. Both edges can be selected and moved by themselves.
+// A drag only moves them; the rig follows at its end.
+#include <algorithm>
+#include <utility>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "kavel/footsteps/leg_key_timing.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+enum TrackPart : int { START_EDGE = 1, END_EDGE = 2, WHOLE_FOOTSTEP = 3 };
+
+// The selected edges before they were changed.
+class FootSelSave : public RestoreObj {
+  public:
+    explicit FootSelSave(FootprintControl& control) : control(&control), before(*control.Track()) {}
+
+    void Restore(int isUndo) override {
+        if (FootprintControl* steps = Control(); steps && isUndo) after = Selection(*steps->Track());
+        Apply(before);
+    }
+    void Redo() override { Apply(after); }
+    void EndHold() override {
+        if (FootprintControl* steps = Control()) steps->Flags() &= ~Animatable::FLAG_RECORDED;
+    }
+
+  private:
+    struct Selection {
+        Selection() = default;
+        explicit Selection(const FootprintTrack& track) : start(track.startSelected), end(track.endSelected) {}
+        BitArray start, end;
+    };
+
+    FootprintControl* Control() const {
+        auto* steps = static_cast<FootprintControl*>(control.Get());
+        return steps && steps->Track() ? steps : nullptr;
+    }
+    void Apply(const Selection& selection) const {
+        FootprintControl* steps = Control();
+        if (!steps) return;
+        FootprintTrack& track = *steps->Track();
+        track.startSelected = selection.start;
+        track.endSelected = selection.end;
+        for (BitArray* edges : {&track.startSelected, &track.endSelected}) edges->Resize(track.count, true);
+        TellChanged(steps);
+    }
+
+    WeakReference control;
+    Selection before, after;
+};
+
+// Times come from scripts too.
+int Scale(int length, float factor) {
+    constexpr float LONGEST = 1e9f;
+    const float scaled = float(length) * factor;
+    return scaled == scaled ? int(std::clamp(scaled, -LONGEST, LONGEST)) : 0;
+}
+
+void SelectPart(FootprintTrack& track, TrackHit hit) {
+    if (hit.kind != END_EDGE) track.startSelected.Set(hit.index);
+    if (hit.kind != START_EDGE) track.endSelected.Set(hit.index);
+}
+
+void TogglePart(FootprintTrack& track, TrackHit hit) {
+    if (hit.kind == WHOLE_FOOTSTEP) return track.Select(hit.index, false);
+    BitArray& edges = hit.kind == START_EDGE ? track.startSelected : track.endSelected;
+    edges.Test(hit.index) ? edges.Clear(hit.index) : edges.Set(hit.index);
+}
+
+void MapAllFootsteps(FootprintTrack& track, TimeMap& map) {
+    for (StepList& steps : track.sideLists) {
+        for (StepEntry& step : steps) {
+            const int end = map.MapTime(step.End());
+            step.start = map.MapTime(step.start);
+            step.duration = end - step.start;
+        }
+    }
+}
+
+// Keys of the base follow its footsteps, those of the layers above it don't.
+void MapLayerKeys(SkeletonRecord& record, TimeMap& map) {
+    SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    while ((layer = layer->layerAbove)) {
+        for (int part = -1; NextPartId(*layer, part);) {
+            if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
+            KeyTrack* track = GetPartKeyTrack(*layer, part);
+            if (!track) continue;
+            for (int i = 0; i < track->GetNumKeys(); ++i) track->SetKeyTime(i, map.MapTime(track->keys[i].time));
+        }
+    }
+}
+
+// Moves selected edges. With slide, unselected footsteps keep their distance to the edge before them; first and last
+// are then those that moved along.
+bool MapSelectedEdges(FootprintTrack& track, TimeMap& map, bool slide, bool lastToFirst, int* first, int* last) {
+    bool changed = false;
+    int shift = 0;
+    for (int n = 0; n < track.count; ++n) {
+        const int i = lastToFirst ? track.count - 1 - n : n;
+        StepEntry& step = track.EntryOf(i);
+        const int formerStart = step.start, formerEnd = step.End();
+        const bool start = track.startSelected.Test(i), end = track.endSelected.Test(i);
+        if (start) step.start = map.MapTime(formerStart);
+        if (end) {
+            step.duration = map.MapTime(formerEnd) - step.start;
+            shift = step.End() - formerEnd;
+        } else if (start) {
+            shift = step.start - formerStart;
+            if (!slide) step.duration -= shift;
+        } else if (slide && shift != 0) {
+            step.start += shift;
+            *first = *first < 0 ? i : std::min(*first, i);
+            *last = std::max(*last, i);
+        }
+        changed |= start || end;
+    }
+    return changed;
+}
+
+}  // namespace
+
+void FootprintControl::SaveSelection() {
+    if (!theHold.Holding() || Flags() & FLAG_RECORDED || !Track()) return;
+    theHold.Put(new FootSelSave(*this));
+    Flags() |= FLAG_RECORDED;
+}
+
+// Queries. In free form there are no footsteps in the track view, though they can still be counted.
+
+static const FootprintTrack* ShownTrack(const FootprintControl& control) {
+    const FootprintTrack* track = control.Track();
+    return track && !control.master->records.record->freeForm ? track : nullptr;
+}
+
+int FootprintControl::NumKeys() {
+    return Track() ? Track()->count : 0;
+}
+
+int FootprintControl::GetKeyTime(int i) {
+    const FootprintTrack* track = ShownTrack(*this);
+    return track && i >= 0 && i < track->count ? track->EntryOf(i).start : 0;
+}
+
+int FootprintControl::KeyIndex(int t) {
+    const FootprintTrack* track = ShownTrack(*this);
+    for (int i = 0; track && i < track->count; ++i)
+        if (track->EntryOf(i).start == t) return i;
+    return -1;
+}
+
+bool FootprintControl::HasKeyAt(int t, unsigned) {
+    return KeyIndex(t) >= 0;
+}
+
+int FootprintControl::NextKeyTime(int t, unsigned flags, int& out) {
+    const FootprintTrack* track = ShownTrack(*this);
+    if (!track || !(flags & (KEY_TIME_BEFORE | KEY_TIME_AFTER))) return 0;
+    out = t;
+    flags & KEY_TIME_AFTER ? track->NextStartAfter(&out) : track->PrevStartBefore(&out);
+    return 1;
+}
+
+int FootprintControl::KeyTimes(Tab<int>& times, Interval range, unsigned) {
+    const FootprintTrack* track = ShownTrack(*this);
+    times.SetCount(0);
+    int before = 0;
+    for (int i = 0; track && i < track->count; ++i) {
+        const int start = track->EntryOf(i).start;
+        if (start > range.End()) break;
+        if (start < range.Start())
+            ++before;
+        else
+            times.Append(1, &start);
+    }
+    return before;
+}
+
+int FootprintControl::KeySelection(BitArray&, Interval, unsigned) {
+    return 0;
+}
+
+int FootprintControl::NumSelectedKeys() {
+    const FootprintTrack* track = EditableTrack();
+    return track ? track->startSelected.CountSet() + track->endSelected.CountSet() : 0;
+}
+
+bool FootprintControl::KeySelected(int i) {
+    return Track() && Track()->IsSelected(i);
+}
+
+int FootprintControl::FlaggedKey() {
+    return flaggedKey;
+}
+
+void FootprintControl::FlagKey(TrackHit hit) {
+    flaggedKey = hit.index;
+}
+
+bool FootprintControl::TimeOpsSupported() {
+    return true;
+}
+
+Interval FootprintControl::GetTimeRange(unsigned flags) {
+    enum : unsigned { SELECTED = 1, ALL = 2 };
+    const FootprintTrack* track = EditableTrack();
+    if (!track || !ShownTrack(*this)) return Interval();
+    if (!(flags & SELECTED)) return flags & ALL ? master->footsteps.footstepRange : Interval();
+    Interval range;
+    for (int i = 0; i < track->count; ++i) {
+        if (!track->IsSelected(i)) continue;
+        const StepEntry& step = track->EntryOf(i);
+        range = Interval(range.IsEmpty() ? step.start : range.Start(), std::max(range.End(), step.End()));
+    }
+    return range;
+}
+
+// Selecting
+
+void FootprintControl::SelectKey(int i, bool on) {
+    FootprintTrack* track = Track();
+    if (track && i >= 0 && i < track->count) track->Select(i, on);
+}
+
+void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
+    FootprintTrack* track = EditableTrack();
+    if (!track) return;
+    const auto forEachHit = [&](auto action) {
+        for (int i = 0; i < hits.Count(); ++i)
+            if (hits[i].index >= 0 && hits[i].index < track->count) action(hits[i]);
+    };
+
+    // Gaps between footsteps are free-form periods or not.
+    if (freeFormEdit) {
+        SaveUndo(0);
+        if (flags & SELECT_ON) {
+            BitArray& periods = track->freeFormSteps;
+            forEachHit([&](TrackHit hit) {
+                periods.Test(hit.index) ? periods.Clear(hit.index) : periods.Set(hit.index);
+            });
+            track->StoreFreeFormPeriods();
+            RecordLegKeyTiming(*master->records.record);
+        }
+        master->evaluation.evalValid = 0;
+        master->UpdateFootstepSelectionButtons();
+        master->InvalidatePart(part::Horizontal, 0);
+        master->UpdateSelectedTrajectories();
+        TellChanged(GetNodeControl(*master, part::Horizontal, 0));
+        return;
+    }
+
+    SaveSelection();
+    if (flags & SELECT_CLEAR_FIRST) track->ClearSelection();
+    if (flags & SELECT_OFF) forEachHit([&](TrackHit hit) { TogglePart(*track, hit); });
+    if (flags & SELECT_ON) forEachHit([&](TrackHit hit) { SelectPart(*track, hit); });
+    master->UpdateFootstepSelectionButtons();
+    TellChanged(this);
+    if (!GetMotionPanel().panelInterface) return;
+    master->UpdateSelectedTrajectories();
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+// Editing
+
+void FootprintControl::DeleteKeys(unsigned flags) {
+    constexpr int KEYS_SELECTED_TOO = 117, AS_INFORMATION = 1;
+    if (!Track()) return;
+    if (master->IsSelectionUnmixed())
+        DeleteFootsteps(*master, int(flags));
+    else
+        ShowResourceMessage(KEYS_SELECTED_TOO, AS_INFORMATION);
+}
+
+void FootprintControl::FinishTimeEdit(Control* changed) {
+    FootprintTrack& track = *Track();
+    trackEditPending = rangeKnown = 1;
+    track.SortByStartTime(true);
+    track.StoreFreeFormPeriods();
+    master->GetFootstepRange(master->footsteps.footstepRange);
+    TellChanged(changed);
+}
+
+void FootprintControl::ScaleTime(Interval range, float factor) {
+    FootprintTrack* track = EditableTrack();
+    if (!track || freeFormEdit || range.IsEmpty()) return;
+    const int length = int(std::min<int64_t>(range.Length(), 1'000'000'000));
+    const int growth = Scale(length, factor) - length;
+    const auto scaled = [&](int t) { return range.Start() + Scale(t - range.Start(), factor); };
+    SaveUndo(0);
+    firstChanged = -1;
+    for (int i = 0; i < track->count; ++i) {
+        StepEntry& step = track->EntryOf(i);
+        const int start = step.start, end = step.End();
+        if (end < range.Start()) continue;
+        if (firstChanged < 0) firstChanged = i;
+        lastChanged = i;
+        const bool startsInside = range.InInterval(start), endsInside = range.InInterval(end);
+        if (start > range.End()) {
+            step.start += growth;
+        } else if (startsInside || endsInside) {
+            if (startsInside) step.start = scaled(start);
+            step.duration = (endsInside ? scaled(end) : end + growth) - step.start;
+        }
+    }
+    if (firstChanged >= 0) FinishTimeEdit(this);
+}
+
+void FootprintControl::InsertTime(int at, int amount) {
+    FootprintTrack* track = EditableTrack();
+    if (!track || freeFormEdit) return;
+    SaveUndo(0);
+    firstChanged = -1;
+    for (int i = 0; i < track->count; ++i) {
+        StepEntry& step = track->EntryOf(i);
+        if (step.start < at) continue;
+        step.start += amount;
+        if (firstChanged < 0) firstChanged = i;
+        lastChanged = i;
+    }
+    if (firstChanged >= 0) FinishTimeEdit(GetNodeControl(*master, part::Horizontal, 0));
+}
+
+int FootprintControl::RescaleTime(Interval from, Interval to) {
+    if (!EditableTrack()) return 1;
+    if (master->records.record->freeForm)
+        master->RescaleFreeFormKeyTimes(from.Start(), from.End(), to.Start(), to.End());
+    else if (from.Length() > 0)
+        ScaleTime(from, float(to.Length()) / float(from.Length()));
+    return 1;
+}
+
+void FootprintControl::EditTimeRange(Interval range, unsigned flags) {
+    const FootprintTrack* track = EditableTrack();
+    if (!track) return;
+    SaveUndo(0);
+    FootstepState& steps = master->footsteps;
+    steps.footstepRangeOverride = !(flags & EDIT_RANGE_FOLLOW_KEYS);
+    if (steps.footstepRangeOverride)
+        steps.footstepRange = range;
+    else if (track->count > 0)
+        master->GetFootstepRange(steps.footstepRange);
+    TellChanged(this);
+}
+
+void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
+    FootprintTrack* track = EditableTrack();
+    if (!track || !map || freeFormEdit) return;
+    if (!master->IsSelectionUnmixed()) {
+        trackEditPending = 1;  // the end of the drag tells the user
+        return;
+    }
+    if (track->count == 0) return;
+    SaveUndo(0);
+    const bool slide = flags & KEYS_SLIDE_OTHERS;
+    int firstSlid = -1, lastSlid = -1;
+    bool changed = false;
+    if (flags & KEYS_ALL) {
+        MapAllFootsteps(*track, *map);
+        MapLayerKeys(*master->records.record, *map);
+        firstChanged = 0;
+        lastChanged = track->count - 1;
+        allKeysEdit = rangeKnown = 1;
+        changed = true;
+    } else if (flags & KEYS_SELECTED) {
+        changed = MapSelectedEdges(*track, *map, slide, flags & KEYS_LAST_TO_FIRST, &firstSlid, &lastSlid);
+        allKeysEdit = rangeKnown = 0;
+    }
+    FootstepState& steps = master->footsteps;
+    if (flags & KEYS_RANGE_TOO && steps.footstepRangeOverride)
+        steps.footstepRange =
+            Interval(map->MapTime(steps.footstepRange.Start()), map->MapTime(steps.footstepRange.End()));
+    if (!changed) return;
+
+    track->SortByStartTime(false);
+    track->MoveFreeFormFlags();
+    trackEditPending = 1;
+    if (!allKeysEdit) {
+        track->GetSelectedSpan(&firstChanged, &lastChanged);
+        if (firstSlid >= 0) firstChanged = std::min(firstChanged, firstSlid);
+        lastChanged = std::max(lastChanged, lastSlid);
+    }
+    master->GetFootstepRange(steps.footstepRange);
+    TellChanged(this);
+}
+
+}  // namespace kavel

@@ -1,0 +1,185 @@
+// The dialog of the footsteps' row: what the blocks show, and which edges of the selected footsteps are selected.
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/footprint_control.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/drawing.h"
+#include "platform/windows/image_list.h"
+
+namespace kavel {
+namespace {
+
+enum DialogControl : int {
+    GAPS_ON = 1101,
+    GAPS_OFF = 1102,
+    FIRST_LABEL = 1119,
+    LAST_LABEL = 1123,
+    AIR_DURATIONS = 1122,
+    NO_SUPPORT = 1124,
+    TOOLBAR = 1131,
+    START_EDGES = 2059,
+    WHOLE_FOOTSTEPS = 2060,
+    END_EDGES = 2061,
+};
+constexpr int LABELS[] = {1119, 1120, 1121, 1123};
+
+// What the window keeps: it may be closed after its controller has gone.
+struct DialogOwner {
+    FootprintControl* Control() const { return static_cast<FootprintControl*>(control.Get()); }
+    WeakReference control;
+};
+
+HIMAGELIST EdgeImages() {
+    static const HIMAGELIST images = [] {
+        constexpr int WIDTH = 16, HEIGHT = 15, COUNT = 6, IMAGES = 217, MASKS = 218;
+        const HIMAGELIST list = ImageList_Create(WIDTH, HEIGHT, ILC_MASK | ILC_COLOR24, COUNT, 0);
+        const HBITMAP bitmap = LoadBitmap(resourceLibrary, IMAGES), mask = LoadBitmap(resourceLibrary, MASKS);
+        ImageList_Add(list, bitmap, mask);
+        DeleteObject(bitmap);
+        DeleteObject(mask);
+        return list;
+    }();
+    return images;
+}
+
+void FillToolbar(HWND dialog) {
+    constexpr int IMAGE_WIDTH = 16, IMAGE_HEIGHT = 15, WIDTH = 24, HEIGHT = 23, GAP = 8;
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, TOOLBAR));
+    if (!toolbar) return;
+    toolbar->SetImageList(EdgeImages());
+    for (int i = 0; i < 3; ++i) {
+        constexpr int FIRST_TOOLTIP = 124;
+        const int id = START_EDGES + i, enabled = 2 * i, disabled = 2 * i + 1;
+        if (i > 0) toolbar->AddSeparator(GAP);
+        toolbar->AddButton(BUTTON_PUSH, id, enabled, enabled, disabled, disabled, IMAGE_WIDTH, IMAGE_HEIGHT, WIDTH,
+                           HEIGHT);
+        if (ICustButton* button = toolbar->Button(id)) {
+            button->SetTooltip(LoadResourceCStr(FIRST_TOOLTIP + i).Data());
+            ReleaseICustButton(button);
+        }
+    }
+    ReleaseICustToolbar(toolbar);
+}
+
+void EnableToolbar(HWND dialog, bool on) {
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, TOOLBAR));
+    if (!toolbar) return;
+    for (int id = START_EDGES; id <= END_EDGES; ++id) {
+        if (ICustButton* button = toolbar->Button(id)) {
+            button->Enable(on);
+            ReleaseICustButton(button);
+        }
+    }
+    ReleaseICustToolbar(toolbar);
+}
+
+void OpenDialog(HWND dialog, FootprintControl& control) {
+    constexpr int TITLE = 24;
+    control.paramsDialog = dialog;
+    const INode* centre = control.master->GetNode(part::Horizontal, 0);
+    const std::string title =
+        std::string(centre ? centre->Name() : "") + " " + LoadResourceCStr(TITLE).Data();
+    SetWindowText(dialog, title.c_str());
+    FillToolbar(dialog);
+    control.RefreshParamsDialog();
+    GetCOREInterface()->AddDialogWindow(dialog);
+}
+
+// The edges of footsteps that have a selected one already.
+void SelectEdges(FootprintTrack& track, int button) {
+    for (int i = 0; i < track.count; ++i) {
+        if (!track.IsSelected(i)) continue;
+        track.Select(i, true);
+        if (button == START_EDGES) track.endSelected.Clear(i);
+        if (button == END_EDGES) track.startSelected.Clear(i);
+    }
+}
+
+void RunCommand(HWND dialog, FootprintControl& control, int id) {
+    const auto isChecked = [&] { return int(IsDlgButtonChecked(dialog, id) != 0); };
+    switch (id) {
+        case AIR_DURATIONS:
+            control.showAirDurations = isChecked();
+            break;
+        case NO_SUPPORT:
+            control.showNoSupport = isChecked();
+            break;
+        case GAPS_ON:
+        case GAPS_OFF:
+            control.freeFormEdit = id == GAPS_ON;
+            control.RefreshParamsDialog();
+            break;
+        case START_EDGES:
+        case WHOLE_FOOTSTEPS:
+        case END_EDGES:
+            if (control.Track()) SelectEdges(*control.Track(), id);
+            break;
+        default:
+            if (std::find(std::begin(LABELS), std::end(LABELS), id) == std::end(LABELS)) return;
+            control.numberDisplay = id;
+            control.RefreshParamsDialog();
+    }
+    TellChanged(&control);
+}
+
+LRESULT FootstepTrackProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        auto* control = reinterpret_cast<FootprintControl*>(lParam);
+        SetWindowLong(dialog, GWL_USERDATA, reinterpret_cast<LPARAM>(new DialogOwner{WeakReference(control)}));
+        OpenDialog(dialog, *control);
+        return 1;
+    }
+    auto* owner = reinterpret_cast<DialogOwner*>(GetWindowLong(dialog, GWL_USERDATA));
+    if (!owner) return 0;
+    FootprintControl* control = owner->Control();
+    switch (message) {
+        case WM_COMMAND:
+            if (control && HIWORD(wParam) == 0) RunCommand(dialog, *control, LOWORD(wParam));
+            return 1;
+        case WM_CLOSE:
+            DestroyWindow(dialog);
+            return 1;
+        case WM_DESTROY:
+            GetCOREInterface()->RemoveDialogWindow(dialog);
+            if (control && control->paramsDialog == dialog) control->paramsDialog = nullptr;
+            SetWindowLong(dialog, GWL_USERDATA, 0);
+            delete owner;
+            return 1;
+    }
+    return 0;
+}
+
+}  // namespace
+
+void FootprintControl::EditTrackParams(int, ParamDimension*, const char*, HWND parent, IObjParam*, unsigned) {
+    constexpr int FOOTSTEP_TRACK = 201;
+    const FootprintTrack* track = EditableTrack();
+    if (!track || track->count == 0 || master->records.record->freeForm || !resourceLibrary || paramsDialog) return;
+    CreateDialogParam(resourceLibrary, FOOTSTEP_TRACK, parent, FootstepTrackProc, reinterpret_cast<LPARAM>(this));
+}
+
+// It may be in the middle of a message, so that it has to close itself.
+void FootprintControl::CloseParamsDialog() {
+    if (paramsDialog) PostMessage(std::exchange(paramsDialog, nullptr), WM_CLOSE, 0, 0);
+}
+
+void FootprintControl::RefreshParamsDialog() {
+    if (!paramsDialog) return;
+    CheckRadioButton(paramsDialog, GAPS_ON, GAPS_OFF, freeFormEdit ? GAPS_ON : GAPS_OFF);
+    EnableToolbar(paramsDialog, !freeFormEdit);
+    for (int id = FIRST_LABEL; id <= NO_SUPPORT; ++id) EnableWindow(GetDlgItem(paramsDialog, id), !freeFormEdit);
+    for (int id : LABELS) CheckDlgButton(paramsDialog, id, id == numberDisplay);
+    CheckDlgButton(paramsDialog, AIR_DURATIONS, showAirDurations != 0);
+    CheckDlgButton(paramsDialog, NO_SUPPORT, showNoSupport != 0);
+}
+
+}  // namespace kavel

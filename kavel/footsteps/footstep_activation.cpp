@@ -1,0 +1,225 @@
+// Footsteps get motion, lose it, and go.
+#include <algorithm>
+
+#include "kavel/core/footstep_times.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/footstep_key_places.h"
+#include "kavel/engine/footstep_phases.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_tangents.h"
+#include "kavel/engine/key_track_setup.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/part_keys.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/work_records.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/footsteps_from_keys.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_buttons.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int DELETE_FOOTSTEPS = 99, DEACTIVATE_FOOTSTEPS = 130;  // undo
+constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+
+// Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
+void GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
+    FootprintTrack& track = record.footsteps;
+    SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
+    SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
+    FootstepChangeRange range;
+    GetFootstepRangeTimes(record, a, b, &range.start, &range.end);
+    range.active = 1;
+    CopyStructureAndPosture(merged, record, true);
+    CopyStructureAndPosture(regenerated, record, true);
+    ClearAllKeyLists(merged);
+    merged.changeRange = range;
+    MergeRegeneratedMotion(record, regenerated, merged, true, false);
+    CopySkeletonRecord(record, merged);
+    for (int i = a; i < track.count; ++i) track.activeSteps.Set(i);
+    track.Rebuild();
+    RecordKeyFootstepPhases(record);
+    UpdateFootstepMotion(record, a, b);
+}
+
+// Of a footstep and all behind it.
+void GenerateToEnd(SkeletonRecord& record, int first) {
+    int from = 0, to = 0;
+    record.footsteps.StoreEndTime(record);
+    GetFootstepRangeTimes(record, first, record.footsteps.count - 1, &from, &to);
+    SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
+    CopyStructureAndPosture(scratch, record, true);
+    RebuildMotionFromFootsteps(record, scratch, from);
+}
+
+void FreeLegKeys(SkeletonRecord& record, int footstep) {
+    const StepEntry& step = record.footsteps.EntryOf(footstep);
+    LimbKeyList& keys = record.legs[int(record.footsteps.sides[footstep])].keys;
+    for (size_t i = 0; i < keys.records.size(); ++i) {
+        const int time = keys.track->keys[i].time;
+        if (time < step.start || time > step.End()) continue;
+        keys.records[i].footstepPhase = InAir;
+        keys.records[i].ikBlend = 0;
+        keys.records[i].ikSpace = 0;
+    }
+}
+
+// The text of the refusal, 0 when the footsteps can go.
+int FindDeletionRefusal(const KavMaster& master, int flags) {
+    constexpr int NOTHING_SELECTED = 40066, PASTE_FLOATS = 149, MUST_BE_INACTIVE = 150;
+    const FootprintTrack& track = master.records.record->footsteps;
+    int first = 0, last = 0;
+    if (!(flags & AllFootsteps) && !track.GetSelectedSpan(&first, &last)) return NOTHING_SELECTED;
+    if (master.footsteps.footstepsChanged) return PASTE_FLOATS;
+    if (!track.GetInactiveRange(&first, &last)) return 0;
+    if (flags & AllFootsteps) return MUST_BE_INACTIVE;
+    bool allSelected = true, activeSelected = false;
+    for (int i = 0; i < track.count; ++i) {
+        if (i >= first && i <= last) allSelected &= track.IsSelected(i);
+        activeSelected |= track.IsSelected(i) && track.activeSteps.Test(i);
+    }
+    return allSelected || activeSelected ? MUST_BE_INACTIVE : 0;
+}
+
+void RemoveSelectedFootsteps(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    const bool haveMotion = !track.HasInactiveFootsteps();
+    for (int i = track.count - 1; i >= 0; --i) {
+        if (!track.IsSelected(i)) continue;
+        track.Select(i, false);
+        haveMotion ? FreeLegKeys(record, i) : void(track.DeleteStep(i));
+    }
+    if (!haveMotion) {
+        track.Rebuild();
+        track.StoreEndTime(record);
+        return;
+    }
+    UpdateAnimationAfterFootstepEdit(record, true);
+    DeleteInvalidKeys(record);
+}
+
+void RefreshFootstepButtons(KavMaster& master) {
+    master.UpdateFootstepSelectionButtons();
+    master.UpdateFootstepCreationButtons();
+    master.GetFootstepRange(master.footsteps.footstepRange);
+}
+
+}  // namespace
+
+void KavMaster::NewFootprintKeys() {
+    if (!records.record || records.record->footsteps.count == 0) return;
+    SkeletonRecord& record = *records.record;
+    FootprintTrack& track = record.footsteps;
+    const WaitCursor wait;
+    SaveUndo(0);
+    record.freeForm = track.allFreeForm = 0;
+    SaveAndClearRotationModes(record);
+
+    const int last = track.count - 1;
+    int first = 0;
+    while (first < last && track.activeSteps.Test(first)) ++first;
+    int nextActive = first;
+    while (nextActive < last && !track.activeSteps.Test(nextActive)) ++nextActive;
+
+    record.verticalCurrent.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
+    for (int part : LIMBS) {
+        LimbKeyRecord& pose = GetLimbRecordOfPart(record, part)->current;
+        pose.ikSpace = 0;
+        pose.ikBlend = 0;
+    }
+    if (nextActive == last)
+        GenerateToEnd(record, first);
+    else
+        GenerateBetweenActive(record, first, nextActive - 1);
+    for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
+    RestoreRotationModes(record);
+    RefreshEulerParts(record);
+
+    evaluation.evalValid = 0;
+    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    UpdateDependentIKObjectKeys(0, true);
+}
+
+void DeleteFootsteps(KavMaster& master, int flags) {
+    if (!master.records.record) return;
+    if (const int refusal = FindDeletionRefusal(master, flags)) {
+        constexpr int AS_INFORMATION = 1;
+        ShowResourceMessage(refusal, AS_INFORMATION);
+        return;
+    }
+    SkeletonRecord& record = *master.records.record;
+    {
+        const WaitCursor wait;
+        const RigEdit edit(master, DELETE_FOOTSTEPS);
+        FootprintTrack& track = record.footsteps;
+        if (flags & AllFootsteps)
+            for (int i = 0; i < track.count; ++i) track.Select(i, true);
+        RemoveSelectedFootsteps(record);
+        RefreshFootstepButtons(master);
+    }
+    if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
+    master.evaluation.evalValid = 0;
+    master.NotifyAllControllersChanged();
+    master.UpdateDependentIKObjectKeys(0, true);
+    master.InvalidatePart(part::Footprints, 0);
+    master.UpdateSelectedTrajectories();
+    if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
+}
+
+void DeactivateFootsteps(KavMaster& master) {
+    if (!master.records.record) return;
+    SkeletonRecord& record = *master.records.record;
+    int first = 0, last = 0;
+    if (!record.footsteps.GetSelectedSpan(&first, &last)) return;
+    const RigEdit edit(master, DEACTIVATE_FOOTSTEPS);
+    for (int i = first; i <= last; ++i) record.footsteps.activeSteps.Clear(i);
+    for (int part = -1; NextPartId(record, part);) {
+        if (IsDigitPartId(part) || part == part::Head) continue;
+        KeyTrack* track = GetPartKeyTrack(record, part);
+        if (!track) continue;
+        track->SetSelection(BitArray(track->GetNumKeys()));
+        track->ClearLinkTrackSelection(-1);
+    }
+    RefreshFootstepButtons(master);
+    master.evaluation.evalValid = 0;
+    master.NotifyAllControllersChanged();
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void KavMaster::ApplyPendingFootstepChanges() {
+    if (!footsteps.footstepsChanged) return;
+    footsteps.footstepsChanged = 0;
+    GetFootstepCopy().pasteState = 0;
+    GetFootstepCopy().placementBoxStale = 1;
+    GetFootstepRange(footsteps.footstepRange);
+    CheckFootstepButton(PasteFootsteps, false);
+    UpdateFootstepCreationButtons();
+    UpdateFootstepSelectionButtons();
+    UpdateModeButtons();
+}
+
+void ShowFootstepMotion(KavMaster& master, int t) {
+    SkeletonRecord& record = *master.records.record;
+    master.UpdateAllIKObjectKeys();
+    master.InvalidatePart(part::Footprints, 0);
+    master.evaluation.evalValid = 0;
+    EvaluatePosture(record, t, 1);
+    if (record.figureMode) return;
+    RunForwardKinematics(record, true);
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    master.UpdateDependentIKObjectKeys(0, true);
+}
+
+}  // namespace kavel

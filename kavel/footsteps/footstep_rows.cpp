@@ -1,0 +1,315 @@
+#include "kavel/footsteps/footstep_rows.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <utility>
+
+#include "kavel/core/limb_kinematics.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/scalars.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_creation.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_undo.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int CREATE_FOOTSTEPS = 98;
+constexpr int LONGEST_DURATION = 10000;     // frames, as in the dialog
+constexpr int LATEST_START = 1'000'000'000;  // ticks
+
+int FramesToTicks(int frames) {
+    return frames * KavGetTicksPerFrame();
+}
+
+// Rows come from scripts too, with any number in them.
+int ToTicks(double ticks) {
+    const double limit = FramesToTicks(LONGEST_DURATION);
+    return ticks > -limit ? int(std::min(ticks, limit)) : int(-limit);
+}
+
+int ToNearestFrame(int ticks) {
+    const int frame = KavGetTicksPerFrame();
+    return ticks / frame * frame + (ticks % frame >= frame / 2 ? frame : 0);
+}
+
+float Mix(float a, float b, float t) {
+    return a + (b - a) * t;
+}
+
+FootstepTiming Mix(const FootstepTiming& a, const FootstepTiming& b, float t) {
+    return {int(Mix(float(a.ground), float(b.ground), t)), int(Mix(float(a.air), float(b.air), t))};
+}
+
+bool IsUsable(const MultFprintParams& row) {
+    const float values[] = {row.paramStrideWidth,   row.paramStrideLength1, row.actualStrideHeight1,
+                            row.paramStrideLength2, row.actualStrideHeight2};
+    const int gait = GetFootstepCreationSettings().gait;
+    return gait >= Walking && gait <= Jumping &&
+           std::all_of(std::begin(values), std::end(values), [](float x) { return std::isfinite(x); });
+}
+
+// Lengths in the scene's units, and with automatic timing the durations.
+void MeasureRow(SkeletonRecord& record, MultFprintParams& row) {
+    const float legLength = ComputeLegLengths(record);
+    row.actualStrideWidth = 2 * record.pelvisDims[6] * row.paramStrideWidth;
+    row.actualStrideLength1 = legLength * row.paramStrideLength1;
+    row.actualStrideLength2 = legLength * row.paramStrideLength2;
+    if (!row.autoTiming) return;
+    UpdateStartAutoTiming(record, row);
+    UpdateEndAutoTiming(record, row);
+}
+
+// Places the footsteps of a row one after the other.
+class RowPlacer {
+  public:
+    RowPlacer(KavMaster& master, MultFprintParams& row)
+        : master(master),
+          record(*master.records.record),
+          track(record.footsteps),
+          row(row),
+          legLength(record.legs[0].totalLength),
+          sidesChange(gait == Walking || row.alternate),
+          inPairs(gait == Jumping && row.alternate) {}
+
+    // Returns the number of the first footstep that has no place, 0 when there is none. These are only looked for on
+    // request.
+    int Place(bool stopsAtMisfit);
+
+  private:
+    struct Pass {
+        float stride, height;
+        FootstepTiming timing;
+    };
+
+    int PlaceFirstPair();
+    void StartFrom(int reference);
+    Pass ValuesOf(int step, bool moves);
+    void Move(const float direction[3], float distance) {
+        for (int axis = 0; axis < 3; ++axis) position[axis] += direction[axis] * distance;
+    }
+    void Sideways() { Move(left, settings.nextSide == 1 ? row.actualStrideWidth : -row.actualStrideWidth); }
+
+    KavMaster& master;
+    SkeletonRecord& record;
+    FootprintTrack& track;
+    MultFprintParams& row;
+    FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    const int gait = settings.gait;
+    const float legLength;
+    const bool sidesChange;
+    const bool inPairs;  // both feet jump together
+
+    int strides = 0;  // along which the values change
+    int stride = -1;  // the present one
+    Point position;
+    float heading = 0;
+    float ahead[3] = {}, left[3] = {};
+};
+
+// The rig stands beside its first two footsteps.
+int RowPlacer::PlaceFirstPair() {
+    float ground = INFINITY;
+    for (const LimbRecord& leg : record.legs) {
+        float ankle[4];
+        GetLimbEndPosition(leg, ankle);
+        ground = std::min(ground, ankle[1] - leg.hand.size[1]);
+    }
+    const float* com = record.comMatrix;
+    CreateInitialFootsteps(record, com[12], ground, com[14], -float(SafeAtan2(com[2], com[0])),
+                           row.actualStrideWidth / 2, settings.nextSide != 1);
+    const int now = std::max(GetCOREInterface()->GetTime(), 0);
+    for (StepList& steps : track.sideLists) steps[0].start = now, steps[0].duration = FootstepTimingOf(gait).ground;
+    row.multiInsertInTime = 0;
+    if (row.numFootsteps == 1) track.DeleteStep(1);
+    return std::max(row.numFootsteps - 2, 0);
+}
+
+void RowPlacer::StartFrom(int reference) {
+    position = track.positions[reference];
+    heading = track.headings[reference];
+    const float x[3] = {1, 0, 0};
+    Matrix turn;
+    AffineRotationY(turn, heading);
+    AffineTransformPoint(x, turn, ahead);
+    AffineRotationY(turn, heading + kHalfPi);
+    AffineTransformPoint(x, turn, left);
+}
+
+RowPlacer::Pass RowPlacer::ValuesOf(int step, bool moves) {
+    if (moves) ++stride;
+    const float t = row.interpTiming && strides > 1 ? float(stride) / float(strides - 1) : 0;
+    Pass pass;
+    pass.stride = Mix(row.actualStrideLength1, row.actualStrideLength2, t);
+    pass.height = Mix(row.actualStrideHeight1, row.actualStrideHeight2, t);
+    if (row.interpTiming && row.autoTiming)
+        pass.timing = ComputeAutoTiming(gait, legLength, pass.stride, ToTicks(Mix(row.cycle1, row.cycle2, t)));
+    else
+        pass.timing = Mix(FootstepTimingOf(gait), settings.endTiming, t);
+    return pass;
+}
+
+int RowPlacer::Place(bool stopsAtMisfit) {
+    const bool isEmpty = track.count == 0;
+    const int count = isEmpty ? PlaceFirstPair() : row.numFootsteps;
+    strides = inPairs ? (row.numFootsteps + 1) / 2 - isEmpty : count;
+
+    const bool atCurrentTime = row.multiInsertInTime;
+    if (atCurrentTime)
+        FindFootstepInsertIndex(master);
+    else
+        settings.insertIndex = track.count;
+    // In front of all others the row is laid out from the first one, and moved back in the end.
+    const int firstIndex = settings.insertIndex;
+    const bool inFront = firstIndex == 0;
+    const int reference = std::max(firstIndex - 1, 0);
+    const int referenceSide = track.sides[reference];
+    StartFrom(reference);
+    track.ClearSelection();
+
+    float travelled = 0, climbed = 0;
+    Pass pass{};
+    for (int i = 0; i < count; ++i) {
+        const bool moves = !inPairs || i % 2 == 0;
+        pass = ValuesOf(i, moves);
+        if (moves) {
+            Move(ahead, pass.stride);
+            position[1] += pass.height;
+            travelled += pass.stride;
+            climbed += pass.height;
+        }
+        const int side = settings.nextSide == 1;
+        if (i == 0 ? referenceSide != side : sidesChange) Sideways();
+
+        const int ground = std::max(pass.timing.ground, FramesToTicks(2));
+        if (i == 0 && isEmpty)
+            for (StepList& steps : track.sideLists)
+                for (StepEntry& step : steps) step.duration = ground;
+        const int start = i == 0 && atCurrentTime
+                              ? GetCOREInterface()->GetTime()
+                              : track.ComputeNewStepStart(settings.insertIndex, side, gait, pass.timing.air, ground,
+                                                          pass.timing.air, true, i == 0);
+        if (start > LATEST_START) break;
+        if (stopsAtMisfit && !track.CanPlaceFootstep(start, start + ground - 1, settings.insertIndex, side))
+            return i + 1;
+        track.InsertStep(settings.insertIndex, side, std::max(start, 0), ground, position, heading);
+        track.Select(settings.insertIndex, true);
+        ++settings.insertIndex;
+        if (sidesChange) settings.nextSide = 1 - side;
+    }
+
+    if (inFront) {
+        for (int i = 0; i < settings.insertIndex; ++i) {
+            for (int axis = 0; axis < 3; ++axis) track.positions[i][axis] -= ahead[axis] * (travelled + pass.stride);
+            track.positions[i][1] -= climbed + pass.height;
+        }
+    }
+    return 0;
+}
+
+// A refusal that needs no trial; 0: none.
+int FindRowRefusal(KavMaster& master, const MultFprintParams& row) {
+    constexpr int DOUBLE_SUPPORT = 110, NO_TIME_IN_AIR = 147, BEFORE_ZERO = 148, AMONG_ACTIVE = 111;
+    const FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    const FootprintTrack& track = master.records.record->footsteps;
+    const FootstepTiming &first = FootstepTimingOf(settings.gait), &last = settings.endTiming;
+    const auto isTooLong = [](const FootstepTiming& timing) { return 2 * timing.air >= timing.ground; };
+    if (settings.gait == Walking && (isTooLong(first) || (row.interpTiming && isTooLong(last)))) return DOUBLE_SUPPORT;
+    if (settings.gait == Running && first.air < FramesToTicks(1) && (!row.alternate || track.count == 0))
+        return NO_TIME_IN_AIR;
+    if (!row.multiInsertInTime) return 0;
+    if (GetCOREInterface()->GetTime() < 0) return BEFORE_ZERO;
+    int from = 0, to = 0;
+    FindFootstepInsertIndex(master);
+    const bool isAmongActive =
+        track.GetInactiveRange(&from, &to) && (settings.insertIndex < from - 1 || settings.insertIndex > to + 1);
+    return isAmongActive ? AMONG_ACTIVE : 0;
+}
+
+void TellMisfit(int footstep) {
+    constexpr int TITLE = 12, NO_PLACE_FOR = 114;
+    const std::string text =
+        std::string(LoadResourceCStr(NO_PLACE_FOR).Data()) + " " + std::to_string(footstep) + ".";
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
+               MB_TASKMODAL | MB_ICONINFORMATION);
+}
+
+}  // namespace
+
+FootstepTiming ComputeAutoTiming(int gait, float legLength, float stride, int cycle) {
+    const int frame = KavGetTicksPerFrame();
+    const int shortest = 2 * frame;
+    cycle = std::clamp(cycle, 3 * frame, FramesToTicks(LONGEST_DURATION));
+    const float length = std::abs(stride), speed = length / float(cycle);
+    FootstepTiming timing;
+    if (gait == Walking) {
+        const float overlap = std::max(0.93f * legLength - length, 0.05f * legLength);
+        const int air = ToNearestFrame(std::min(ToTicks(overlap / speed - float(frame)), 5 * frame));
+        timing.air = std::max(std::min(air, frame * (cycle / (5 * frame))), shortest);
+        timing.ground = cycle + timing.air;
+        if (2 * timing.air >= timing.ground) timing.ground = 2 * timing.air + frame;
+    } else {
+        const int longest = int(0.7f * float(cycle));
+        const int ground = IsNearZero(speed) ? longest : std::min(ToTicks(0.6f * legLength / speed), longest);
+        timing.ground = std::max(ToNearestFrame(ground), shortest);
+        timing.air = cycle - timing.ground;
+    }
+    return timing;
+}
+
+void UpdateStartAutoTiming(SkeletonRecord& record, const MultFprintParams& row) {
+    const int gait = GetFootstepCreationSettings().gait;
+    FootstepTimingOf(gait) = ComputeAutoTiming(gait, ComputeLegLengths(record), row.actualStrideLength1, row.cycle1);
+}
+
+void UpdateEndAutoTiming(SkeletonRecord& record, const MultFprintParams& row) {
+    FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    settings.endTiming =
+        ComputeAutoTiming(settings.gait, ComputeLegLengths(record), row.actualStrideLength2, row.cycle2);
+}
+
+void KavMaster::AddMultipleFootprints(MultFprintParams& row) {
+    if (!records.record || !IsUsable(row)) return;
+    SkeletonRecord& record = *records.record;
+    MeasureRow(record, row);
+    if (row.numFootsteps < 1) return;
+
+    const RigEdit edit(*this, CREATE_FOOTSTEPS);
+    const int insertInTime = record.footsteps.count > 0 ? row.multiInsertInTime : 0;
+    RowPlacer(*this, row).Place(false);
+    row.multiInsertInTime = insertInTime;
+    RebuildFootstepMatrices(record.footsteps);
+    FinishFootstepCreation(*this);
+}
+
+bool ValidateMultipleFootprints(KavMaster& master, MultFprintParams& row) {
+    if (!master.records.record || !IsUsable(row)) return false;
+    MeasureRow(*master.records.record, row);
+
+    // The row is tried out on the rig itself.
+    FootprintTrack& track = master.records.record->footsteps;
+    FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    const FootprintTrack footsteps = track;
+    const int nextSide = settings.nextSide, insertIndex = settings.insertIndex, insertInTime = row.multiInsertInTime;
+    const int refusal = FindRowRefusal(master, row);
+    const int misfit = refusal || row.numFootsteps < 1 ? 0 : RowPlacer(master, row).Place(true);
+    track = footsteps;
+    settings.nextSide = nextSide;
+    settings.insertIndex = insertIndex;
+    row.multiInsertInTime = insertInTime;
+
+    constexpr int AS_INFORMATION = 1;
+    if (refusal) ShowResourceMessage(refusal, AS_INFORMATION);
+    if (misfit) TellMisfit(misfit);
+    return !refusal && !misfit;
+}
+
+}  // namespace kavel

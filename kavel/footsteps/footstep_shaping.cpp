@@ -1,0 +1,112 @@
+// Stretches of footsteps that are bent or scaled.
+#include <cmath>
+
+#include "kavel/core/scalars.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_reshaping.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/part_controls.h"
+#include "platform/host/controllers/control.h"
+
+namespace kavel {
+namespace {
+
+// Selected footsteps in a row. One by itself only counts at the end. useSaved: the first one.
+template <typename Action>
+bool ForEachSelectedRun(const FootprintTrack& track, Action action) {
+    bool any = false;
+    for (int first = 0; first < track.count; ++first) {
+        if (!track.IsSelected(first)) continue;
+        int last = first;
+        while (last + 1 < track.count && track.IsSelected(last + 1)) ++last;
+        if (last > first || last == track.count - 1) {
+            action(first, last, !any);
+            any = true;
+        }
+        first = last;
+    }
+    return any;
+}
+
+void ShowMovedFootsteps(KavMaster& master) {
+    SkeletonRecord& record = *master.records.record;
+    if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
+    RebuildFootstepMatrices(record.footsteps);
+    master.InvalidatePart(part::Footprints, 0);
+    Control* control = GetNodeControl(master, part::Footprints, 0);
+    if (control) control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
+    master.UpdateDependentIKObjectKeys(0, true);
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime(), Interface::REDRAW_CHANGE_ENDED, control);
+}
+
+}  // namespace
+
+void BendSelectedFootsteps(KavMaster& master, float angle) {
+    if (!master.records.record || !std::isfinite(angle)) return;
+    SkeletonRecord& record = *master.records.record;
+    const auto bend = [&](int first, int last, bool useSaved) {
+        BendFootstepRange(record, first, last, angle, useSaved);
+    };
+    if (!ForEachSelectedRun(record.footsteps, bend)) return;
+    record.footsteps.UnwrapHeadings();
+    ShowMovedFootsteps(master);
+}
+
+void ScaleSelectedFootsteps(KavMaster& master, float factor) {
+    if (!master.records.record || !std::isfinite(factor) || IsNearZero(factor)) return;
+    SkeletonRecord& record = *master.records.record;
+    const FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    const auto scale = [&](int first, int last, bool useSaved) {
+        ScaleFootsteps(record, first, last, factor, factor, settings.scaleLength != 0, settings.scaleWidth != 0,
+                       useSaved, FootstepScaling::ByUser);
+    };
+    if (ForEachSelectedRun(record.footsteps, scale)) ShowMovedFootsteps(master);
+}
+
+void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
+    constexpr int BEND_FOOTSTEPS = 100, SCALE_FOOTSTEPS = 101;
+    if (!master.records.record) return;
+    SkeletonRecord& record = *master.records.record;
+    const FootprintTrack& track = record.footsteps;
+    if (!track.startSelected.AnySet() && !track.endSelected.AnySet()) return;
+    Interface& host = *GetCOREInterface();
+    {
+        const WaitCursor wait;
+        if (track.count > 0 && !track.HasInactiveFootsteps()) UpdateFootstepMotion(record, 0, track.count - 1);
+        master.evaluation.evalValid = 0;
+        EvaluatePosture(record, host.GetTime(), 1);
+        if (!record.figureMode) {
+            RunForwardKinematics(record, true);
+            TellChanged(GetNodeControl(master, part::Horizontal, 0));
+        }
+    }
+    master.UpdateSelectedTrajectories();
+    host.Redraw(host.GetTime());
+    AcceptUndo(edit == FootstepEdit::Bend ? BEND_FOOTSTEPS : SCALE_FOOTSTEPS);
+}
+
+void KavMaster::BendFootprints(float angle) {
+    if (!records.record) return;
+    SaveUndo(0);
+    SaveFootstepComOffsets(*records.record);
+    BendSelectedFootsteps(*this, angle);
+    ApplyFootstepEdit(*this, FootstepEdit::Bend);
+}
+
+void KavMaster::ScaleFootprints(float factor) {
+    if (!records.record) return;
+    SaveUndo(0);
+    SaveFootstepComOffsets(*records.record);
+    ScaleSelectedFootsteps(*this, factor);
+    ApplyFootstepEdit(*this, FootstepEdit::Scale);
+}
+
+}  // namespace kavel
