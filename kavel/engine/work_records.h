@@ -14,6 +14,7 @@ enum class WorkRecord {
     MotionJoining,      // motions put one into or behind another
     LayerCollapse,
     KeyBaking,
+    MotionUnification,
     KeyedPosture,    // while keys are made from it
     LayeredPosture,  // as all layers show it, while one of them is keyed
     TrackClipboard,

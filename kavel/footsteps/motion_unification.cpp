@@ -129,7 +129,7 @@ void KavMaster::UnifyMotion(int start, int end, bool quiet) {
     UnifyMotionParams& params = GetUnifyMotionParams();
     if (!quiet && !AskForParams(params)) return;
 
-    SkeletonRecord& baked = GetWorkRecord(WorkRecord::KeyBaking);
+    SkeletonRecord& baked = GetWorkRecord(WorkRecord::MotionUnification);
     CopyStructureAndPosture(baked, rig, true);
     BakeOptions options;
     options.keyEveryFrame = params.keyAllParts != 0;

@@ -1,5 +1,7 @@
-// Turns what a rig shows into keys: the motion of a script of clips, of the mixer or of a clip.
+// Turns what a rig shows into keys: its own motion, that of a script of clips, of the mixer or of a clip.
 #pragma once
+
+#include "platform/windows/handles.h"
 
 namespace kavel {
 
@@ -9,18 +11,48 @@ class MXtrack;
 class MXtrackgroup;
 struct SkeletonRecord;
 
+enum class BakeSource {
+    Shown,         // the script of clips, or without one the rig itself
+    ShownSegment,  // the same, but the keys begin at 0 and have default interpolation values
+    Mix,           // all of the mixer
+    Track,         // of the mixer: a transition. The keys begin at 0
+    Clip,          // of the mixer
+};
+
+// Where the user sees how far it is, and can stop it.
+struct BakeProgress {
+    HWND bar = nullptr;
+    float passes = 1;  // of the whole work
+    int pass = 0;      // this one
+};
+
 struct BakeOptions {
-    int mode = 0;                // where the motion comes from; 0: what the rig shows
-    bool keyEveryFrame = false;  // of every part
+    BakeSource from = BakeSource::Shown;
+    bool keyEveryFrame = false;  // of every part. Otherwise those parts that have a key in the clips
     bool applyMoveAll = false;
     MXtrackgroup* trackgroup = nullptr;  // whose parts count
     MXtrack* track = nullptr;
     MXclip* clip = nullptr;
+    const BakeProgress* progress = nullptr;
 };
 
-// False when the user stopped it; the destination then holds the keys made so far.
+// The source is the record that is posed frame by frame; the destination, which may be the same, gets the
+// keys in place of its own. A rig with footsteps is baked over their time, whatever the range.
+//
+// False, with the destination's keys as they were, when the user stopped it or another baking is not
+// finished.
+//
+// Clips tell by keyHere which parts have a key at the frame. That key lies then in the source's track as the
+// first one, and gives the new key its interpolation values.
 bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start,
                             int end, const BakeOptions& options);
+
+void ClearKeyCrossedFlags(SkeletonRecord& record);  // keyHere of all parts
+
+// Keys that a clip held are marked by IK space 1 until they are solved anew: from then on the limb is held
+// where the posture at their time has it. Also with takeHandRotation the hand's orientation is the posture's.
+void ConvertMarkedLegKeysToIK(SkeletonRecord& record);
+void ConvertMarkedArmKeysToIK(SkeletonRecord& record, bool takeHandRotation);
 
 // Keeps planted feet in place where one clip goes over into the next: of the master's script, or of a track
 // of the mixer. The window is counted in frames.

@@ -447,11 +447,6 @@ void ComputeTwistLinkTransform(const SkeletonRecord&, int, Matrix3&, int, float,
     Unbuilt("ComputeTwistLinkTransform");
 }
 
-bool BakeMotionSourceToKeys(SkeletonRecord&, KavMaster&, SkeletonRecord&, int, int, const BakeOptions&) {
-    Unbuilt("BakeMotionSourceToKeys");
-    return false;
-}
-
 void FixLegsAcrossClipTransitions(KavMaster&, SkeletonRecord&, MXtrack*, bool, int) {
     Unbuilt("FixLegsAcrossClipTransitions");
 }

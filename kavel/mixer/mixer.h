@@ -6,7 +6,16 @@ class Interval;
 namespace kavel {
 
 class KavMaster;
+class MXclip;
+class MXtrack;
+class MXtrackgroup;
 struct SkeletonRecord;
+
+// A time in the motion that a clip plays, and where that was one frame earlier.
+struct SourceTime {
+    int time = 0;
+    int before = 0;
+};
 
 class IMixer {
   public:
@@ -20,6 +29,12 @@ class Mixer : public IMixer8 {
     explicit Mixer(KavMaster* master = nullptr) : master(master) {}
 
     void EvaluatePosture(int t);  // poses the rig from the mix or its mixdown
+    // The mix itself, into its own record; a track, into the record given; a clip, in the clip's record.
+    // subAnims: with the extra tracks of the rig's nodes.
+    void EvaluateMix(int t, bool refresh, bool subAnims);
+    void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
+                                 bool subAnims);
+    SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool subAnims);
 
     KavMaster* master;
     int dirty = 0;         // the mix changed since it was last played
@@ -28,5 +43,10 @@ class Mixer : public IMixer8 {
     SkeletonRecord* GetCurrentAnimation();  // the mix as the rig shows it
     void ComputeInterval(Interval& range, bool includeSelected);
 };
+
+// Tells the mix which parts of the trackgroup have a key in the clip between the two times, and how the clip
+// holds the limbs.
+void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, SkeletonRecord& mix,
+                       const SourceTime& at);
 
 }  // namespace kavel

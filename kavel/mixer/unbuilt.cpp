@@ -83,4 +83,21 @@ void Mixer::EvaluatePosture(int) {
     Unbuilt("Mixer::EvaluatePosture");
 }
 
+void Mixer::EvaluateMix(int, bool, bool) {
+    Unbuilt("Mixer::EvaluateMix");
+}
+
+void Mixer::EvaluateTransitionTrack(int, MXtrackgroup&, MXtrack&, SkeletonRecord&, bool) {
+    Unbuilt("Mixer::EvaluateTransitionTrack");
+}
+
+SourceTime Mixer::EvaluateClipAtTime(MXclip&, int t, bool) {
+    Unbuilt("Mixer::EvaluateClipAtTime");
+    return {t, t};
+}
+
+void CarryClipKeyState(MXtrackgroup&, const SkeletonRecord&, SkeletonRecord&, const SourceTime&) {
+    Unbuilt("CarryClipKeyState");
+}
+
 }  // namespace kavel

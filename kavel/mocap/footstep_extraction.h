@@ -7,10 +7,13 @@ struct FootprintTrack;
 struct SkeletonRecord;
 
 // Gives the target the footsteps of the source's motion, which may be the same record, in place of its own.
-// With byIK a foot stands where its leg is held, else where it hardly moves. False when no foot ever stands.
-bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source, bool byIK);
+// With byIK a foot stands where its leg is held; the times are those of the target's keys. Otherwise, for the
+// first frames of a capture, it stands where it hardly moves, by the settings of the import.
+//
+// False when the legs are never held. Feet that slide on their footstep mark it in keyedSteps.
+bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source, bool byIK, int frames = 0);
 
 // Tells the keys where the feet are in their steps.
-void StampFootstepPhasesIntoKeys(SkeletonRecord& record, const FootprintTrack& footsteps, bool legKeysToo);
+void StampFootstepPhasesIntoKeys(SkeletonRecord& record, FootprintTrack& footsteps, bool legKeysToo);
 
 }  // namespace kavel

@@ -59,8 +59,8 @@ void CopyPivot(const LimbKeyRecord& from, LimbKeyRecord& to) {
     to.firstPivot = to.secondPivot = from.firstPivot;
 }
 
-// Stores the lowest point of the foot as the pivot of a key on a footstep. Run it from the last key to the first:
-// of a flat foot, all of whose points are as low, the one that the next key needs is taken.
+// Stores the lowest point of the foot as the pivot of a key on a footstep. Run it from the last key to the
+// first: of a flat foot, all of whose points are as low, the one that the next key needs is taken.
 void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     Key& timing = leg.keys.track->keys[k];
     EvaluatePosture(record, timing.time, 0);
@@ -74,7 +74,8 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
         LimbKeyRecord next = leg.keys.records[k + 1];
         GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0,
                              next.firstPivot);
-        if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) && next.firstPivot[1] <= onGround)
+        if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) &&
+            next.firstPivot[1] <= onGround)
             pivot = next;
     }
     CopyPivot(pivot, leg.keys.records[k]);

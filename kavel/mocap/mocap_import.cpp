@@ -1,10 +1,25 @@
 #include "kavel/mocap/mocap_import.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace kavel {
 
 MocapImport& GetMocapImport() {
     static MocapImport import;
     return import;
+}
+
+void MocapImport::SetDefaults() {
+    MocapSettings defaults;
+    defaults.startFrame = startFrame;
+    defaults.endFrame = endFrame;
+    defaults.frameTime = frameTime;
+    std::copy(std::begin(sourceFileName), std::end(sourceFileName), defaults.sourceFileName);
+    const KeyReduction& all = Of(CapturePart::All);
+    defaults.Of(CapturePart::All) = {all.filter, all.tolerance, defaults.Of(CapturePart::All).spacing};
+    static_cast<MocapSettings&>(*this) = defaults;
+    BuildCaptureFileFilters();
 }
 
 }  // namespace kavel

@@ -8,15 +8,107 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-class MocapImport {
+// Key reduction goes by parts. "All" holds what the dialog last gave to every part.
+enum class CapturePart {
+    All,
+    Horizontal,
+    Vertical,
+    Rotation,
+    Pelvis,
+    Spine,
+    Neck,
+    LeftArm,
+    RightArm,
+    LeftLeg,
+    RightLeg,
+    Tail,
+    Count
+};
+struct KeyReduction {
+    int filter = 1;  // the part is reduced
+    float tolerance =
+        6;            // of horizontal and vertical keys in percent of the right leg's length, else degrees
+    int spacing = 3;  // at least, in frames
+};
+
+// How captures become motion. Times are ticks, lengths those of the rig unless said otherwise.
+struct MocapSettings {
+    KeyReduction& Of(CapturePart part) { return keyReduction[int(part)]; }
+    const KeyReduction& Of(CapturePart part) const { return keyReduction[int(part)]; }
+
+    // What is converted.
+    int startFrame = 0;
+    int endFrame = 0;
+    int loop = 0;            // repeat the capture
+    int loopFrameCount = 0;  // as many times
+    float scaleFactor = 1;   // of loaded positions
+    int upVector = 2;        // up axis of marker data: 0 x, 1 y, 2 z
+    // By which markers a limb's bend plane and end are turned.
+    int kneeOrient = 1;
+    int elbowOrient = 1;
+    int footOrient = 0;
+    int handOrient = 0;
+
+    // The conversion goes into the rig; with bufferOnly only into the display record.
+    int bufferOnly = 0;
+    int reduceKeys = 0;  // keep only the keys that the motion needs
+    KeyReduction keyReduction[int(CapturePart::Count)] = {{0, 0, 3}, {1, 1, 3}, {1, 1, 4}, {1, 1, 3}, {}, {},
+                                                          {},        {},        {},        {},        {}, {}};
+    int spareConversionFlag = 1;  // only filed
+
+    // Footsteps.
+    int fsExtractionMode = 0;       // 0 none, 1 find them in the motion, 2 keep the rig's
+    float fsExtractionTol = 0.07f;  // how far a standing foot moves in a frame, in foot lengths
+    float fsSlidingDist = 25;       // in percent of half a leg, and
+    float fsSlidingAngle = 0;       // in degrees: farther moves make a footstep a sliding one
+    int fsUseVerticalTol = 0;       // standing feet are also near the ground
+    float fsVerticalTol = 0.5f;     // in foot lengths
+    int fsUseFlatten = 0;           // footsteps are moved to the ground
+    float fsZLevel = 0;             // height of the ground
+
+    // Marker display.
+    int dispKnownMarkers = 0;
+    int dispKnownMarkersType = 0;  // 0 those of selected nodes, 1 all
+    int dispUnKnownMarkers = 0;
+    int dispPropMarkers = 0;
+
+    // Batch conversion.
+    int batchMode = 0;   // it runs: no message boxes
+    int askPerFile = 0;  // it shows the conversion dialog for every file
+
+    // The capture that was loaded last.
+    int hasCaptureData = 0;  // it was converted too
+    int hasMarkerData = 0;
+    int sourceIsMotionFile = 0;
+    int reconvertMode = 0;  // it is being converted again
+    float frameTime = 0;    // seconds
+    char sourceFileName[256] = "";
+    int useTalentFigure = 0;  // conversion starts from the figure of WorkRecord::TalentFigure
+    int applyTalentPose = 0;  // and corrects the motion by the performer's pose
+
+    // Files that go with captures. Changed: the conversion reads it again.
+    char talentPoseAdjFile[256] = "";
+    char talentFigStrucFile[256] = "";
+    char markerNameFile[256] = "*.mnm";
+    char jointNameFile[256] = "*.mnm";
+    char mocapParameterFile[256] = "";
+    int useTalentPoseAdjFile = 0;
+    int useTalentFigStrucFile = 0;
+    int useMarkerNameFile = 0;
+    int useJointNameFile = 0;
+    int markerNamesLoaded = 0;
+    int jointNamesLoaded = 0;
+    int talentPoseChanged = 0;
+    int talentFigureChanged = 0;
+};
+
+class MocapImport : public MocapSettings {
   public:
+    // All but the range, the reduction of all parts, and what is known of the last file.
     void SetDefaults();
     void BuildCaptureFileFilters();  // once
 
-    int hasCaptureData = 0;      // a capture was loaded and converted
-    int sourceIsMotionFile = 0;  // it came from a motion file
-    int reduceKeys = 0;          // conversion keeps only the keys that the motion needs
-    int useTalentFigure = 0;     // conversion starts from the figure of WorkRecord::TalentFigure
+    int finishedStages = 0;  // of the conversion that shows its progress
 };
 
 MocapImport& GetMocapImport();  // made on first use

@@ -1,7 +1,6 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/mocap/footstep_extraction.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/plugin/master.h"
@@ -29,10 +28,6 @@ void RestoreMocapImportState(const MocapImportState&) {
     Unbuilt("RestoreMocapImportState");
 }
 
-void MocapImport::SetDefaults() {
-    Unbuilt("MocapImport::SetDefaults");
-}
-
 void MocapImport::BuildCaptureFileFilters() {
     Unbuilt("MocapImport::BuildCaptureFileFilters");
 }
@@ -45,15 +40,6 @@ int ConvertMotionCapture(MocapImport&, KavMaster&, bool) {
 int CaptureTalentPose(MocapImport&, SkeletonRecord&, int) {
     Unbuilt("CaptureTalentPose");
     return 0;
-}
-
-bool ExtractFootstepsFromMotion(SkeletonRecord&, SkeletonRecord&, bool) {
-    Unbuilt("ExtractFootstepsFromMotion");
-    return true;
-}
-
-void StampFootstepPhasesIntoKeys(SkeletonRecord&, const FootprintTrack&, bool) {
-    Unbuilt("StampFootstepPhasesIntoKeys");
 }
 
 }  // namespace kavel

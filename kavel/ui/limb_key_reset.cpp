@@ -111,11 +111,11 @@ void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.pose.orientation = key.pose.orientation;
 }
 
-void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i) {
+void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i, bool withSubAnims) {
     LimbKeyList& list = limb.keys;
     const int time = list.track->keys[i].time;
     master.UpdatePlacementFromParent(time);
-    EvaluateRig(&master, record, time);
+    EvaluateRig(withSubAnims ? &master : nullptr, record, time);
     if (HasIKObject(master, record, limb)) master.UpdateLimbFromIKObject(GetLimbPartId(record, limb), time);
     StoreHeldPosture(record, limb, i);
     list.EnforceQuatContinuityNear(i - kNear, i + kNear);
@@ -164,11 +164,22 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     while (first > 0 && IsHeld(list.records[first])) --first;
     if (!IsHeld(list.records[first])) ++first;
     for (int k = first; k < int(list.records.size()) && IsHeld(list.records[k]); ++k)
-        SolveHeldKey(master, record, limb, k);
+        SolveHeldKey(master, record, limb, k, true);
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
     EvaluateRig(&master, record, time);
     limb.holdFlag = anchored;
+}
+
+void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& limb) {
+    LimbKeyList& list = limb.keys;
+    if (list.records.empty()) return;
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+    if (!IsHeld(list.records[0])) return;
+    SolveHeldKey(master, record, limb, 0, false);
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
 }
 
 void KavMaster::ResetAllLimbKeys() {

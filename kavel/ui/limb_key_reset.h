@@ -1,5 +1,5 @@
-// Limb keys set again from the posture at their times, after the figure, its placement or an IK object changed
-// what they depend on.
+// Limb keys set again from the posture at their times, after the figure, its placement or an IK object
+// changed what they depend on.
 #pragma once
 
 namespace kavel {
@@ -16,5 +16,7 @@ void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert);
 // After a limb was keyed at a time: the keys around it that hold the limb without a break are solved anew.
 // keepKey: the key at the time stays as it is. The rig is then posed at the time.
 void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey);
+// After the figure was refitted: the same for the first key alone, without the extra tracks.
+void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& limb);
 
 }  // namespace kavel

@@ -1,0 +1,277 @@
+#include "kavel/keytools/motion_baking.h"
+
+#include <initializer_list>
+
+#include "kavel/core/footstep_timing.h"
+#include "kavel/core/limb_key_upkeep.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/part_ids.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/centre_of_mass_keys.h"
+#include "kavel/engine/footstep_phases.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/key_track_setup.h"
+#include "kavel/engine/limb_pivots.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/work_records.h"
+#include "kavel/footsteps/limb_key_solving.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/posture_arithmetic.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/core/progress.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFreeFormSupport = -1;
+constexpr float kNoBlend = 1e-5f;
+enum IKSpace { BodySpace = 0, MarkedForObjectSpace = 1, ObjectSpace = 2 };
+
+class Baking {
+  public:
+    Baking(SkeletonRecord& source, KavMaster& master, int start, int end, const BakeOptions& options)
+        : source(source),
+          master(master),
+          options(options),
+          start(start),
+          end(end),
+          isDriven(options.from != BakeSource::Shown || master.modes.motionFlowMode),
+          keyEveryFrame(options.keyEveryFrame) {}
+
+    bool Run(SkeletonRecord& destination) {
+        Prepare(destination);
+        for (int time = start; time <= end;) {
+            ClearKeyCrossedFlags(source);
+            PoseSource(time);
+            MarkLimbs();
+            CopySkeletonPosture(keyed, source, options.applyMoveAll);
+            keyed.rootMatrix = Matrix();
+            RunForwardKinematics(keyed, false);
+            KeyPosture(BeginsAtZero() ? time - start : time);
+            time += KavGetTicksPerFrame();
+            if (options.progress && !ShowProgress(time)) return false;
+        }
+        Finish(destination);
+        return true;
+    }
+
+  private:
+    bool BeginsAtZero() const {
+        return options.from == BakeSource::Track || options.from == BakeSource::ShownSegment;
+    }
+
+    void Prepare(SkeletonRecord& destination) {
+        CopyStructureAndPosture(keyed, source, true);
+        CopyStructureAndPosture(destination, source, true);
+        if (!isDriven && !source.freeForm) {
+            CopySkeletonRecord(keyed, source);
+            keyed.freeForm = 0;
+            start = source.footsteps.GetStartTime();
+            end = source.footsteps.GetEndTime();
+        } else {
+            ClearAllKeyLists(keyed);
+            keyed.footsteps.Clear();
+            keyed.airbornePeriods.clear();
+            keyed.freeForm = 1;
+            keyed.motionEndFrame = 0;
+        }
+        CopySeparateTracksSettings(keyed, source);
+    }
+
+    void PoseSource(int time) {
+        switch (options.from) {
+            case BakeSource::Clip: {
+                const SourceTime at = master.sources.mixer->EvaluateClipAtTime(*options.clip, time, true);
+                CarryClipKeyState(*options.trackgroup, source, source, at);
+                break;
+            }
+            case BakeSource::Track:
+                master.sources.mixer->EvaluateTransitionTrack(time, *options.trackgroup, *options.track,
+                                                              source, true);
+                keyEveryFrame = options.keyEveryFrame || time == start || time == end;
+                break;
+            case BakeSource::Mix:
+                master.sources.mixer->EvaluateMix(time, false, true);
+                break;
+            case BakeSource::Shown:
+            case BakeSource::ShownSegment:
+                if (master.IsDrivenByMotionFlow()) {
+                    master.sources.moflow->EvaluateScriptAtTime(source, time);
+                    source.horizontalCurrent.supportState = kFreeFormSupport;
+                } else {
+                    keyEveryFrame = true;
+                    PoseRigItself(time);
+                }
+        }
+    }
+
+    void PoseRigItself(int time) {
+        EvaluatePosture(source, time, 1);
+        for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+            const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
+            const bool isHeld = limb.current.ikSpace == ObjectSpace && !limb.keys.records.empty();
+            if (isHeld && PartExists(source, part)) master.UpdateLimbFromIKObject(part, time);
+        }
+    }
+
+    void MarkLimbs() {
+        if (!keyEveryFrame && !isDriven) return;
+        const auto mark = [&](LimbRecord& limb, bool isLeg) {
+            LimbKeyRecord& pose = limb.current;
+            if (!isLeg || keyEveryFrame) pose.footstepPhase = InAir;
+            if (keyEveryFrame) {
+                pose.ikBlend = 0;
+                pose.ikSpace = BodySpace;
+            } else if (pose.ikBlend > kNoBlend) {
+                pose.ikSpace = MarkedForObjectSpace;
+            }
+        };
+        for (LimbRecord& leg : source.legs) mark(leg, true);
+        for (LimbRecord& arm : source.arms) mark(arm, false);
+    }
+
+    void KeyPosture(int time) {
+        // Whatever else is keyed, the spine makes the motion last until here.
+        KeyPart(part::Spine, time);
+        for (int part : {part::Turn, part::Horizontal, part::Pelvis, part::Vertical})
+            KeyPartIfDue(part, time);
+        ChainKeyList& spine = keyed.spine.keys;
+        if (!IsDue(part::Spine)) spine.DeleteKey(spine.track->FindKeyAtOrBeforeTime(time));
+        for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg, part::Head, part::Tail,
+                         part::Pony1, part::Pony2})
+            KeyPartIfDue(part, time);
+        for (int i = 0; i < GetXtraCount(source); ++i) KeyPartIfDue(XtraIndexToId(i), time);
+        for (int part : {part::Prop1, part::Prop2, part::Prop3}) KeyPartIfDue(part, time);
+    }
+
+    bool IsDue(int part) const {
+        const KeyTrack* track = GetPartKeyTrack(source, part);
+        return PartExists(source, part) && (keyEveryFrame || (track && track->keyHere));
+    }
+    void KeyPartIfDue(int part, int time) {
+        if (IsDue(part)) KeyPart(part, time);
+    }
+
+    void KeyPart(int part, int time) {
+        SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(source, part));
+        const KeyTrack* from = GetPartKeyTrack(source, part);
+        KeyTrack* to = GetPartKeyTrack(keyed, part);
+        const bool turnsWithScript = part == part::Turn && master.modes.motionFlowMode;
+        if (options.from == BakeSource::ShownSegment || turnsWithScript || !from || !to) return;
+        if (from->GetNumKeys() > 0 && to->GetNumKeys() > 0)
+            to->CopyKeyParams(*from, to->FindKeyAtOrBeforeTime(time), 0);
+    }
+
+    bool ShowProgress(int time) {
+        messages.Run();
+        if (messages.Aborted()) return false;
+        const BakeProgress& progress = *options.progress;
+        const double done = end == start
+                                ? 0
+                                : 100 * (double(time - start) / (double(progress.passes) * (end - start)) +
+                                         progress.pass / double(progress.passes));
+        SendMessage(progress.bar, PBM_SETPOS, WPARAM(int(done)), 0);
+        return true;
+    }
+
+    void Finish(SkeletonRecord& destination) {
+        MakeRotationsContinuous(keyed);
+        ClearHorizontalKeyMarks(keyed.horizontalKeys);
+        CopySkeletonRecord(destination, keyed);
+        ResetAllRotationModes(destination);
+        if (isDriven && !keyEveryFrame) {
+            ConvertMarkedLegKeysToIK(destination);
+            if (source.armCount > 0) ConvertMarkedArmKeysToIK(destination, false);
+        }
+        ++GetMocapImport().finishedStages;
+    }
+
+    SkeletonRecord& source;
+    KavMaster& master;
+    const BakeOptions& options;
+    SkeletonRecord& keyed = GetWorkRecord(WorkRecord::KeyBaking);
+    int start;
+    int end;
+    const bool isDriven;  // by clips, which tell when a part has a key
+    bool keyEveryFrame;
+    WindowsMessageFilter messages;
+};
+
+// The right hand's matrix is a mirror image.
+void TakeHandRotation(SkeletonRecord& record, LimbRecord& arm) {
+    RunForwardKinematics(record, true);
+    Matrix hand = arm.hand.worldMatrix;
+    if (&arm == &record.arms[0]) VecScale(-1, hand + 8);
+    MatrixToQuat(hand, arm.current.pose.orientation);
+}
+
+void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRotation) {
+    const int part = GetLimbPartId(record, limb);
+    for (size_t i = 0; i < limb.keys.records.size(); ++i) {
+        if (limb.keys.records[i].ikSpace != MarkedForObjectSpace) continue;
+        const int time = limb.keys.track->keys[i].time;
+        EvaluatePosture(record, time, 1);
+        RunForwardKinematics(record, true);
+        if (takeHandRotation) TakeHandRotation(record, limb);
+        LimbKeyRecord& pose = limb.current;
+        float toEnd[3];
+        GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
+        pose.ikSpace = ObjectSpace;
+        pose.ikBlend = limb.keys.records[i].ikBlend;
+        pose.ikJoinedPivot = limb.keys.records[i].ikJoinedPivot;
+        pose.footstepPhase = InAir;
+        ComputeLimbPivotAtTime(record, limb, time);
+        SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+    }
+}
+
+void SwitchToFreeForm(SkeletonRecord& record) {
+    record.freeForm = record.footsteps.allFreeForm = 1;
+}
+
+bool bakes = false;
+
+}  // namespace
+
+bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start,
+                            int end, const BakeOptions& options) {
+    // Its progress display lets the user go on working, and there is one record for the keys.
+    if (bakes) return false;
+    bakes = true;
+    const bool done = Baking(source, master, start, end, options).Run(destination);
+    bakes = false;
+    return done;
+}
+
+void ClearKeyCrossedFlags(SkeletonRecord& record) {
+    for (int part = -1; NextPartId(record, part);)
+        if (KeyTrack* track = GetPartKeyTrack(record, part)) track->keyHere = 0;
+}
+
+void ConvertMarkedLegKeysToIK(SkeletonRecord& record) {
+    SwitchToFreeForm(record);
+    for (LimbRecord& leg : record.legs) ConvertMarkedKeys(record, leg, false);
+    MakeRotationsContinuous(record);
+    ResolveLegKeys(record);
+}
+
+void ConvertMarkedArmKeysToIK(SkeletonRecord& record, bool takeHandRotation) {
+    SwitchToFreeForm(record);
+    for (LimbRecord& arm : record.arms) ConvertMarkedKeys(record, arm, takeHandRotation);
+    MakeRotationsContinuous(record);
+    ResolveArmKeys(record);
+    for (LimbRecord& arm : record.arms) UpdateLimbKeyTypes(arm.keys);
+}
+
+}  // namespace kavel
