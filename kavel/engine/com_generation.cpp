@@ -104,17 +104,15 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     } else {
         // Both feet are down, in different phases: the one that is further in its step carries the body.
         support.leg = phase0 > phase1 ? 0 : 1;
-        const int lifting = support.leg;
-        const float otherStretch = stretch[1 - lifting];
         if (phase0 != LiftOff && phase1 != LiftOff) {
             support.filter = 0.99f;
-            height = over(low, 0.996f) + 0.25f * ankle * otherStretch;
+            height = over(low, 0.996f) + 0.25f * ankle * stretch[1 - support.leg];
         } else if (phase0 == TouchDown || phase1 == TouchDown) {
             support.filter = 0.93f;
             height = low + 0.25f * ankle;
         } else {
             support.filter = 0.93f;
-            height = over(low, 0.992f) + ankle * otherStretch;
+            height = over(low, 0.992f) + ankle * stretch[support.leg];
         }
         height = std::min(height, high);
     }

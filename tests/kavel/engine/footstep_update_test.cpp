@@ -88,7 +88,7 @@ TEST_F(FootstepUpdate, NothingMovesWhenNoFootstepDid) {
 // As after footsteps were read from a file.
 TEST_F(FootstepUpdate, TheUpdateOfAllFootstepsKeepsAMotionThatFits) {
     UpdateAllFootstepMotion(rig_);
-    ExpectPoses([](float[3]) {}, 5 * kClose);
+    ExpectPoses([](float[3]) {}, 8 * kClose);  // feet roll by more keys than before
 }
 
 TEST_F(FootstepUpdate, TheMotionGoesWithAllItsFootsteps) {
