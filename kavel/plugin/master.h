@@ -364,7 +364,7 @@ class KavMaster : public ReferenceTarget,
     // Settings.
     int GetDisplaySettings() override;
     void SetDisplaySettings(int mask) override;
-    void DisplayPrefsDlg() override;
+    int DisplayPrefsDlg() override;
     int GetDynamicsType() override;
     void SetDynamicsType(int type) override;
     float GetGravAccel() override;

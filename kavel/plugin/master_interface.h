@@ -76,7 +76,7 @@ class IKavMaster {
     // Display: 1 bones, 2 objects, 4 footsteps, 8 their numbers, 16 trajectories.
     virtual int GetDisplaySettings() = 0;
     virtual void SetDisplaySettings(int mask) = 0;
-    virtual void DisplayPrefsDlg() = 0;
+    virtual int DisplayPrefsDlg() = 0;
     virtual int GetBodyType() = 0;  // 0 to 3
     virtual void SetBodyType(int style) = 0;
 
@@ -423,7 +423,7 @@ class IKavMasterInternal {
 IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, int arms, int trianglePelvis,
                            int neckLinks, int spineLinks, int legLinks, int tailLinks, int ponytail1Links,
                            int ponytail2Links, int fingers, int fingerLinks, int toes, int toeLinks,
-                           float ankleAttach, int shortThumb, int prop1, int prop2, int forearmTwistLinks,
+                           float ankleAttach, int prop1, int prop2, int prop3, int forearmTwistLinks,
                            int upperarmTwistLinks, int thighTwistLinks, int calfTwistLinks,
                            int horseTwistLinks);
 

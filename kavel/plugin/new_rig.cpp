@@ -18,7 +18,7 @@ namespace kavel {
 IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, int arms, int trianglePelvis,
                            int neckLinks, int spineLinks, int legLinks, int tailLinks, int ponytail1Links,
                            int ponytail2Links, int fingers, int fingerLinks, int toes, int toeLinks,
-                           float ankleAttach, int shortThumb, int prop1, int prop2, int forearmTwistLinks,
+                           float ankleAttach, int prop1, int prop2, int prop3, int forearmTwistLinks,
                            int upperarmTwistLinks, int thighTwistLinks, int calfTwistLinks,
                            int horseTwistLinks) {
     StructureParams structure;
@@ -26,7 +26,6 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     structure.ankleAttach = ankleAttach;
     structure.arms = arms;
     structure.trianglePelvis = trianglePelvis;
-    structure.shortThumb = shortThumb;
     structure.spineLinks = spineLinks;
     structure.neckLinks = neckLinks;
     structure.legLinks = legLinks;
@@ -39,6 +38,7 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     structure.toeLinks = toeLinks;
     structure.props[0] = prop1;
     structure.props[1] = prop2;
+    structure.props[2] = prop3;
 
     auto* master = new KavMaster(0);
     InitFootstepTimingDefaults();

@@ -79,10 +79,10 @@ void KavMaster::SetDisplaySettings(int mask) {
     RefreshDisplayButtons();
 }
 
-void KavMaster::DisplayPrefsDlg() {
+int KavMaster::DisplayPrefsDlg() {
     Interface* host = GetCOREInterface();
-    host->ModalDialog(resourceLibrary, kDisplayPreferencesDialog, host->MainWindow(), DisplayPrefsDlgProc,
-                      reinterpret_cast<LPARAM>(this));
+    return static_cast<int>(host->ModalDialog(resourceLibrary, kDisplayPreferencesDialog, host->MainWindow(),
+                                              DisplayPrefsDlgProc, reinterpret_cast<LPARAM>(this)));
 }
 
 int KavMaster::GetDisplayBuffer() {

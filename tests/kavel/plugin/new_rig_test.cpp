@@ -17,7 +17,7 @@ class NewRig : public PluginTest {
     SkeletonRecord& Make(const Wanted& wanted) {
         IKavMaster* made =
             CreateNewKavel(180, 0, Point3(10, 20, 0), wanted.arms, 1, 1, 4, 3, wanted.tail, 0, 0,
-                           wanted.fingers, 3, 5, 3, 0.2f, 0, wanted.prop1, 0, 0, 0, 0, wanted.calfTwists, 0);
+                           wanted.fingers, 3, 5, 3, 0.2f, wanted.prop1, 0, 1, 0, 0, 0, wanted.calfTwists, 0);
         master = static_cast<KavMaster*>(static_cast<IKavMaster12*>(made));
         return *master->records.record;
     }
@@ -31,6 +31,8 @@ TEST_F(NewRig, HasTheStructureThatWasAskedFor) {
     EXPECT_EQ(GetLinkCount(rig, part::Tail), 5);
     EXPECT_EQ(GetDigitCount(rig, part::LeftFingers), 5);
     EXPECT_EQ(rig.propExists[0], 1);
+    EXPECT_EQ(rig.propExists[1], 0);
+    EXPECT_EQ(rig.propExists[2], 1);
     EXPECT_EQ(rig.props[0].second.posSpace, 2) << "in the right hand";
     EXPECT_EQ(rig.twistsOn, 1);
 }

@@ -1,0 +1,104 @@
+// kavel.createNew height angle position spineLinks:4 ...: a whole new rig; gives its root node.
+#include "kavel/core/part_ids.h"
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/script/script_thread.h"
+#include "platform/host/script/wrapper.h"
+
+namespace kavel {
+namespace {
+
+constexpr float kRadians = 0.017453292f;
+
+// The keywords that shape a rig; unknown ones are ignored.
+struct Structure {
+    Value** args;
+    int count;
+
+    int Number(Name* keyword, int otherwise, int low, int high) const {
+        Value* value = _get_key_arg(args, count, keyword);
+        if (value == &unsupplied) return otherwise;
+        const int number = value->as_int();
+        if (number < low || number > high) {
+            RaiseOutOfRange(keyword->text(), std::to_string(low).c_str(), std::to_string(high).c_str());
+        }
+        return number;
+    }
+
+    float Ratio(Name* keyword, float otherwise) const {
+        Value* value = _get_key_arg(args, count, keyword);
+        if (value == &unsupplied) return otherwise;
+        const float ratio = value->as_float();
+        if (!(ratio >= 0 && ratio <= 1)) RaiseOutOfRange(keyword->text(), "0", "1");
+        return ratio;
+    }
+
+    bool Is(Name* keyword, bool otherwise = false) const {
+        return BooleanKeyword(args, count, keyword, otherwise);
+    }
+};
+
+// The order of the tests decides which of several mistakes is told. All come before there is a rig.
+Value* createNew(Value** args, int count) {
+    ExpectPositional(__func__, 3, args, count);
+    const Structure structure{args, count};
+    const int horseTwistLinks = structure.Number(names::horseTwistLinks, 0, 0, 10);
+    const int calfTwistLinks = structure.Number(names::calfTwistLinks, 0, 0, 10);
+    const int thighTwistLinks = structure.Number(names::thighTwistLinks, 0, 0, 10);
+    const int upperarmTwistLinks = structure.Number(names::upperarmTwistLinks, 0, 0, 10);
+    const int forearmTwistLinks = structure.Number(names::forearmTwistLinks, 0, 0, 10);
+    const bool prop3Exists = structure.Is(names::prop3Exists);
+    const bool prop2Exists = structure.Is(names::prop2Exists);
+    const bool prop1Exists = structure.Is(names::prop1Exists);
+    const float ankleAttach = structure.Ratio(names::ankleAttach, 0.2f);
+    const int toeLinks = structure.Number(names::toeLinks, 3, 1, 3);
+    const int toes = structure.Number(names::toes, 1, 1, 5);
+    const int fingerLinks = structure.Number(names::fingerLinks, 1, 1, 3);
+    const int fingers = structure.Number(names::fingers, 1, 0, 5);
+    const int ponytail2Links = structure.Number(names::ponytail2Links, 0, 0, 25);
+    const int ponytail1Links = structure.Number(names::ponytail1Links, 0, 0, 25);
+    const int tailLinks = structure.Number(names::tailLinks, 0, 0, 25);
+    const int legLinks = structure.Number(names::legLinks, 3, 3, 4);
+    const int spineLinks = structure.Number(names::spineLinks, 4, 1, 10);
+    const int neckLinks = structure.Number(names::neckLinks, 1, 1, 25);
+    const bool trianglePelvis = structure.Is(names::trianglePelvis, true);
+    const bool arms = structure.Is(names::arms, true);
+
+    const float height = args[0]->as_float();
+    if (!(height >= 0)) RaiseTooSmall("height", "0");
+    const Point3 position = args[2]->as_point3();
+    const float angle = args[1]->as_float() * kRadians;
+
+    // Fore feet have no knuckles, and only hands with knuckles have a short thumb.
+    const bool triangleNeck = structure.Is(names::triangleNeck);
+    const bool foreFeet = structure.Is(names::foreFeet);
+    const bool knuckles = !foreFeet && structure.Is(names::knuckles);
+    const bool shortThumb = knuckles && structure.Is(names::shortThumb);
+
+    IKavMaster* made =
+        CreateNewKavel(height, angle, position, arms, trianglePelvis, neckLinks, spineLinks, legLinks,
+                       tailLinks, ponytail1Links, ponytail2Links, fingers, fingerLinks, toes, toeLinks,
+                       ankleAttach, prop1Exists, prop2Exists, prop3Exists, forearmTwistLinks,
+                       upperarmTwistLinks, thighTwistLinks, calfTwistLinks, horseTwistLinks);
+    INode* root = made ? made->GetNode(part::Horizontal, 0) : nullptr;
+    const ScriptRig rig(root ? root->Controller() : nullptr);
+
+    rig->EnterMode(ModeFigure, false);
+    rig->SetTriangleNeck(triangleNeck);
+    rig->SetForeFeet(foreFeet);
+    if (!rig->GetForeFeet()) rig->SetKnuckles(knuckles);
+    if (!rig->GetForeFeet() && rig->GetKnuckles()) rig->SetShortThumb(shortThumb);
+    rig->ExitMode(ModeFigure, false);
+    script_thread().request_redraw();
+    return TAVONode::intern(root);
+}
+
+Primitive primitive("createNew", "kavel", createNew, 0);
+
+}  // namespace
+}  // namespace kavel

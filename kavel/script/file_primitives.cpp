@@ -1,0 +1,191 @@
+// A rig's other files, and the dialogs that a script can open: figures, footsteps, layers, capture, copies.
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/script/function.h"
+#include "platform/host/script/script_thread.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kAnyEditMode = ModeFigure | ModeFootstep | ModeMotionFlow;
+
+Value* displayPrefsDlg(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    return boolean(ScriptRig::OfController(args[0])->DisplayPrefsDlg());
+}
+
+Value* loadKavFileDlg(Value** args, int count) {
+    ExpectAtLeast(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseWhenLocked();
+    rig->LoadFileDlg();
+    return &ok;
+}
+
+Value* saveKavFileDlg(Value** args, int count) {
+    ExpectAtLeast(__func__, 1, count);
+    if (theHold.Holding()) theHold.End();
+    ScriptRig::OfController(args[0])->SaveFileDlg();
+    return &ok;
+}
+
+// The third argument of the loads below, which may only be #noRedraw.
+bool RedrawArgument(Value** args, int count, int errorText) {
+    if (count > 2 && args[2] != n_noRedraw) RaiseTypeError(errorText, args[2]);
+    return count == 2;
+}
+
+Value* Loaded(bool isLoaded, bool redraw) {
+    if (redraw) script_thread().request_redraw();
+    return boolean(isLoaded);
+}
+
+Value* loadStpFile(Value** args, int count) {
+    ExpectBetween(__func__, 2, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(ModeFigure | ModeMotionFlow);
+    rig.RefuseWhenLocked();
+    const bool redraw = RedrawArgument(args, count, TextNoStepLoadOption);
+    const int isLoaded = rig->LoadStpFile(args[1]->as_file_name(), redraw, false, false, false, false, false,
+                                          false, false, false, false, nullptr, nullptr);
+    return Loaded(isLoaded, redraw);
+}
+
+Value* LoadFigure(const char* primitive, Value** args, int count,
+                  int (IKavMaster12::*load)(const char* fileName, bool redraw, bool showMessages)) {
+    ExpectBetween(primitive, 2, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RequireMode(ModeFigure);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+    const bool redraw = RedrawArgument(args, count, TextNoFigureLoadOption);
+    return Loaded((rig.operator->()->*load)(args[1]->as_file_name(), redraw, false), redraw);
+}
+
+Value* loadFigFile(Value** args, int count) {
+    return LoadFigure(__func__, args, count, &IKavMaster12::LoadFigFile);
+}
+
+Value* loadFigNoTwists(Value** args, int count) {
+    return LoadFigure(__func__, args, count, &IKavMaster12::LoadFigNoTwists);
+}
+
+Value* loadFigJustTwists(Value** args, int count) {
+    return LoadFigure(__func__, args, count, &IKavMaster12::LoadFigJustTwists);
+}
+
+Value* saveFigFile(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RequireMode(ModeFigure);
+    return boolean(rig->SaveFigFile(args[1]->as_file_name()));
+}
+
+Value* saveStpFile(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(ModeFigure | ModeMotionFlow);
+    return boolean(rig->SaveStpFile(args[1]->as_file_name()));
+}
+
+Value* saveKavelAnimationLayer(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(kAnyEditMode);
+    return boolean(rig->SaveKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()));
+}
+
+Value* loadKavelAnimationLayer(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(kAnyEditMode);
+    return boolean(rig->LoadKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()));
+}
+
+// loadMocapFile rig "take.csm" #prompt #noRedraw
+Value* loadMocapFile(Value** args, int count) {
+    ExpectBetween(__func__, 2, 4, count);
+    bool redraw = true, prompt = false;
+    for (int i = 2; i < count; ++i) {
+        if (args[i] == n_prompt) {
+            prompt = true;
+        } else if (args[i] == n_noRedraw) {
+            redraw = false;
+        } else {
+            RaiseTypeError(TextNoCaptureLoadOption, args[i]);
+        }
+    }
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(kAnyEditMode);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+    return Loaded(rig->LoadMocapFile(args[1]->as_file_name(), redraw, prompt, prompt), redraw);
+}
+
+Value* adjustTalentPose(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(kAnyEditMode);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+    rig->AdjustTalentPose();
+    script_thread().request_redraw();
+    return &ok;
+}
+
+// These four once said ok to everything. Scripts may compare with that, so only a failure tells anything
+// else.
+Value* OkUnlessFailed(int succeeded) {
+    return succeeded ? static_cast<Value*>(&ok) : &false_value;
+}
+
+Value* saveTalentFigFile(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(kAnyEditMode);
+    return OkUnlessFailed(rig->SaveTalentFigFile(args[1]->as_file_name()));
+}
+
+Value* saveTalentPoseFile(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(kAnyEditMode);
+    return OkUnlessFailed(rig->SaveTalentPoseFile(args[1]->as_file_name()));
+}
+
+Value* loadCopyPasteFile(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    return OkUnlessFailed(ScriptRig::OfController(args[0])->LoadCopyPasteFile(args[1]->as_file_name()));
+}
+
+Value* saveCopyPasteFile(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()));
+}
+
+Primitive primitives[] = {
+    {"displayPrefsDlg", "kavel", displayPrefsDlg, 0},
+    {"loadKavFileDlg", "kavel", loadKavFileDlg, 0},
+    {"saveKavFileDlg", "kavel", saveKavFileDlg, 0},
+    {"loadStpFile", "kavel", loadStpFile, 0},
+    {"loadFigFile", "kavel", loadFigFile, 0},
+    {"loadFigNoTwists", "kavel", loadFigNoTwists, 0},
+    {"loadFigJustTwists", "kavel", loadFigJustTwists, 0},
+    {"saveFigFile", "kavel", saveFigFile, 0},
+    {"saveStpFile", "kavel", saveStpFile, 0},
+    {"saveKavelAnimationLayer", "kavel", saveKavelAnimationLayer, 0},
+    {"loadKavelAnimationLayer", "kavel", loadKavelAnimationLayer, 0},
+    {"loadMocapFile", "kavel", loadMocapFile, 0},
+    {"adjustTalentPose", "kavel", adjustTalentPose, 0},
+    {"saveTalentFigFile", "kavel", saveTalentFigFile, 0},
+    {"saveTalentPoseFile", "kavel", saveTalentPoseFile, 0},
+    {"loadCopyPasteFile", "kavel", loadCopyPasteFile, 0},
+    {"saveCopyPasteFile", "kavel", saveCopyPasteFile, 0},
+};
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,148 @@
+// Making and changing footsteps, and turning them into free form and back.
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/footstep_parameters_value.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/script/function.h"
+#include "platform/host/script/script_error.h"
+#include "platform/host/script/script_thread.h"
+
+namespace kavel {
+namespace {
+
+constexpr float kRadians = 0.0174532924f;
+
+// Footsteps are changed in footstep mode, on the base layer.
+ScriptRig RigOnFootsteps(Value* argument) {
+    const ScriptRig rig = ScriptRig::OfController(argument);
+    rig.RequireMode(ModeFootstep);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+    return rig;
+}
+
+ScriptRig EditableRig(Value* argument) {
+    const ScriptRig rig = ScriptRig::OfController(argument);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+    return rig;
+}
+
+Value* multipleFSDlg(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    EditableRig(args[0])->MultipleFSDlg();
+    script_thread().request_redraw();
+    return &ok;
+}
+
+// addFootprint rig matrix append:true. A footprint has no scale.
+Value* addFootprint(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = RigOnFootsteps(args[0]);
+    AffineParts parts;
+    decomp_affine(args[1]->as_matrix3(), &parts);
+    Matrix3 footprint;
+    parts.q.MakeMatrix(footprint);
+    footprint.SetTranslation(parts.t);
+    const bool append = BooleanKeyword(args, count, n_append, true);
+    const bool isAdded = rig->AddFootprint(parts.t, 0, footprint, append);
+    script_thread().request_redraw();
+    return boolean(isAdded);
+}
+
+// addMultipleFootprints rig parameters: in the gait that the parameters are for.
+Value* addMultipleFootprints(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = RigOnFootsteps(args[0]);
+    if (args[1]->class_tag != &TSMultFprintParamsClass) {
+        throw TypeError(__func__, args[1], &TSMultFprintParamsClass);
+    }
+    auto* row = static_cast<TSMultFprintParams*>(args[1]);
+    const int gait = rig->GetFSGaitMode();
+    rig->SetFSGaitMode(row->gait);
+    rig->AddMultipleFootprints(*row->parameters);
+    rig->SetFSGaitMode(gait);
+    script_thread().request_redraw();
+    return &ok;
+}
+
+// getMultipleFSParams #walk
+Value* getMultipleFSParams(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const struct {
+        Name* name;
+        const char* gaitName;
+    } gaits[] = {{names::walk, "Walk"}, {n_run, "Run"}, {names::jump, "Jump"}};
+    for (int i = 0; i < 3; ++i) {
+        if (args[0] != gaits[i].name) continue;
+        return new TSMultFprintParams(GetMultFprintParams(i + 1), gaits[i].gaitName, i + 1);
+    }
+    return &undefined;
+}
+
+Value* newFootprintKeys(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    RigOnFootsteps(args[0])->NewFootprintKeys();
+    script_thread().request_redraw();
+    return &ok;
+}
+
+Value* convertToFreeForm(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    const ScriptRig rig = EditableRig(args[0]);
+    rig->ConvertToFreeForm(BooleanKeyword(args, count, names::keyPerFrame, false));
+    return &ok;
+}
+
+Value* convertToFootSteps(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    const ScriptRig rig = EditableRig(args[0]);
+    const bool flattenToZ = BooleanKeyword(args, count, names::flattenToZ, true);
+    rig->ConvertToFootSteps(BooleanKeyword(args, count, names::keyPerFrame, false), flattenToZ);
+    return &ok;
+}
+
+// The motion that the rig's motion flow shows becomes its own.
+Value* unifyMotion(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RequireMode(ModeMotionFlow);
+    rig.RefuseInModes(ModeFigure | ModeFootstep);
+    rig->UnifyMotion();
+    return &ok;
+}
+
+// bendFootprints rig degrees
+Value* bendFootprints(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = RigOnFootsteps(args[0]);
+    rig->BendFootprints(args[1]->as_float() * kRadians);
+    return &ok;
+}
+
+// scaleFootprints rig percent
+Value* scaleFootprints(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = RigOnFootsteps(args[0]);
+    rig->ScaleFootprints(args[1]->as_float() * 0.01f);
+    return &ok;
+}
+
+Primitive primitives[] = {
+    {"multipleFSDlg", "kavel", multipleFSDlg, 0},
+    {"addFootprint", "kavel", addFootprint, 0},
+    {"addMultipleFootprints", "kavel", addMultipleFootprints, 0},
+    {"getMultipleFSParams", "kavel", getMultipleFSParams, Primitive::READS_ONLY},
+    {"newFootprintKeys", "kavel", newFootprintKeys, 0},
+    {"convertToFreeForm", "kavel", convertToFreeForm, 0},
+    {"convertToFootSteps", "kavel", convertToFootSteps, 0},
+    {"unifyMotion", "kavel", unifyMotion, 0},
+    {"bendFootprints", "kavel", bendFootprints, 0},
+    {"scaleFootprints", "kavel", scaleFootprints, 0},
+};
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,166 @@
+// Keys of a rig: reading, adding and setting them. Keys count from 1 in scripts.
+#include "kavel/footsteps/footprint_control.h"
+#include "kavel/plugin/body_control.h"
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/key_values.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/script/function.h"
+#include "platform/host/script/script_thread.h"
+
+namespace kavel {
+namespace {
+
+Value* getKey(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const int number = args[1]->as_int();
+    Control* controller = ScriptRig::OfController(args[0]).controller;
+    if (number < 1 || number > controller->NumKeys()) RaiseError(TextNoSuchKey, args[1]);
+    if (!controller->GetInterface(INTERFACE_KEYS)) RaiseError(TextNoKeys, args[0]);
+    return controller->ClassID() == FOOTPRINT_CONTROL_CLASS_ID ? TSKavelFSKey::intern(controller, number - 1)
+                                                               : TSKavelKey::intern(controller, number - 1);
+}
+
+// addNewKey controller time #select #interpolate
+Value* addNewKey(Value** args, int count) {
+    ExpectAtLeast(__func__, 2, count);
+    const int time = TimeArgument(args[1]);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    if (rig.controller->ClassID() == FOOTPRINT_CONTROL_CLASS_ID) RaiseError(TextNoNewFootstepKey);
+    if (rig.controller->ClassID() == BODY_CONTROL_CLASS_ID) RaiseError(TextNoBodyTrack);
+    rig.RefuseWhenLocked();
+    unsigned flags = 0;
+    for (int i = 2; i < count; ++i) {
+        if (args[i] == n_select) {
+            flags |= ADD_SELECT_ONLY;
+        } else if (args[i] == n_interpolate) {
+            flags |= ADD_INTERPOLATED;
+        } else {
+            RaiseTypeError(TextNoAddOption, args[i]);
+        }
+    }
+    rig.controller->AddNewKey(time, flags);
+    script_thread().request_redraw();
+    const int key = rig.controller->KeyIndex(time);
+    if (key < 0) RaiseError(TextKeyNotAdded);
+    return TSKavelKey::intern(rig.controller, key);
+}
+
+// setKey node horizontal vertical turn: the three choose tracks of the centre of mass.
+Value* setKey(Value** args, int count) {
+    ExpectPositional(__func__, 4, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhenLocked();
+    const bool horizontal = args[1]->as_bool();
+    const bool vertical = args[2]->as_bool();
+    const bool turn = args[3]->as_bool();
+    rig->SetKey(script_time(), rig.node, horizontal, vertical, turn);
+    return &ok;
+}
+
+// The keys that hold a hand or foot in place, let it slide on a surface or free it.
+Value* SetIKKey(const char* primitive, Value** args, int count, void (IKavMaster::*set)(int t, INode* node)) {
+    ExpectPositional(primitive, 1, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+    (rig.operator->()->*set)(script_time(), rig.node);
+    return &ok;
+}
+
+Value* setPlantedKey(Value** args, int count) {
+    return SetIKKey(__func__, args, count, &IKavMaster::SetPlantedKey);
+}
+
+Value* setSlidingKey(Value** args, int count) {
+    return SetIKKey(__func__, args, count, &IKavMaster::SetSlidingKey);
+}
+
+Value* setFreeKey(Value** args, int count) {
+    return SetIKKey(__func__, args, count, &IKavMaster::SetFreeKey);
+}
+
+Value* setSelectedKey(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhenLocked();
+    rig->SetKey(script_time(), nullptr, true, true, true);
+    return &ok;
+}
+
+Value* setMultipleKeys(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseWhenLocked();
+    rig->SetMultipleKeys();
+    script_thread().request_redraw();
+    return &ok;
+}
+
+Value* doSetMultipleKeysDlg(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseWhenLocked();
+    rig->DoSetMultipleKeysDlg();
+    script_thread().request_redraw();
+    return &ok;
+}
+
+// Does nothing while the base layer is current.
+Value* setSnapKey(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig->SetSnapKey(script_time(), rig.node);
+    return &ok;
+}
+
+// getIKActive controller part: here the part is its id, which counts from 0.
+Value* getIKActive(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    return boolean(rig->GetIKActive(script_time(), args[1]->as_int()));
+}
+
+Value* resetAllLimbKeys(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseWhenLocked();
+    rig->ResetAllLimbKeys();
+    return &ok;
+}
+
+Value* collapseMoveAllMode(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.Internal();
+    rig.RefuseInModes(ModeFigure | ModeMotionFlow | ModeInPlace | ModeInPlaceX | ModeInPlaceY | ModeMixer);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+    rig->CollapseMoveAllMode(false);
+    return &ok;
+}
+
+Primitive primitives[] = {
+    {"getKey", "kavel", getKey, Primitive::READS_ONLY},
+    {"addNewKey", "kavel", addNewKey, 0},
+    {"setMultipleKeys", "kavel", setMultipleKeys, 0},
+    {"doSetMultipleKeysDlg", "kavel", doSetMultipleKeysDlg, 0},
+    {"getIKActive", "kavel", getIKActive, Primitive::READS_ONLY},
+    {"setKey", "kavel", setKey, 0},
+    {"setSelectedKey", "kavel", setSelectedKey, 0},
+    {"setPlantedKey", "kavel", setPlantedKey, 0},
+    {"setSlidingKey", "kavel", setSlidingKey, 0},
+    {"setFreeKey", "kavel", setFreeKey, 0},
+    {"resetAllLimbKeys", "kavel", resetAllLimbKeys, 0},
+    {"collapseMoveAllMode", "kavel", collapseMoveAllMode, 0},
+    {"setSnapKey", "kavel", setSnapKey, 0},
+};
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,119 @@
+// Many keys of one controller at once: deleting, selecting and moving them.
+#include <algorithm>
+#include <cstdint>
+
+#include "kavel/plugin/body_control.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_rig.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/script/function.h"
+#include "platform/host/script/script_thread.h"
+
+namespace kavel {
+namespace {
+
+class MyTimeMap : public TimeMap {
+  public:
+    explicit MyTimeMap(int offset) : offset(offset) {}
+    int MapTime(int t) override { return Shifted(t, offset); }
+    int UnmapTime(int t) override { return Shifted(t, -static_cast<int64_t>(offset)); }
+
+  private:
+    static int Shifted(int t, int64_t by) {
+        return static_cast<int>(std::clamp<int64_t>(t + by, EarliestTime, LatestTime));
+    }
+    int offset;
+};
+
+Value* TellChange(Control& controller) {
+    controller.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    script_thread().request_redraw();
+    return &ok;
+}
+
+// deleteKeys controller #allKeys #selection #slide #rightToLeft
+Value* deleteKeys(Value** args, int count) {
+    ExpectAtLeast(__func__, 1, count);
+    Control* controller = ControllerArgument(args[0]);
+    unsigned flags = 0;
+    if (count == 1) flags = KEYS_ALL;
+    for (int i = 1; i < count; ++i) {
+        if (args[i] == n_allKeys) {
+            flags |= KEYS_ALL;
+        } else if (args[i] == n_selection) {
+            flags = (flags & ~KEYS_ALL) | KEYS_SELECTED;
+        } else if (args[i] == n_slide) {
+            flags |= KEYS_SLIDE_OTHERS;
+        } else if (args[i] == n_rightToLeft) {
+            flags |= KEYS_LAST_TO_FIRST;
+        } else {
+            RaiseTypeError(TextNoKeyOption, args[i]);
+        }
+    }
+    ScriptRig(controller).RefuseWhenLocked();
+    controller->DeleteKeys(flags);
+    return TellChange(*controller);
+}
+
+// Every key; those at a time; or those in an interval or between two times, both ends included.
+Value* ChangeSelection(const char* primitive, Value** args, int count, bool select) {
+    ExpectAtLeast(primitive, 1, count);
+    if (count > 3) throw ArgCountError(primitive, 3, count);
+    Interval range;
+    if (count == 2 && args[1]->class_tag == &TSInterval_class) {
+        range = args[1]->as_interval();
+    } else if (count > 1) {
+        const int start = TimeArgument(args[1]);
+        range = Interval(start, count == 3 ? TimeArgument(args[2]) : start);
+    }
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    Control& controller = *rig.controller;
+    if (controller.ClassID() == BODY_CONTROL_CLASS_ID) RaiseError(TextNoBodyTrack);
+    rig.RefuseWhenLocked();
+
+    if (count == 1) {
+        for (int i = 0; i < controller.NumKeys(); ++i) controller.SelectKey(i, select);
+    } else {
+        Tab<int> times;
+        controller.KeyTimes(times, range, 0);
+        for (int i = 0; i < times.Count(); ++i) {
+            const int key = controller.KeyIndex(times[i]);
+            if (key >= 0) controller.SelectKey(key, select);
+        }
+    }
+    return TellChange(controller);
+}
+
+Value* selectKeys(Value** args, int count) {
+    return ChangeSelection(__func__, args, count, true);
+}
+
+Value* deselectKeys(Value** args, int count) {
+    return ChangeSelection(__func__, args, count, false);
+}
+
+// moveKeys controller offset #selection
+Value* moveKeys(Value** args, int count) {
+    ExpectAtLeast(__func__, 2, count);
+    if (count > 3) throw ArgCountError(__func__, 3, count);
+    Control* controller = ControllerArgument(args[0]);
+    const int offset = TimeArgument(args[1]);
+    if (count == 3 && args[2] != n_selection) RaiseTypeError(TextNoKeyOption, args[2]);
+    unsigned flags = count == 3 ? KEYS_SELECTED : KEYS_ALL;
+    if (offset < 0) flags |= KEYS_LAST_TO_FIRST;
+    ScriptRig(controller).RefuseWhenLocked();
+    MyTimeMap map(offset);
+    controller->MapKeys(&map, flags);
+    return TellChange(*controller);
+}
+
+Primitive primitives[] = {
+    {"deleteKeys", "kavel", deleteKeys, 0},
+    {"selectKeys", "kavel", selectKeys, 0},
+    {"deselectKeys", "kavel", deselectKeys, 0},
+    {"moveKeys", "kavel", moveKeys, 0},
+};
+
+}  // namespace
+}  // namespace kavel

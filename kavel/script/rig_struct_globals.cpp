@@ -1,0 +1,16 @@
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/struct_globals.h"
+#include "platform/host/script/function.h"
+
+namespace kavel {
+
+void DefineRigProperties() {
+    define_struct_global(
+        "fsAddSide", "kavel", []() -> Value* { return new Integer(GetFSAddSide()); },
+        [](Value* value) {
+            SetFSAddSide(value->as_int());
+            return value;
+        });
+}
+
+}  // namespace kavel

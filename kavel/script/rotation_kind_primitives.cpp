@@ -1,0 +1,103 @@
+// Whether a part keys its rotations as quaternions or as Euler angles, and in which order.
+#include "kavel/core/part_ids.h"
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/script/function.h"
+
+namespace kavel {
+namespace {
+
+constexpr Name* const* axisOrders[] = {&names::xyz, &names::xzy, &names::yzx,
+                                       &names::yxz, &names::zxy, &names::zyx};
+
+// -1 for anything but the name of an order.
+int AxisOrderOf(Value* name) {
+    for (int i = 0; i < 6; ++i) {
+        if (name == *axisOrders[i]) return i;
+    }
+    return -1;
+}
+
+constexpr int kNoPart = -1;
+
+// Nodes without a part of their own are told before the rig's mode.
+int PartToRead(const ScriptRig& rig) {
+    int part, link;
+    if (!rig->GetIdLink(rig.node, part, link)) return kNoPart;
+    rig.RefuseInModes(ModeMotionFlow | ModeMixer);
+    return part;
+}
+
+int PartToChange(const ScriptRig& rig) {
+    int part, link;
+    if (!rig->GetIdLink(rig.node, part, link)) return kNoPart;
+    rig.RefuseInModes(ModeFigure | ModeFootstep | ModeMotionFlow | ModeMixer);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+    // The turn track has the rotation of the centre of mass.
+    return part == part::Vertical || part == part::Horizontal ? part::Turn : part;
+}
+
+Value* Changed(const ScriptRig& rig, bool isChanged) {
+    if (!isChanged) return &false_value;
+    rig->RefreshRollouts();
+    return &ok;
+}
+
+Value* getEulerActive(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    const int part = PartToRead(rig);
+    if (part == kNoPart) return &undefined;
+    return boolean(rig->GetEulerActive(part));
+}
+
+Value* getEulerOrder(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    const int part = PartToRead(rig);
+    if (part == kNoPart) return &undefined;
+    const int order = rig->GetEulerOrder(part);
+    if (order < 0 || order > 5) return &undefined;
+    return *axisOrders[order];
+}
+
+Value* setEulerActive(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    const int part = PartToChange(rig);
+    const int order = AxisOrderOf(args[1]);
+    if (part == kNoPart || order < 0) return &undefined;
+    return Changed(rig, rig->SetEulerActive(part, order));
+}
+
+Value* setQuaternionActive(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    const int part = PartToChange(rig);
+    if (part == kNoPart) return &undefined;
+    return Changed(rig, rig->SetQuaternionActive(part));
+}
+
+Value* setEulerOrder(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    const int part = PartToChange(rig);
+    const int order = AxisOrderOf(args[1]);
+    if (part == kNoPart || order < 0) return &undefined;
+    return Changed(rig, rig->SetEulerOrder(part, order));
+}
+
+Primitive primitives[] = {
+    {"getEulerActive", "kavel", getEulerActive, Primitive::READS_ONLY},
+    {"getEulerOrder", "kavel", getEulerOrder, Primitive::READS_ONLY},
+    {"setEulerActive", "kavel", setEulerActive, 0},
+    {"setQuaternionActive", "kavel", setQuaternionActive, 0},
+    {"setEulerOrder", "kavel", setEulerOrder, 0},
+};
+
+}  // namespace
+}  // namespace kavel

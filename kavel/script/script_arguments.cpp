@@ -1,0 +1,59 @@
+#include "kavel/script/script_arguments.h"
+
+#include "kavel/script/script_errors.h"
+#include "platform/host/script/wrapper.h"
+
+namespace kavel {
+
+void ExpectCount(const char* primitive, int expected, int count) {
+    if (count != expected) throw ArgCountError(primitive, expected, count);
+}
+
+void ExpectPositional(const char* primitive, int expected, Value** args, int count) {
+    if (count == expected || (count > expected && args[expected] == &keyarg_marker)) return;
+    throw ArgCountError(primitive, expected, positional_count(args, count));
+}
+
+void ExpectAtLeast(const char* primitive, int least, int count) {
+    if (count < least) throw ArgCountError(primitive, least, count);
+}
+
+void ExpectBetween(const char* primitive, int least, int most, int count) {
+    if (count < least || count > most) throw ArgCountError(primitive, least, count);
+}
+
+bool BooleanKeyword(Value** args, int count, Name* keyword, bool otherwise) {
+    Value* value = _get_key_arg(args, count, keyword);
+    return value == &unsupplied ? otherwise : value->as_bool();
+}
+
+Control* ControllerArgument(Value* value) {
+    Control* controller = value->as_controller();
+    auto* wrapper = dynamic_cast<TAVOWrapper*>(value);
+    if (wrapper && wrapper->is_deleted()) RaiseDeletedRig();
+    if (!controller) throw ConversionError(value, "Controller");
+    return controller;
+}
+
+INode* NodeArgument(Value* value) {
+    INode* node = value->as_node();
+    if (!node) throw ConversionError(value, "Node");
+    return node;
+}
+
+bool IsInteger(Value* value) {
+    const ValueMetaClass* c = value->class_tag;
+    return c == &Integer_class || c == &WideInteger_class || c == &PointerInteger_class;
+}
+
+bool IsTimeLike(Value* value) {
+    const ValueMetaClass* c = value->class_tag;
+    return IsInteger(value) || c == &Float_class || c == &DoubleFloat_class || c == &TSTime_class;
+}
+
+int TimeArgument(Value* value) {
+    if (!IsTimeLike(value)) RaiseTypeError(TextNoTime, value);
+    return value->as_time();
+}
+
+}  // namespace kavel

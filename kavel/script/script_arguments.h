@@ -1,0 +1,29 @@
+// What primitives ask of their arguments before anything else.
+//
+// A count error names the primitive: give `__func__`, since its function bears the name that scripts use.
+// Keyword arguments count, except where they are allowed.
+#pragma once
+
+class Control;
+class INode;
+class Name;
+class Value;
+
+namespace kavel {
+
+void ExpectCount(const char* primitive, int expected, int count);
+void ExpectPositional(const char* primitive, int expected, Value** args, int count);  // then any keywords
+void ExpectAtLeast(const char* primitive, int least, int count);
+void ExpectBetween(const char* primitive, int least, int most, int count);
+
+bool BooleanKeyword(Value** args, int count, Name* keyword, bool otherwise);
+
+// Never null: anything else is an error, and so is what was deleted.
+Control* ControllerArgument(Value* value);
+INode* NodeArgument(Value* value);
+
+bool IsInteger(Value* value);
+bool IsTimeLike(Value* value);   // a time, or a number, which counts frames
+int TimeArgument(Value* value);  // in ticks; a type error unless time-like
+
+}  // namespace kavel

@@ -1,0 +1,50 @@
+// How scripts hear of what they did wrong. Values and names that belong to a message stand at its end.
+#pragma once
+
+#include "platform/host/script/script_error.h"
+
+class Value;
+
+namespace kavel {
+
+// Texts of the resource library.
+enum ScriptText : int {
+    TextEditLocked = 655,  // the base layer of an external reference
+    TextUpperLayer = 656,  // a layer above the base is current
+    TextNoRig = 40017,
+    TextWrongMode = 40018,
+    TextValueOf = 40019,  // pieces of a range error: value of NAME must lie between LOW and HIGH
+    TextLiesBetween = 40020,
+    TextAnd = 40021,
+    TextIsAtLeast = 40022,  // value of NAME must be at least LOW
+    TextIndexOutOfRange = 40024,
+    TextReadOnly = 40029,
+    TextNoKeys = 40032,
+    TextNoSuchKey = 40036,
+    TextNoTime = 40037,
+    TextNoNewFootstepKey = 40038,
+    TextNoAddOption = 40039,
+    TextNoKeyOption = 40040,
+    TextNoTransformKind = 40041,
+    TextNoSuchLink = 40042,
+    TextNoSuchPart = 40043,
+    TextNoLoadOption = 40078,
+    TextNoStepLoadOption = 40079,
+    TextNoFigureLoadOption = 40080,
+    TextNoCaptureLoadOption = 40081,
+    TextNoSaveOption = 40400,
+    TextListIncomplete = 40449,
+    TextNoBodyTrack = 40451,  // the centre of mass has three tracks, and no keys of its own
+    TextKeyNotAdded = 40452,
+};
+
+[[noreturn]] void RaiseError(int textId);  // RuntimeError
+[[noreturn]] void RaiseError(int textId, Value* value);
+[[noreturn]] void RaiseTypeError(int textId, Value* value);
+[[noreturn]] void RaiseDeletedRig();
+
+// The bounds as people write them.
+[[noreturn]] void RaiseOutOfRange(const char* name, const char* low, const char* high);
+[[noreturn]] void RaiseTooSmall(const char* name, const char* low);
+
+}  // namespace kavel

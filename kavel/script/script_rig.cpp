@@ -1,0 +1,55 @@
+#include "kavel/script/script_rig.h"
+
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/script/wrapper.h"
+
+namespace kavel {
+
+ScriptRig::ScriptRig(Control* controller) : controller(controller) {
+    master = controller ? IKavMaster12::GetKavMaster12Interface(*controller) : nullptr;
+    if (!master) RaiseError(TextNoRig);
+    if (master->IsKavelDeleted()) RaiseDeletedRig();
+}
+
+ScriptRig ScriptRig::OfController(Value* argument) {
+    return ScriptRig(ControllerArgument(argument));
+}
+
+ScriptRig ScriptRig::OfNode(Value* argument) {
+    INode* node = NodeArgument(argument);
+    ScriptRig rig(node->Controller());
+    rig.node = node;
+    return rig;
+}
+
+ScriptRig ScriptRig::OfNodeOrController(Value* argument) {
+    return argument->class_tag == &TAVONode_class ? OfNode(argument) : OfController(argument);
+}
+
+void ScriptRig::RefuseInModes(int modes) const {
+    if (master->GetActiveModes() & modes) RaiseError(TextWrongMode);
+}
+
+void ScriptRig::RequireMode(int mode) const {
+    if (!(master->GetActiveModes() & mode)) RaiseError(TextWrongMode);
+}
+
+IKavMasterInternal& ScriptRig::Internal() const {
+    void* internal = controller->GetInterface(IKavMasterInternal::INTERFACE_ID);
+    if (!internal) RaiseError(TextNoRig);
+    return *static_cast<IKavMasterInternal*>(internal);
+}
+
+void ScriptRig::RefuseWhenLocked() const {
+    if (Internal().IsBaseWithLayersAndSwitches()) RaiseError(TextEditLocked);
+}
+
+void ScriptRig::RefuseOnUpperLayer() const {
+    if (Internal().IsUpperLayerActive()) RaiseError(TextUpperLayer);
+}
+
+}  // namespace kavel

@@ -1,0 +1,205 @@
+// What a rig is made of: its nodes by part and link, their parents, and the values of single joints.
+//
+// In scripts parts and links count from 1: a part's number is its id plus one.
+#include "kavel/core/part_ids.h"
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/script_rig.h"
+#include "platform/host/script/script_thread.h"
+#include "platform/host/script/wrapper.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTwistParts = 10;
+constexpr int kTwistLinks = 10;
+constexpr float kDegrees = 57.29578f;
+
+// -1 when no part has that name.
+int PartOfName(Value* name) {
+    for (const BodyPartName& row : BodyPartNameTable) {
+        if (name == Name::intern(row.name)) return row.id;
+    }
+    return -1;
+}
+
+int PartOfNumber(Value* number) {
+    const int part = number->as_int();
+    if (!IsStandardPartId(part - 1) && !IsTwistLinkId(part - 1)) RaiseError(TextNoSuchPart, number);
+    return part - 1;
+}
+
+// getNode rig part link:number
+Value* getNode(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = ScriptRig::OfNodeOrController(args[0]);
+    Value* linkNumber = _get_key_arg(args, count, names::link);
+    const int number = linkNumber == &unsupplied ? 1 : linkNumber->as_int();
+    const int part = args[1]->class_tag == &Name_class ? PartOfName(args[1]) : PartOfNumber(args[1]);
+    if (part < 0) return &undefined;
+    const int links = IsTwistLinkId(part) ? kTwistLinks : rig->MaxNumLinks();
+    if (number < 1 || number > links) RaiseError(TextNoSuchLink, linkNumber);
+    return TAVONode::intern(rig->GetNode(part, number - 1));
+}
+
+Value* maxNumNodes(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    return new Integer(ScriptRig::OfNodeOrController(args[0])->MaxNumNodes());
+}
+
+Value* maxNumLinks(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    return new Integer(ScriptRig::OfNodeOrController(args[0])->MaxNumLinks());
+}
+
+Value* getTwistStartId(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    ScriptRig::OfNodeOrController(args[0]);
+    return new Integer(part::FirstTwist + 1);
+}
+
+Value* maxTwistNodes(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    ScriptRig::OfNodeOrController(args[0]);
+    return new Integer(kTwistParts);
+}
+
+Value* maxTwistLinks(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    ScriptRig::OfNodeOrController(args[0]);
+    return new Integer(kTwistLinks);
+}
+
+Value* getCurrentRange(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    Interval range;
+    rig->GetCurrentRange(range);
+    return new TSInterval(range.Start(), range.End());
+}
+
+// A node of a rig, with its part and link.
+struct PartNode {
+    PartNode(const char* primitive, Value** args, int count)
+        : rig((ExpectCount(primitive, 1, count), ScriptRig::OfNode(args[0]))) {
+        isPart = rig->GetIdLink(rig.node, part, link);
+    }
+
+    ScriptRig rig;
+    int part = -1, link = 0;
+    bool isPart = false;  // false: a node without a part of its own
+};
+
+Value* getIdLink(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (!node.isPart) return &undefined;
+    return new Point2Value(static_cast<float>(node.part + 1), static_cast<float>(node.link + 1));
+}
+
+Value* getRotParentNode(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (!node.isPart) return &undefined;
+    return TAVONode::intern(node.rig->GetRotParentNode(node.part, node.link));
+}
+
+Value* getPosParentNode(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (!node.isPart) return &undefined;
+    return TAVONode::intern(node.rig->GetPosParentNode(node.part, node.link));
+}
+
+Value* getParentNodeRot(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (!node.isPart) return &undefined;
+    return new QuatValue(node.rig->GetParentNodeRot(script_time(), node.part, node.link));
+}
+
+Value* getParentNodePos(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (!node.isPart) return &undefined;
+    return new Point3Value(node.rig->GetParentNodePos(script_time(), node.part, node.link));
+}
+
+Value* getClavicleVals(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (node.part != part::LeftArm && node.part != part::RightArm) return &undefined;
+    float first = 0, second = 0;
+    node.rig->GetClavicleVals(script_time(), node.part, first, second);
+    return new Point2Value(first * kDegrees, second * kDegrees);
+}
+
+Value* getHingeVal(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (!IsLimbPartId(node.part)) return &undefined;
+    float angle = 0;
+    node.rig->GetHingeVal(script_time(), node.part, angle);
+    return new Float(angle * kDegrees);
+}
+
+Value* getHorseAnkleVal(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    const bool isLeg = node.part == part::LeftLeg || node.part == part::RightLeg;
+    if (!isLeg || node.rig->GetNumLinks(node.part) < 4) return &undefined;
+    float angle = 0;
+    node.rig->GetHorseAnkleVal(script_time(), node.part, angle);
+    return new Float(angle * kDegrees);
+}
+
+Value* getPelvisVal(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (node.part != part::Pelvis) return &undefined;
+    float angle = 0;
+    node.rig->GetPelvisVal(script_time(), angle);
+    return new Float(angle * kDegrees);
+}
+
+Value* getFingerVal(Value** args, int count) {
+    const PartNode node(__func__, args, count);
+    if (!IsDigitPartId(node.part)) return &undefined;
+    float angle = 0;
+    node.rig->GetFingerVal(script_time(), node.part, node.link, angle);
+    return new Float(angle * kDegrees);
+}
+
+Value* getHorizontalControl(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    return TAVOControl::intern(ScriptRig::OfController(args[0])->GetHorizontalControl());
+}
+
+Value* getVerticalControl(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    return TAVOControl::intern(ScriptRig::OfController(args[0])->GetVerticalControl());
+}
+
+Value* getTurnControl(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    return TAVOControl::intern(ScriptRig::OfController(args[0])->GetTurnControl());
+}
+
+Primitive primitives[] = {
+    {"getNode", "kavel", getNode, Primitive::READS_ONLY},
+    {"maxNumNodes", "kavel", maxNumNodes, Primitive::READS_ONLY},
+    {"maxNumLinks", "kavel", maxNumLinks, Primitive::READS_ONLY},
+    {"getTwistStartId", "kavel", getTwistStartId, Primitive::READS_ONLY},
+    {"maxTwistNodes", "kavel", maxTwistNodes, Primitive::READS_ONLY},
+    {"maxTwistLinks", "kavel", maxTwistLinks, Primitive::READS_ONLY},
+    {"getCurrentRange", "kavel", getCurrentRange, Primitive::READS_ONLY},
+    {"getIdLink", "kavel", getIdLink, Primitive::READS_ONLY},
+    {"getRotParentNode", "kavel", getRotParentNode, Primitive::READS_ONLY},
+    {"getPosParentNode", "kavel", getPosParentNode, Primitive::READS_ONLY},
+    {"getParentNodeRot", "kavel", getParentNodeRot, Primitive::READS_ONLY},
+    {"getParentNodePos", "kavel", getParentNodePos, Primitive::READS_ONLY},
+    {"getClavicleVals", "kavel", getClavicleVals, Primitive::READS_ONLY},
+    {"getHingeVal", "kavel", getHingeVal, Primitive::READS_ONLY},
+    {"getHorseAnkleVal", "kavel", getHorseAnkleVal, Primitive::READS_ONLY},
+    {"getPelvisVal", "kavel", getPelvisVal, Primitive::READS_ONLY},
+    {"getFingerVal", "kavel", getFingerVal, Primitive::READS_ONLY},
+    {"getHorizontalControl", "kavel", getHorizontalControl, Primitive::READS_ONLY},
+    {"getVerticalControl", "kavel", getVerticalControl, Primitive::READS_ONLY},
+    {"getTurnControl", "kavel", getTurnControl, Primitive::READS_ONLY},
+};
+
+}  // namespace
+}  // namespace kavel

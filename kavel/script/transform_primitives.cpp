@@ -1,0 +1,63 @@
+// Where a rig's nodes are, and how they are moved. Setting takes the same road as a drag in a viewport.
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/script/function.h"
+#include "platform/host/script/script_thread.h"
+
+namespace kavel {
+namespace {
+
+// The node that is meant: the first argument unless the keyword `limb` names another.
+INode* TargetNode(const ScriptRig& rig, Value* limb) {
+    return limb == &unsupplied ? rig.node : NodeArgument(limb);
+}
+
+// getTransform node kind limb:node
+Value* getTransform(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    Value* kind = args[1];
+    INode* node = TargetNode(rig, _get_key_arg(args, count, names::limb));
+    if (kind == n_pos) return new Point3Value(rig->GetKavelPosition(script_time(), node));
+    if (kind == n_rotation) return new QuatValue(rig->GetKavelRotation(script_time(), node, 0));
+    if (kind == n_scale) return new Point3Value(rig->GetKavelScale(script_time(), node).s);
+    RaiseError(TextNoTransformKind, kind);
+}
+
+// setTransform node kind value setKey limb:node
+// Scales are those that the part is to have; the keyword `type` that older scripts give with them says the
+// same.
+Value* setTransform(Value** args, int count) {
+    ExpectPositional(__func__, 4, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhenLocked();
+    Value* kind = args[1];
+    Value* value = args[2];
+    Value* limb = _get_key_arg(args, count, names::limb);
+    const bool setKey = args[3]->as_bool();
+    INode* node = TargetNode(rig, limb);
+    if (kind == n_pos) {
+        rig->SetKavelPosition(value->as_point3(), script_time(), node, setKey);
+    } else if (kind == n_rotation) {
+        rig->SetKavelRotation(value->as_quat(), script_time(), node, setKey);
+    } else if (kind == n_scale) {
+        rig->SetKavelScale(0, ScaleValue(value->as_point3()), script_time(), node);
+    } else {
+        RaiseError(TextNoTransformKind, kind);
+    }
+    script_thread().request_redraw();
+    return &ok;
+}
+
+Primitive primitives[] = {
+    {"getTransform", "kavel", getTransform, Primitive::READS_ONLY},
+    {"setTransform", "kavel", setTransform, 0},
+};
+
+}  // namespace
+}  // namespace kavel

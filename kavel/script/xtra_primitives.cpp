@@ -1,0 +1,100 @@
+// Extra chains of a rig, built in figure mode. A chain is named by its first node.
+#include "kavel/core/part_ids.h"
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/script/script_thread.h"
+#include "platform/host/script/wrapper.h"
+
+namespace kavel {
+namespace {
+
+void ExpectBuilding(const ScriptRig& rig) {
+    rig.RequireMode(ModeFigure);
+    rig.RefuseWhenLocked();
+    rig.RefuseOnUpperLayer();
+}
+
+bool IsXtraNode(const ScriptRig& rig) {
+    int part, link;
+    return rig->GetIdLink(rig.node, part, link) && IsXtraId(part);
+}
+
+bool IsFirstXtraNode(const ScriptRig& rig) {
+    int part, link;
+    return rig->GetIdLink(rig.node, part, link) && IsXtraId(part) && link == 0;
+}
+
+// createXtra controller links "name"
+Value* createXtra(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    ExpectBuilding(rig);
+    const int links = args[1]->as_int();
+    if (args[2]->class_tag != &String_class) return &undefined;
+    return TAVONode::intern(rig->CreateXtra(links, args[2]->as_text()));
+}
+
+// createXtraOpposite node withFollowing
+Value* createXtraOpposite(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    ExpectBuilding(rig);
+    if (!IsXtraNode(rig)) return &false_value;
+    return TAVONode::intern(rig->CreateXtraOpposite(rig.node, args[1]->as_bool()));
+}
+
+Value* getXtraOpposite(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    if (!IsXtraNode(rig)) return &false_value;
+    return TAVONode::intern(rig->GetXtraOpposite(rig.node));
+}
+
+Value* deleteXtra(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    ExpectBuilding(rig);
+    if (!IsFirstXtraNode(rig) || !rig->DeleteXtra(rig.node)) return &false_value;
+    script_thread().request_redraw();
+    return &true_value;
+}
+
+// attachXtra node parent
+Value* attachXtra(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    ExpectBuilding(rig);
+    if (!IsFirstXtraNode(rig)) return &false_value;
+    INode* parent = NodeArgument(args[1]);
+    int part, link;
+    return boolean(rig->GetIdLink(parent, part, link) && rig->AttachXtra(rig.node, parent));
+}
+
+// Outside figure mode too, and on an upper layer.
+Value* setXtraName(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    rig.RefuseWhenLocked();
+    if (!IsFirstXtraNode(rig) || args[1]->class_tag != &String_class) return &false_value;
+    rig->SetXtraName(rig.node, args[1]->as_text());
+    return &ok;
+}
+
+Value* getXtraName(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    const char* name = IsFirstXtraNode(rig) ? rig->GetXtraName(rig.node) : nullptr;
+    return name ? static_cast<Value*>(new String(name)) : &false_value;
+}
+
+Primitive primitives[] = {
+    {"createXtra", "kavel", createXtra, 0},           {"createXtraOpposite", "kavel", createXtraOpposite, 0},
+    {"getXtraOpposite", "kavel", getXtraOpposite, 0}, {"deleteXtra", "kavel", deleteXtra, 0},
+    {"attachXtra", "kavel", attachXtra, 0},           {"setXtraName", "kavel", setXtraName, 0},
+    {"getXtraName", "kavel", getXtraName, 0},
+};
+
+}  // namespace
+}  // namespace kavel
