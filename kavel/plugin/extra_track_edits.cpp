@@ -9,9 +9,11 @@
 #include "kavel/plugin/edited_posture.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/slave_control.h"
+#include "kavel/plugin/sub_anim_evaluation.h"
 #include "kavel/plugin/sub_anim_options.h"
 #include "kavel/plugin/sub_anims.h"
 #include "platform/host/controllers/list_controller.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -82,35 +84,33 @@ int KavMaster::EditExtraTrack(int part, int link, int t, PartTransformRecord& re
         if (entry) MoveExtraTrackEntry(part, link, t, request, commit, method, entry);
         return entry != nullptr;
     }
-    if (request.command != Request::ROTATE) return 0;
-    const KavelSubAnims* tracks = GetExtraTracks(controller);
+    KavelSubAnims* tracks = request.command == Request::ROTATE ? GetExtraTracks(controller) : nullptr;
     Control* entry = tracks ? ActiveEntry(tracks->rotationTrack) : nullptr;
-    if (!entry) return 0;
-    if (method == METHOD_ABSOLUTE) {
-        Quat rotation = request.rotation;
-        entry->SetValue(t, &rotation, commit, method);
-        return 1;
+    INode* node = GetNode(part, link);
+    if (!entry || !node) return 0;
+    Quat rotation = request.rotation;
+    if (method == METHOD_RELATIVE) {
+        const Quat goal = GetKavelRotation(t, node, 0) * TransformQuat(request.axis, request.rotation);
+        tracks->SetRotSubAnimParam(false);  // the node as it is without the track
+        node->WorldMatrix(t);
+        rotation = GetExtraRotation(*static_cast<KavSlaveControl*>(controller), *node, goal, t);
+        tracks->SetRotSubAnimParam(true);
     }
-    Matrix3 node;
-    GetLinkTransform(*records.record, part, link, node);
-    node.NoScale();
-    const Quat asked = QFromAngAxis(request.angleAxis.angle, request.angleAxis.axis);
-    const Quat own = TransformQuat(Inverse(node), GetTurnInRig(*this, asked, request.axis));
-    AngAxis turn;
-    AngAxisFromQ(own, turn.angle, turn.axis);
-    entry->SetValue(t, &turn, commit, method);
+    entry->SetValue(t, &rotation, commit, METHOD_ABSOLUTE);
     return 1;
 }
 
 void KavMaster::MoveExtraTrackEntry(int part, int link, int t, PartTransformRecord& request, int commit,
                                     int method, Control* entry) {
     if (method == METHOD_ABSOLUTE) {
-        Matrix3 place = request.axis;
-        place.SetTranslation(request.point);
+        Point3 place = request.point;
         entry->SetValue(t, &place, commit, method);
         return;
     }
     Point3 move = TransformVector(request.point, request.axis);
+    // The centre of mass is moved through both of its tracks, which share this one.
+    if (part == part::Horizontal) move.z = 0;
+    if (part == part::Vertical) move.x = move.y = 0;
     const bool isLimb = IsLimbPartId(part), isChain = IsChainPartId(part) && GetChainRecord(*records.record, part);
     if (link == 0 && (isLimb || isChain)) move = GetBaseOffsetFor(*records.record, part, move);
     entry->SetValue(t, &move, commit, method);
