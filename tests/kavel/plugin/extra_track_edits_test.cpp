@@ -68,4 +68,32 @@ TEST_F(ExtraTrackEdits, NodesGoWhereTheyAreDragged) {
     }
 }
 
+// The figure itself has another size only in figure mode.
+TEST_F(ExtraTrackEdits, ScaleLinksOverTime) {
+    subAnimOptions.manipSubAnims = 0;
+    INode *arm = rig.GetNode(part::LeftArm, 1), *elbow = rig.GetNode(part::LeftArm, 2);
+    const float length = Length(PlaceOf(elbow) - PlaceOf(arm));
+    const auto scale = [&](float factor) {
+        core->Select(arm);
+        core->SetTool(Interface::TOOL_SCALE);
+        core->SetRefSystem(Interface::REF_LOCAL);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_SCALE, {{factor, 1, 1}}));
+    };
+    scale(1.5f);
+    EXPECT_NEAR(Length(PlaceOf(elbow) - PlaceOf(arm)), length, 0.01f) << "no track takes it";
+    const std::unique_ptr<Control> track(CreateInterpScale());
+    rig.CreateScaleSubAnims(track.get(), false);
+    scale(1.5f);
+    EXPECT_NEAR(Length(PlaceOf(elbow) - PlaceOf(arm)), 1.5f * length, 0.05f);
+    scale(2);
+    EXPECT_NEAR(Length(PlaceOf(elbow) - PlaceOf(arm)), 3 * length, 0.05f);
+    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_NEAR(Length(PlaceOf(elbow) - PlaceOf(arm)), length, 0.05f);
+
+    rig.records.record->figureMode = 1;
+    scale(1.2f);
+    EXPECT_NEAR(Length(PlaceOf(elbow) - PlaceOf(arm)), 1.2f * length, 0.05f);
+}
+
 }  // namespace
