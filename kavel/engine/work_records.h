@@ -16,7 +16,7 @@ enum class WorkRecord {
     KeyBaking,
     MotionUnification,
     KeyedPosture,    // while keys are made from it
-    LayeredPosture,  // as all layers show it, while one of them is keyed
+    ShownPosture,    // while one part of it is keyed
     TrackClipboard,
     TrackCloning,
     PostureTransfer,  // a posture on its way to another time

@@ -61,7 +61,9 @@ bool KavMaster::SyncCOMTrackMaskFromHostTool() {
     else if (tool == CLASS_PICK)
         return false;
     else
-        tracks.trackMask = tool == CLASS_MOVE ? TracksOfMove(host, former) : tool == CLASS_ROTATE ? COMTurn : 0;
+        tracks.trackMask = tool == CLASS_MOVE     ? TracksOfMove(host, former)
+                           : tool == CLASS_ROTATE ? COMTurn
+                                                  : 0;
     if (tracks.trackMask == former) return false;
     TellChanged(centre->Controller());
     return true;

@@ -1,6 +1,6 @@
 // Keys of many parts at one time, with everything that depends on them.
-#include "kavel/curves/curve_handler.h"
 #include "kavel/core/prop_keys.h"
+#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/key_setting.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_copies.h"
@@ -39,8 +39,10 @@ void ForEachFlaggedPart(const SkeletonRecord& record, const PartFlags& parts, Ac
 
 // Of two parts that share a track one is enough.
 void DropSharedTracks(PartFlags& parts) {
-    constexpr int PAIRS[][2] = {{part::LeftArm, part::LeftFingers}, {part::RightArm, part::RightFingers},
-                                {part::LeftLeg, part::LeftToes},    {part::RightLeg, part::RightToes},
+    constexpr int PAIRS[][2] = {{part::LeftArm, part::LeftFingers},
+                                {part::RightArm, part::RightFingers},
+                                {part::LeftLeg, part::LeftToes},
+                                {part::RightLeg, part::RightToes},
                                 {part::Neck, part::Head}};
     for (const auto& [kept, dropped] : PAIRS)
         if (parts.parts[kept]) parts.parts[dropped] = 0;
@@ -92,7 +94,8 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, const 
     if (mode == SetKeyAndUpdate) {
         ForEachFlaggedPart(record, parts, [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(record, part);
-            if (modeSwitches.chainLinkMode != SingleLinks && IsChainPartId(part) && track && track->separateTracks)
+            if (modeSwitches.chainLinkMode != SingleLinks && IsChainPartId(part) && track &&
+                track->separateTracks)
                 *masks.Of(part) = GetSelectedLinkMask(part, true, 1);
             SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
             restorePosture();
@@ -119,10 +122,12 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, const 
     }
     if (HasAny(parts, {part::Spine, part::Vertical, part::Horizontal, part::Pelvis, part::Turn}))
         UpdateAllIKObjectKeys();
-    if (HasAny(parts, {part::LeftArm, part::RightArm, part::Spine, part::Turn, part::Horizontal, part::Vertical})) {
+    if (HasAny(parts,
+               {part::LeftArm, part::RightArm, part::Spine, part::Turn, part::Horizontal, part::Vertical})) {
         for (int i = 0; i < 3; ++i) {
             PropKeyList& keys = record.props[i].keys;
-            if (record.propExists[i]) RecomputePropKeyOffsets(record, keys, 0, static_cast<int>(keys.records.size()));
+            if (record.propExists[i])
+                RecomputePropKeyOffsets(record, keys, 0, static_cast<int>(keys.records.size()));
         }
     }
     if (GetMotionPanel().panelMaster) UpdateKeyframingButtonsEnable();

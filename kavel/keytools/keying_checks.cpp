@@ -52,7 +52,8 @@ bool KavMaster::MayKeyAtTimeWithFootsteps(int t, bool showMessage) {
 
 bool KavMaster::MayKeyLimbOnLayer(int part, bool showMessage) {
     int limb = 0, digits = 0;
-    if (!records.record || !records.record->layerBelow || !GetLimbGroupParts(part, &limb, &digits)) return true;
+    if (!records.record || !records.record->layerBelow || !GetLimbGroupParts(part, &limb, &digits))
+        return true;
     const int isLeg = IsLegGroupPartId(limb), isLeft = IsNotRightSidePartId(limb);
     return !retarget.limbRetargetState[isLeg][isLeft] || Refuse(RETARGETED_LIMB, showMessage);
 }

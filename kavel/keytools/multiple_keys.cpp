@@ -42,7 +42,9 @@ int KavMaster::SetMultipleKeys() {
     const auto setKeysOf = [&](int part) {
         const KeyTrack* track = GetPartKeyTrack(record, part);
         const int links = CountAllLinks(*this, part), opposite = OppositeOf(part);
-        const auto wasMoved = [&](int link) { return GetLinkState(part, link) || GetLinkState(opposite, link); };
+        const auto wasMoved = [&](int link) {
+            return GetLinkState(part, link) || GetLinkState(opposite, link);
+        };
         bool isConcerned = false;
         for (int link = 0; link < links; ++link) isConcerned |= wasMoved(link);
         if (!isConcerned || !track || !MayKeyLimbOnLayer(part, true)) return;

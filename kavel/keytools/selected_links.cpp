@@ -24,7 +24,8 @@ unsigned MaskOfLinks(KavMaster& master, int part, bool force, IsChosen isChosen)
     if (!IsStandardPartId(part) && !IsXtraId(part)) return 0;
     unsigned mask = 0;
     for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
-        if (isChosen(link)) mask |= LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, force));
+        if (isChosen(link))
+            mask |= LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, force));
     }
     return mask;
 }
@@ -62,8 +63,9 @@ unsigned KavMaster::GetSelectedLinkMask(int part, bool allLinks, int trackFlag) 
         return node && node->Selected();
     };
     const int partner = PartnerOf(part);
-    return MaskOfLinks(*this, part, trackFlag,
-                       [&](int link) { return allLinks ? GetNode(part, link) != nullptr : isSelected(part, link); }) |
+    return MaskOfLinks(
+               *this, part, trackFlag,
+               [&](int link) { return allLinks ? GetNode(part, link) != nullptr : isSelected(part, link); }) |
            MaskOfLinks(*this, partner, trackFlag, [&](int link) { return isSelected(partner, link); });
 }
 
@@ -84,7 +86,8 @@ void KavMaster::BuildSelectedLinkMasks(LinkTrackMasks& masks) {
     for (int part = 0; part < part::StandardCount; ++part) {
         int limb = 0, digits = 0;
         const bool movesAsWhole = IsLimbPartId(part) && GetLimbGroupParts(part, &limb, &digits) &&
-                                  kavel::GetSeparateTracks(record, digits) && !kavel::GetSeparateTracks(record, limb);
+                                  kavel::GetSeparateTracks(record, digits) &&
+                                  !kavel::GetSeparateTracks(record, limb);
         masks.parts[part] = GetSelectedLinkMask(part, (spreads && IsChainPartId(part)) || movesAsWhole, 1);
         if (keyToolOptions.keyParentLinks && part <= part::RightToes)
             masks.parts[part] = ExtendMaskToParentLinks(masks.parts[part]);

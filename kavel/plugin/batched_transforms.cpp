@@ -1,5 +1,5 @@
-// A batch of transforms is replayed in two passes: first the body gets its posture at every time, then the hands
-// and feet reach for their places from there.
+// A batch of transforms is replayed in two passes: first the body gets its posture at every time, then the
+// hands and feet reach for their places from there.
 #include <utility>
 
 #include "kavel/core/limb_key_upkeep.h"
@@ -39,7 +39,8 @@ bool IsLimbEnd(const SkeletonRecord& record, const SavedSetValues& request) {
 void Apply(KavMaster& master, int t, const SavedSetValues& request, Pass pass) {
     INode* node = master.GetNode(request.part, request.link);
     if (!node) return;
-    if (LimbRecord* limb = GetLimbRecordOfPart(*master.records.record, request.part)) limb->current.ikSpace = 0;
+    if (LimbRecord* limb = GetLimbRecordOfPart(*master.records.record, request.part))
+        limb->current.ikSpace = 0;
     if (request.isRotation) {
         Matrix3 parent = node->ParentMatrix(t);
         parent.NoScale();

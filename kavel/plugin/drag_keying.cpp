@@ -140,7 +140,8 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
 void ResetRetimedLimbs(KavMaster& master, const RetimedParts& retimed) {
     SkeletonRecord& record = *master.records.record;
     int anchored[4];
-    for (int i = 0; i < 4; ++i) anchored[i] = std::exchange(GetLimbRecordOfPart(record, LIMBS[i])->holdFlag, 0);
+    for (int i = 0; i < 4; ++i)
+        anchored[i] = std::exchange(GetLimbRecordOfPart(record, LIMBS[i])->holdFlag, 0);
     for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg})
         if (retimed.limbs[limb]) ResetLimbKeys(&master, record, *GetLimbRecordOfPart(record, limb), false);
     for (int i = 0; i < 4; ++i) GetLimbRecordOfPart(record, LIMBS[i])->holdFlag = anchored[i];
@@ -227,7 +228,8 @@ void KavMaster::KeyMovedPart(int part, int link, int t) {
     if (!records.record) return;
     edits.handRotated[0] = edits.handRotated[1] = 0;
     notificationState.mouseCycleStarted = 0;
-    if (std::exchange(edits.justCloned, 0)) edits.moveRecorded = edits.linksSynced = edits.editedDuringDrag = 0;
+    if (std::exchange(edits.justCloned, 0))
+        edits.moveRecorded = edits.linksSynced = edits.editedDuringDrag = 0;
     ClearKeyTrackCopiedFlags();
 
     if (std::exchange(edits.linksSynced, 0)) {

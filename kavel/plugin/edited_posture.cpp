@@ -71,31 +71,35 @@ bool MayKeyEdit(KavMaster& master, int part, int t) {
 unsigned GetEditedLinkTracks(KavMaster& master, int part, int link) {
     const SkeletonRecord& record = *master.records.record;
     const bool drag = master.edits.dragActive;
-    if (drag && IsLinkSpreadModeActive() && IsChainPartId(part)) return GetPartAllLinkTracksMask(record, part);
+    if (drag && IsLinkSpreadModeActive() && IsChainPartId(part))
+        return GetPartAllLinkTracksMask(record, part);
     unsigned mask = master.GetSelectedLinkMask(part, false, 1);
     // A script edits nodes that nobody has selected.
     if (!mask) mask = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
     if (keyToolOptions.keyPreviousLink && link > 0)
         mask |= LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true));
-    if (!drag && keyToolOptions.keyParentLinks && part <= part::RightToes) mask = ExtendMaskToParentLinks(mask);
+    if (!drag && keyToolOptions.keyParentLinks && part <= part::RightToes)
+        mask = ExtendMaskToParentLinks(mask);
     return mask;
 }
 
 void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
     SkeletonRecord& record = *master.records.record;
     if (master.HasNoFootsteps()) master.EnterFreeForm();
-    if (!record.layerBelow) {
-        // The end of a drag brings everything else up to date.
-        const bool isRepeated = master.edits.dragActive || master.edits.multipleKeys;
-        SetPartKeyAtTime(record, part, t, isRepeated ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
+    // The end of a drag brings everything else up to date.
+    const bool isStep = master.edits.dragActive || master.edits.multipleKeys;
+    if (isStep && !record.layerBelow) {
+        SetPartKeyAtTime(record, part, t, SetKeyOnly, linkTracks);
         return;
     }
-    SkeletonRecord& shown = GetWorkRecord(WorkRecord::LayeredPosture);
+    SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
     CopyStructureAndPosture(shown, record, true);
-    const bool isSolvedOnLayer = GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
-    if (!isSolvedOnLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
+    const bool isSolvedOnLayer =
+        GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
+    if (record.layerBelow && !isSolvedOnLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
     SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, linkTracks);
     CopyStructureAndPosture(record, shown, true);
+    if (!isStep) master.evaluation.evalValid = 0;
 }
 
 EditScope::EditScope() : former(std::exchange(notificationState.notifying, 1)) {}

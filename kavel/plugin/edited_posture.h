@@ -30,8 +30,8 @@ int GetLimbTime(const LimbRecord& limb, int t);
 Point3 GetMoveInRig(const KavMaster& master, const PartTransformRecord& request);
 Quat GetTurnInRig(const KavMaster& master, const Quat& turn, const Matrix3& axes);
 
-// In local coordinates both sides of the body are edited as mirror images. This part is the one that does what
-// its partner is told.
+// In local coordinates both sides of the body are edited as mirror images. This part is the one that does
+// what its partner is told.
 bool IsMirroredEdit(KavMaster& master, int part);
 
 // An edit by key while the host animates: the mode, the footsteps and the layer may forbid it.

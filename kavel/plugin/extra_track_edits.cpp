@@ -56,8 +56,8 @@ Point3 GetBaseOffsetFor(const SkeletonRecord& record, int part, const Point3& mo
 
 }  // namespace
 
-bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request, int commit,
-                    int method, Control* controller) {
+bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request,
+                    int commit, int method, Control* controller) {
     const KavelSubAnims* tracks = GetExtraTracks(controller);
     if (!tracks || !AsList(tracks->scaleTrack)) return false;
     if (Control* entry = ActiveEntry(tracks->scaleTrack)) {
@@ -111,7 +111,8 @@ void KavMaster::MoveExtraTrackEntry(int part, int link, int t, PartTransformReco
     // The centre of mass is moved through both of its tracks, which share this one.
     if (part == part::Horizontal) move.z = 0;
     if (part == part::Vertical) move.x = move.y = 0;
-    const bool isLimb = IsLimbPartId(part), isChain = IsChainPartId(part) && GetChainRecord(*records.record, part);
+    const bool isLimb = IsLimbPartId(part),
+               isChain = IsChainPartId(part) && GetChainRecord(*records.record, part);
     if (link == 0 && (isLimb || isChain)) move = GetBaseOffsetFor(*records.record, part, move);
     entry->SetValue(t, &move, commit, method);
 }

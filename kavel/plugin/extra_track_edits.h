@@ -10,7 +10,7 @@ namespace kavel {
 class KavMaster;
 
 // Outside figure mode a node is only scaled by its extra track. False without one.
-bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request, int commit,
-                    int method, Control* controller);
+bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request,
+                    int commit, int method, Control* controller);
 
 }  // namespace kavel

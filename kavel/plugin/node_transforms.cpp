@@ -1,5 +1,5 @@
-// Places and sizes of the rig's nodes, for scripts and other plug-ins: read, and set as if the user had edited
-// the node. Positions and rotations are those of the world.
+// Places and sizes of the rig's nodes, for scripts and other plug-ins: read, and set as if the user had
+// edited the node. Positions and rotations are those of the world.
 #include <optional>
 #include <vector>
 
@@ -42,8 +42,8 @@ Matrix3 WithoutScale(Matrix3 m) {
     return m;
 }
 
-// The posture without what the extra tracks add, as long as it lives. Rigs that nothing is added to keep an edit
-// that has no key yet.
+// The posture without what the extra tracks add, as long as it lives. Rigs that nothing is added to keep an
+// edit that has no key yet.
 class ExtraTracksOff {
   public:
     ExtraTracksOff(KavMaster& master, int t) : master(master) {
@@ -219,8 +219,8 @@ void KavMaster::SetNodePosition(const Point3& position, int t, INode* node, bool
     }
 }
 
-void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int link, bool setKey, bool update,
-                             bool refreshPanel) {
+void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int link, bool setKey,
+                             bool update, bool refreshPanel) {
     if (life.beingCreated || !records.record || !(IsStandardPartId(part) || IsXtraId(part))) return;
     SkeletonRecord& record = *records.record;
     RigEdit step(*this, SET_KEY_UNDO);
@@ -248,9 +248,9 @@ void KavMaster::SetPartPositionAtTime(const Point3& position, int t, int part, i
     if (life.beingCreated || !records.record || !IsMoved(part) || !node) return;
     const Request request = MoveTo(*this, position, t, node);
     // All links of a limb bring its end there.
-    const unsigned linkTracks = IsLimbPartId(part)
-                                    ? GetLimbKeyMask(*records.record, part)
-                                    : LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, false));
+    const unsigned linkTracks =
+        IsLimbPartId(part) ? GetLimbKeyMask(*records.record, part)
+                           : LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, false));
     for (int track : PositionTracks(part)) {
         records.record->evaluatedAtTime = 0;
         Request again = request;

@@ -47,8 +47,8 @@ bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) 
 
 bool MayRemoveKeys(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
-    const int refusal = master.IsDrivenByMotionFlow()            ? IN_MOTION_FLOW
-                        : record.figureMode                      ? IN_FIGURE_MODE
+    const int refusal = master.IsDrivenByMotionFlow()             ? IN_MOTION_FLOW
+                        : record.figureMode                       ? IN_FIGURE_MODE
                         : record.footsteps.HasInactiveFootsteps() ? INACTIVE_FOOTSTEPS
                                                                   : 0;
     if (refusal) ShowResourceMessage(refusal, AS_WARNING);
@@ -101,7 +101,8 @@ int KavMaster::SetPartKey(int t, bool removes, bool layerAware, bool undo, int p
     if (layerAware && record.layerBelow) {
         for (int i = 0; i < 3; ++i)
             if (record.propExists[i]) ComputePropParentOffsets(record, record.props[i].current);
-        if (!HasRetargetedLimb(*this, request.parts)) DiffSkeletonPostures(record, *record.layerBelow, record);
+        if (!HasRetargetedLimb(*this, request.parts))
+            DiffSkeletonPostures(record, *record.layerBelow, record);
     }
     SetKeysOnParts(t, removes ? RemoveKey : SetKeyAndUpdate, request.parts, request.masks);
     Evaluate(record, t);
@@ -143,7 +144,9 @@ int KavMaster::KeySelectedParts(bool useCurrentTime, int t, int part, int link) 
 }
 
 int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn) {
-    const auto setKey = [&](int part, int link) { return SetPartKey(t, false, true, true, part, link, true); };
+    const auto setKey = [&](int part, int link) {
+        return SetPartKey(t, false, true, true, part, link, true);
+    };
     if (!node) return setKey(-1, -1);
     int part = 0, link = 0;
     if (!GetNodePartLink(node, part, link)) return 0;

@@ -1,4 +1,5 @@
-// Moving a part: what a move means for a hand, an upper arm, a finger, an extra chain, a prop or the whole body.
+// Moving a part: what a move means for a hand, an upper arm, a finger, an extra chain, a prop or the whole
+// body.
 #include <algorithm>
 
 #include "kavel/core/limb_kinematics.h"
@@ -60,7 +61,8 @@ class PartMove {
 
     Result Apply() {
         if (IsLimbPartId(part)) return MoveLimb();
-        if (isAbsolute) return part == part::Vertical || part == part::Horizontal ? PlaceBody() : Result::Applied;
+        if (isAbsolute)
+            return part == part::Vertical || part == part::Horizontal ? PlaceBody() : Result::Applied;
         if (IsDigitPartId(part)) return MoveDigit();
         if (IsChainPartId(part)) return MoveChain();
         switch (part) {
@@ -129,7 +131,8 @@ class PartMove {
     }
 
     void ShowEditOf(const LimbRecord& limb) {
-        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE) record.evaluatedAtTime = 1;
+        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE)
+            record.evaluatedAtTime = 1;
     }
 
     Result MoveLimb() {
@@ -318,8 +321,7 @@ int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord&
     edits.moveRecorded = 1;
     SkeletonRecord& record = *records.record;
     if (record.layerBelow) record.evaluatedAtTime = 1;
-    if (link == 0 && IsXtraId(part) && IsMirroredEdit(*this, part))
-        request.point.z = -request.point.z;
+    if (link == 0 && IsXtraId(part) && IsMirroredEdit(*this, part)) request.point.z = -request.point.z;
 
     const bool movesRig = modeSwitches.moveAllMode;
     const Point3 move = movesRig || record.figureMode ? TransformVector(request.point, request.axis)

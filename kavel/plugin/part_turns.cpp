@@ -2,10 +2,10 @@
 // their own axis. Hands and feet that are held turn about their pivot and stay there.
 #include <cmath>
 
+#include "kavel/core/chain_kinematics.h"
 #include "kavel/core/limb_key_evaluation.h"
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/limb_target.h"
-#include "kavel/core/chain_kinematics.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/prop_keys.h"
 #include "kavel/core/quaternions.h"
@@ -52,7 +52,13 @@ class PartTurn {
   public:
     // The turn is in the rig's frame, in host axes.
     PartTurn(KavMaster& master, int part, int link, int t, const Quat& turn, bool drag)
-        : master(master), record(*master.records.record), part(part), link(link), t(t), turn(turn), drag(drag) {}
+        : master(master),
+          record(*master.records.record),
+          part(part),
+          link(link),
+          t(t),
+          turn(turn),
+          drag(drag) {}
 
     void Apply() {
         if (IsLimbPartId(part)) return TurnLimb();
@@ -106,7 +112,8 @@ class PartTurn {
     // ---- Limbs.
 
     void ShowEditOf(const LimbRecord& limb) {
-        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE) record.evaluatedAtTime = 1;
+        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE)
+            record.evaluatedAtTime = 1;
     }
 
     void TurnLimb() {
@@ -136,8 +143,8 @@ class PartTurn {
         MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
     }
 
-    // Elbow and knee bend about the z axis of the node. A turn about its length swings the joint around the line
-    // from shoulder to hand, or from hip to foot.
+    // Elbow and knee bend about the z axis of the node. A turn about its length swings the joint around the
+    // line from shoulder to hand, or from hip to foot.
     void TurnLowerLink(LimbRecord& limb) {
         constexpr float NO_SWIVEL = 1e-7f;
         const Quat own = OwnTurn();
@@ -169,7 +176,8 @@ class PartTurn {
     void HoldHand(LimbRecord& arm) {
         if (!IsHeld(arm)) return;
         const int time = GetLimbTime(arm, t);
-        LimbRotationToLocal(arm, record.rootMatrix, arm.current.pose.orientation, arm.current.pose.orientation);
+        LimbRotationToLocal(arm, record.rootMatrix, arm.current.pose.orientation,
+                            arm.current.pose.orientation);
         PlaceLimbPivotAt(record, arm, Point(arm.current.firstPivot));
         ComputeLimbPivotAtTime(record, arm, time);
         if (!record.figureMode && IsLimbKeyBodySpaceAtTime(record, arm, time))
@@ -182,7 +190,8 @@ class PartTurn {
         if (!IsHeld(leg)) return;
         const int time = GetLimbTime(leg, t);
         SetLimbPivotFromKey(record, leg, time);
-        if (IsLimbKeyBodySpaceAtTime(record, leg, time)) ComputeLimbLinkRelativeRotations(leg, record.rootMatrix);
+        if (IsLimbKeyBodySpaceAtTime(record, leg, time))
+            ComputeLimbLinkRelativeRotations(leg, record.rootMatrix);
         ComputeLimbPivotAtTime(record, leg, time);
     }
 
@@ -252,7 +261,8 @@ class PartTurn {
         if (part == part::Spine) BalanceBody();
     }
 
-    // The first and the last link are turned, as far as they are selected; those between them share the twist.
+    // The first and the last link are turned, as far as they are selected; those between them share the
+    // twist.
     void TurnChainEnds(ChainRecord& chain, const float nodeTurn[4], const float linkTurn[4], bool isTwist) {
         const int last = GetLinkCount(record, part) - 1;
         for (int end : {0, last}) {
@@ -275,8 +285,8 @@ class PartTurn {
         BalanceBody();
     }
 
-    // The body balances against the bend of its spine, and the node of its centre stays where it is. Held limbs
-    // stay too.
+    // The body balances against the bend of its spine, and the node of its centre stays where it is. Held
+    // limbs stay too.
     void BalanceBody() {
         if (record.figureMode) return ComputeBalanceOffset(record, t);
         const Point offset = record.comOffset;
@@ -334,7 +344,8 @@ void KavMaster::RotatePart(int part, int link, int t, PartTransformRecord& reque
 }
 
 void KavMaster::SetTurnFromRotation(int part, int link, int t, PartTransformRecord& request, int) {
-    if (!records.record || IsBaseWithLayersAndSwitches() || part != part::Turn || request.rotation.z == 0) return;
+    if (!records.record || IsBaseWithLayersAndSwitches() || part != part::Turn || request.rotation.z == 0)
+        return;
     SetComHeading(*records.record, -AngleAbout(request.rotation, 2), t);
     if (!records.record->figureMode) EvaluateComAndSpine(*records.record, t);
 }

@@ -66,7 +66,6 @@ void MoveFootsteps(KavMaster& master, const Request& request) {
 }
 
 bool IsTabDown() {
-    
     return GetKeyState(VK_TAB) < 0;
 }
 
@@ -98,7 +97,8 @@ void MoveBodyAboutPart(KavMaster& master, int part, int link, int t, Request& re
 
 void ScaleNodeLink(KavMaster& master, int part, int link, int t, const Request& request) {
     const auto factor = [](float f) { return f > 0 ? f : 1; };
-    master.ScaleLink(part, link, t, factor(request.point.x), factor(request.point.y), factor(request.point.z));
+    master.ScaleLink(part, link, t, factor(request.point.x), factor(request.point.y),
+                     factor(request.point.z));
     const bool isArmOrToes = IsArmGroupPartId(part) || IsToesPartId(part);
     if (!isArmOrToes && !IsBodyTrackPartId(part)) master.RefreshHeightSpinner();
 }
@@ -133,7 +133,8 @@ bool Solve(KavMaster& master, int part, int link, int t, Request& request, int c
 }
 
 void KeyEdit(KavMaster& master, int part, int link, int t) {
-    if (!IsBodyTrackPartId(part)) return KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, link));
+    if (!IsBodyTrackPartId(part))
+        return KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, link));
     constexpr struct {
         int part, track;
     } TRACKS[] = {{part::Horizontal, COMHorizontal}, {part::Vertical, COMVertical}, {part::Turn, COMTurn}};

@@ -23,7 +23,8 @@ constexpr float NEARLY = 0.02f;
 constexpr int FRAME = 160;
 
 void ExpectNear(const Point3& a, const Point3& b, const std::string& what) {
-    for (int i = 0; i < 3; ++i) EXPECT_NEAR(a[i], b[i], NEARLY) << what << (i == 0 ? " x" : i == 1 ? " y" : " z");
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NEAR(a[i], b[i], NEARLY) << what << (i == 0 ? " x" : i == 1 ? " y" : " z");
 }
 
 Quat Turn(const Point3& degrees) {
@@ -39,8 +40,10 @@ struct Link {
 };
 
 const Link BODY = {part::Horizontal, 0, "body"};
-const Link ENDS[] = {{part::LeftArm, 3, "left hand"}, {part::RightArm, 3, "right hand"},
-                     {part::LeftLeg, 2, "left foot"}, {part::RightLeg, 2, "right foot"}};
+const Link ENDS[] = {{part::LeftArm, 3, "left hand"},
+                     {part::RightArm, 3, "right hand"},
+                     {part::LeftLeg, 2, "left foot"},
+                     {part::RightLeg, 2, "right foot"}};
 
 class Drags : public RigTest {
   protected:
@@ -84,13 +87,26 @@ class Drags : public RigTest {
 
 // Every link that a joint lets turn freely.
 const Link FREE_LINKS[] = {
-    {part::LeftArm, 1, "left upper arm"},  {part::RightArm, 1, "right upper arm"}, {part::LeftArm, 3, "left hand"},
-    {part::RightArm, 3, "right hand"},     {part::LeftLeg, 0, "left thigh"},       {part::RightLeg, 0, "right thigh"},
-    {part::LeftLeg, 2, "left foot"},       {part::RightLeg, 2, "right foot"},      {part::LeftFingers, 0, "left thumb"},
-    {part::RightFingers, 4, "right finger"}, {part::LeftToes, 0, "left toe"},      {part::RightToes, 0, "right toe"},
-    {part::Spine, 1, "spine"},             {part::Tail, 2, "tail"},                {part::Neck, 0, "neck"},
-    {part::Pony1, 1, "ponytail"},          {part::Head, 0, "head"},                {part::Pelvis, 0, "pelvis"},
-    {part::Horizontal, 0, "centre of mass"}, {part::Prop1, 0, "prop"},
+    {part::LeftArm, 1, "left upper arm"},
+    {part::RightArm, 1, "right upper arm"},
+    {part::LeftArm, 3, "left hand"},
+    {part::RightArm, 3, "right hand"},
+    {part::LeftLeg, 0, "left thigh"},
+    {part::RightLeg, 0, "right thigh"},
+    {part::LeftLeg, 2, "left foot"},
+    {part::RightLeg, 2, "right foot"},
+    {part::LeftFingers, 0, "left thumb"},
+    {part::RightFingers, 4, "right finger"},
+    {part::LeftToes, 0, "left toe"},
+    {part::RightToes, 0, "right toe"},
+    {part::Spine, 1, "spine"},
+    {part::Tail, 2, "tail"},
+    {part::Neck, 0, "neck"},
+    {part::Pony1, 1, "ponytail"},
+    {part::Head, 0, "head"},
+    {part::Pelvis, 0, "pelvis"},
+    {part::Horizontal, 0, "centre of mass"},
+    {part::Prop1, 0, "prop"},
 };
 
 // In the world's axes, in its own, and when something else carries the rig.
@@ -107,7 +123,8 @@ TEST_F(Drags, ANodeTurnsAsItIsToldAndStaysInItsPlace) {
             core->SetTool(Interface::TOOL_ROTATE);
             core->SetRefSystem(isLocal ? Interface::REF_LOCAL : Interface::REF_WORLD);
             ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, angles));
-            const Matrix3 after = Place(link), turn(asked), expected = isLocal ? turn * before : before * turn;
+            const Matrix3 after = Place(link), turn(asked),
+                          expected = isLocal ? turn * before : before * turn;
             const std::string what = std::string(link.name) + " " + how;
             for (int row = 0; row < 3; ++row)
                 ExpectNear(after.Row(row) * 20, expected.Row(row) * 20, what + " row " + std::to_string(row));
@@ -136,7 +153,8 @@ TEST_F(Drags, AHandOrFootGoesWhereItIsDragged) {
 TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
     rig = &MakeRig({}, {0, 0, 100});
     const SkeletonRecord& record = *rig->records.record;
-    const Link hand = {part::LeftArm, 3, "left hand"}, body = {part::Horizontal, 0, "body"}, spine = {part::Spine, 1, "spine"};
+    const Link hand = {part::LeftArm, 3, "left hand"}, body = {part::Horizontal, 0, "body"},
+               spine = {part::Spine, 1, "spine"};
     core->SetTime(1600, 0);
     core->SetAxisLimit(Interface::AXIS_YZ);
     for (const Link& link : {hand, body, spine}) {
@@ -144,7 +162,8 @@ TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
         ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {3, 4, 5}));
         ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {20, 10, 5}));
         for (int part = -1; NextPartId(record, part);)
-            if (const KeyTrack* track = GetPartKeyTrack(record, part)) EXPECT_EQ(track->GetNumKeys(), 0) << part;
+            if (const KeyTrack* track = GetPartKeyTrack(record, part))
+                EXPECT_EQ(track->GetNumKeys(), 0) << part;
         EXPECT_FALSE(Place(link).Equals(before, 0.05f)) << link.name;
     }
     SetAnimating(1);
@@ -166,12 +185,12 @@ TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
 // In their own axes: z bends, and x swings the joint around the line from the first link to the end.
 TEST_F(Drags, HingesBendAboutTheirOwnAxis) {
     rig = &MakeRig({.legLinks = 4}, {10, 20, 100}, 0.7f);
-    const Link HINGES[] = {{part::LeftArm, 2, "left forearm"}, {part::RightArm, 2, "right forearm"},
-                           {part::LeftLeg, 1, "left calf"},    {part::RightLeg, 1, "right calf"},
+    const Link HINGES[] = {{part::LeftArm, 2, "left forearm"},    {part::RightArm, 2, "right forearm"},
+                           {part::LeftLeg, 1, "left calf"},       {part::RightLeg, 1, "right calf"},
                            {part::LeftLeg, 2, "left horse link"}, {part::RightLeg, 2, "right horse link"},
                            {part::LeftFingers, 4, "left finger"}, {part::RightFingers, 5, "right finger"},
-                           {part::LeftToes, 1, "left toe"},    {part::RightToes, 2, "right toe"},
-                           {part::LeftArm, 0, "left clavicle"}, {part::RightArm, 0, "right clavicle"}};
+                           {part::LeftToes, 1, "left toe"},       {part::RightToes, 2, "right toe"},
+                           {part::LeftArm, 0, "left clavicle"},   {part::RightArm, 0, "right clavicle"}};
     for (int foot : {part::LeftLeg, part::RightLeg})
         ASSERT_TRUE(Drag({foot, 3, "foot"}, Interface::TOOL_MOVE, {0, 0, 15}));
     for (const Link& link : HINGES) {
@@ -179,13 +198,16 @@ TEST_F(Drags, HingesBendAboutTheirOwnAxis) {
         core->SetRefSystem(Interface::REF_LOCAL);
         Matrix3 before = Place(link);
         ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {0, 0, 15}));
-        const Matrix3 bent = Place(link), expected = RotateZMatrix(15 * std::numbers::pi_v<float> / 180) * before;
+        const Matrix3 bent = Place(link),
+                      expected = RotateZMatrix(15 * std::numbers::pi_v<float> / 180) * before;
         const bool isClavicle = link.part <= part::RightArm && link.link == 0;  // cannot roll
         for (int row = 0; row < (isClavicle ? 1 : 3); ++row) {
             const float scale = isClavicle ? 1 : 20;
-            ExpectNear(bent.Row(row) * scale, expected.Row(row) * scale, std::string(link.name) + std::to_string(row));
+            ExpectNear(bent.Row(row) * scale, expected.Row(row) * scale,
+                       std::string(link.name) + std::to_string(row));
         }
-        if (!IsLimbPartId(link.part) || isClavicle || (link.part >= part::LeftLeg && link.link == 2)) continue;
+        if (!IsLimbPartId(link.part) || isClavicle || (link.part >= part::LeftLeg && link.link == 2))
+            continue;
         const Link end = {link.part, 3, ""};
         const Point3 start = At(end), joint = At(link);
         ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {25, 0, 0}));
@@ -214,7 +236,8 @@ TEST_F(Drags, PlantedFeetStayWhenTheBodyMoves) {
             ExpectNear(At(body), centre + Point3(1, 2, -6), when + "body");
             for (int side = 0; side < 2; ++side) {
                 if (record.footsteps.GetPhaseAt(side, frame * FRAME) == 3) continue;
-                ExpectNear(Pivot(side ? part::LeftLeg : part::RightLeg), soles[side], when + (side ? "left" : "right"));
+                ExpectNear(Pivot(side ? part::LeftLeg : part::RightLeg), soles[side],
+                           when + (side ? "left" : "right"));
             }
         }
     }
@@ -223,7 +246,9 @@ TEST_F(Drags, PlantedFeetStayWhenTheBodyMoves) {
 TEST_F(Drags, AreUndoneAndGivenUpWithoutATrace) {
     rig = &MakeRig({.tailLinks = 2}, {0, 0, 100});
     core->SetTime(320, 0);
-    const Link LINKS[] = {{part::RightArm, 3, "hand"}, {part::LeftLeg, 2, "foot"}, {part::Horizontal, 0, "body"},
+    const Link LINKS[] = {{part::RightArm, 3, "hand"},
+                          {part::LeftLeg, 2, "foot"},
+                          {part::Horizontal, 0, "body"},
                           {part::Spine, 2, "spine"}};
     for (int animating : {0, 1}) {
         SetAnimating(animating);
@@ -244,6 +269,24 @@ TEST_F(Drags, AreUndoneAndGivenUpWithoutATrace) {
                 if (HasFailure()) return;
             }
         }
+    }
+}
+
+// Planted: each key joins the pivot of the one before it.
+TEST_F(Drags, APlantedHandMovesOnlyWithTheFirstOfItsKeys) {
+    rig = &MakeRig({}, {0, 0, 80});
+    HoldAllEnds();
+    LimbKeyList& keys = GetLimbRecordOfPart(*rig->records.record, part::LeftArm)->keys;
+    keys.records[1].ikJoinedPivot = 1;
+    SetAnimating(1);
+    const Point3 place = At(ENDS[0]);
+    for (int frame : {20, 0}) {
+        core->SetTime(frame * FRAME, 0);
+        ASSERT_TRUE(Drag(ENDS[0], Interface::TOOL_MOVE, {1, 2, 3}));
+        const Point3 expected = frame == 20 ? place : place + Point3(1, 2, 3);
+        for (int later : {0, 5, 20})
+            ExpectNear(Node(ENDS[0])->WorldMatrix(later * FRAME).Translation(), expected,
+                       std::to_string(later));
     }
 }
 
@@ -278,8 +321,11 @@ TEST_F(Drags, HeldHandsAndFeetStayWhateverMovesTheBody) {
     rig = &MakeRig({}, {0, 0, 80});
     HoldAllEnds();
     core->SetAxisLimit(Interface::AXIS_YZ);
-    const Link MOVED[] = {{part::Horizontal, 0, "body"}, {part::Spine, 1, "spine"}, {part::Pelvis, 0, "pelvis"},
-                          {part::LeftArm, 0, "clavicle"}, {part::Head, 0, "head"}};
+    const Link MOVED[] = {{part::Horizontal, 0, "body"},
+                          {part::Spine, 1, "spine"},
+                          {part::Pelvis, 0, "pelvis"},
+                          {part::LeftArm, 0, "clavicle"},
+                          {part::Head, 0, "head"}};
     for (int frame : {0, 10, 20}) {
         for (int animating : {0, 1}) {
             SetAnimating(animating);
@@ -291,7 +337,8 @@ TEST_F(Drags, HeldHandsAndFeetStayWhateverMovesTheBody) {
                 core->SetTool(Interface::TOOL_ROTATE);
                 core->SetRefSystem(Interface::REF_WORLD);
                 ASSERT_TRUE(Drag(moved, Interface::TOOL_ROTATE, {4, 3, 6}));
-                if (moved.part == part::Horizontal) ASSERT_TRUE(Drag(moved, Interface::TOOL_MOVE, {1, 1, -2}));
+                if (moved.part == part::Horizontal)
+                    ASSERT_TRUE(Drag(moved, Interface::TOOL_MOVE, {1, 1, -2}));
                 EXPECT_FALSE(Place(moved).Equals(before, 0.02f)) << moved.name;
                 for (int i = 0; i < 4; ++i) {
                     const std::string what = std::string(ENDS[i].name) + ", moved " + moved.name + " frame " +
@@ -312,7 +359,8 @@ TEST_F(Drags, AHeldHandOrFootTurnsAboutItsPivotAndCanBeMoved) {
         for (int frame : {10, 20}) {
             core->SetTime(frame * FRAME, 0);
             for (const Link& end : ENDS) {
-                const std::string what = std::string(end.name) + " frame " + std::to_string(frame) + (animating ? " keyed" : "");
+                const std::string what =
+                    std::string(end.name) + " frame " + std::to_string(frame) + (animating ? " keyed" : "");
                 const Point3 pivot = Pivot(end.part);
                 const Matrix3 before = Place(end);
                 core->SetTool(Interface::TOOL_ROTATE);
@@ -321,7 +369,8 @@ TEST_F(Drags, AHeldHandOrFootTurnsAboutItsPivotAndCanBeMoved) {
                 ExpectNear(Pivot(end.part), pivot, what + " pivot");
                 const Matrix3 expected = before * Matrix3(Turn({5, 8, 12}));
                 for (int row = 0; row < 3; ++row)
-                    ExpectNear(Place(end).Row(row) * 20, expected.Row(row) * 20, what + " row " + std::to_string(row));
+                    ExpectNear(Place(end).Row(row) * 20, expected.Row(row) * 20,
+                               what + " row " + std::to_string(row));
                 const Point3 place = At(end);
                 ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {1, -2, 1}));
                 ExpectNear(At(end), place + Point3(1, -2, 1), what + " moved");
@@ -380,14 +429,22 @@ TEST_F(Drags, InFigureModeTheBodyGetsOtherProportions) {
     rig = &MakeRig({}, {0, 0, 100}, 0.3f);
     rig->records.record->figureMode = 1;
     modeSwitches.rubberBandMode = 1;
-    const Link MOVED[] = {{part::Spine, 0, "spine"}, {part::Neck, 0, "neck"}, {part::Head, 0, "head"}, {part::LeftArm, 0, "left clavicle"},
-                          {part::RightArm, 0, "right clavicle"}, {part::LeftArm, 2, "left elbow"},
-                          {part::RightLeg, 1, "right knee"}, {part::RightArm, 3, "right hand"}, {part::LeftFingers, 3, "finger"},
-                          {part::RightToes, 0, "toe"}, BODY};
+    const Link MOVED[] = {{part::Spine, 0, "spine"},
+                          {part::Neck, 0, "neck"},
+                          {part::Head, 0, "head"},
+                          {part::LeftArm, 0, "left clavicle"},
+                          {part::RightArm, 0, "right clavicle"},
+                          {part::LeftArm, 2, "left elbow"},
+                          {part::RightLeg, 1, "right knee"},
+                          {part::RightArm, 3, "right hand"},
+                          {part::LeftFingers, 3, "finger"},
+                          {part::RightToes, 0, "toe"},
+                          BODY};
     for (const Link& link : MOVED) {
         const Point3 before = At(link);
         // A joint is moved through the link that ends there.
-        const Link dragged = {link.part, IsLimbPartId(link.part) && link.link > 0 ? link.link - 1 : link.link, ""};
+        const Link dragged = {link.part, IsLimbPartId(link.part) && link.link > 0 ? link.link - 1 : link.link,
+                              ""};
         ASSERT_TRUE(Drag(dragged, Interface::TOOL_MOVE, {1, -2, 1.5f}));
         ExpectNear(At(link), before + Point3(1, -2, 1.5f), link.name);
     }
@@ -457,12 +514,14 @@ TEST_F(Drags, ALayerKeepsWhatItAdds) {
         EXPECT_EQ(GetPartKeyTrack(*rig->records.record, link.part)->GetNumKeys(), 1);
         EXPECT_EQ(GetPartKeyTrack(base, link.part)->GetNumKeys(), 1);
     }
-    for (const Link& link : {Link{part::Spine, 1, "spine"}, Link{part::LeftArm, 1, "arm"}, Link{part::Head, 0, "head"}}) {
+    for (const Link& link :
+         {Link{part::Spine, 1, "spine"}, Link{part::LeftArm, 1, "arm"}, Link{part::Head, 0, "head"}}) {
         core->SetTool(Interface::TOOL_ROTATE);
         core->SetRefSystem(Interface::REF_WORLD);
         const Matrix3 before = Place(link), expected = before * Matrix3(Turn({10, 5, 20}));
         ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {10, 5, 20}));
-        for (int row = 0; row < 3; ++row) ExpectNear(Place(link).Row(row) * 20, expected.Row(row) * 20, link.name);
+        for (int row = 0; row < 3; ++row)
+            ExpectNear(Place(link).Row(row) * 20, expected.Row(row) * 20, link.name);
     }
 }
 

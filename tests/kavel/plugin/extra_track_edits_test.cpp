@@ -36,8 +36,9 @@ TEST_F(ExtraTrackEdits, NodesGoWhereTheyAreDragged) {
     const std::unique_ptr<Control> position(CreateInterpPosition()), rotation(CreateInterpRotation());
     rig.CreatePosSubAnims(position.get(), false);
     rig.CreateRotSubAnims(rotation.get(), false);
-    const Link LINKS[] = {{part::LeftArm, 1, "upper arm"}, {part::RightArm, 3, "hand"},   {part::LeftLeg, 0, "thigh"},
-                          {part::RightLeg, 2, "foot"},     {part::Spine, 2, "spine"},     {part::Head, 0, "head"},
+    const Link LINKS[] = {{part::LeftArm, 1, "upper arm"}, {part::RightArm, 3, "hand"},
+                          {part::LeftLeg, 0, "thigh"},     {part::RightLeg, 2, "foot"},
+                          {part::Spine, 2, "spine"},       {part::Head, 0, "head"},
                           {part::Pelvis, 0, "pelvis"},     {part::RightFingers, 3, "finger"}};
     Quat turn;
     turn.SetEuler(0.2f, -0.1f, 0.3f);
@@ -53,11 +54,13 @@ TEST_F(ExtraTrackEdits, NodesGoWhereTheyAreDragged) {
             EXPECT_LT(Length(node->WorldMatrix(0).Row(row) - expected.Row(row)), 0.01f) << link.name << row;
         rig.evaluation.evalValid = 0;
         for (int row = 0; row < 3; ++row)
-            EXPECT_LT(Length(node->WorldMatrix(0).Row(row) - expected.Row(row)), 0.01f) << link.name << row << " again";
+            EXPECT_LT(Length(node->WorldMatrix(0).Row(row) - expected.Row(row)), 0.01f)
+                << link.name << row << " again";
     }
-    const Link MOVED[] = {{part::LeftArm, 3, "hand"}, {part::LeftLeg, 2, "foot"}, {part::Spine, 0, "spine"},
-                          {part::RightArm, 0, "clavicle"}, {part::LeftArm, 0, "left clavicle"}, {part::RightLeg, 0, "thigh"}, {part::Tail, 0, "tail"},
-                          {part::Horizontal, 0, "body"}};
+    const Link MOVED[] = {
+        {part::LeftArm, 3, "hand"},      {part::LeftLeg, 2, "foot"},          {part::Spine, 0, "spine"},
+        {part::RightArm, 0, "clavicle"}, {part::LeftArm, 0, "left clavicle"}, {part::RightLeg, 0, "thigh"},
+        {part::Tail, 0, "tail"},         {part::Horizontal, 0, "body"}};
     core->SetAxisLimit(Interface::AXIS_YZ);
     for (const Link& link : MOVED) {
         INode* node = rig.GetNode(link.part, link.link);

@@ -1,7 +1,9 @@
 // Scripts and other plug-ins put the nodes of a rig where they want them.
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/footstep_generation.h"
 #include "platform/host/edit/animate.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -40,8 +42,8 @@ TEST_F(NodeTransforms, AreKeyedAtTheirTimeOnDemand) {
     rig = &MakeRig({}, {10, 0, 100}, 0.5f);
     struct {
         int part, link;
-    } const NODES[] = {{part::Horizontal, 0}, {part::Spine, 1}, {part::Head, 0}, {part::RightArm, 1},
-                       {part::LeftArm, 3},    {part::RightLeg, 2}};
+    } const NODES[] = {{part::Horizontal, 0}, {part::Spine, 1},   {part::Head, 0},
+                       {part::RightArm, 1},   {part::LeftArm, 3}, {part::RightLeg, 2}};
     for (const auto& [part, link] : NODES) {
         INode* node = Node(part, link);
         const std::string what = "part " + std::to_string(part);
@@ -83,6 +85,21 @@ TEST_F(NodeTransforms, FollowTheHostsOwnCommands) {
         ExpectAt(node, 15 * FRAME, wanted.Translation() + Point3(1, 1, 1), "moved on");
         ExpectAt(node, 5 * FRAME, wanted.Translation(), "still there");
     }
+}
+
+TEST_F(NodeTransforms, LeaveTheFeetOfAWalkOnTheGround) {
+    rig = &MakeRig();
+    SetFootsteps(*rig->records.record, Walking, 6);
+    GenerateFootstepAnimation(*rig->records.record);
+    rig->evaluation.evalValid = 0;
+    SetAnimating(1);
+    constexpr int STANCE = 36 * FRAME;  // of the right foot, flat on the ground
+    INode *body = Node(part::Horizontal), *foot = Node(part::RightLeg, 2);
+    const Point3 start = body->WorldMatrix(STANCE).Translation(),
+                 step = foot->WorldMatrix(STANCE).Translation();
+    body->Move(STANCE, Matrix3(), {1, 2, -5});
+    ExpectAt(body, STANCE, start + Point3(1, 2, -5), "body");
+    ExpectAt(foot, STANCE, step, "foot");
 }
 
 TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
