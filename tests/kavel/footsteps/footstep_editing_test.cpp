@@ -1,0 +1,105 @@
+// Whatever the user does with footsteps that have motion, the rig goes on walking on them, and undo brings everything
+// back.
+#include <cmath>
+#include <functional>
+
+#include "kavel/core/footstep_timing.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "kavel/plugin/part_controls.h"
+#include "platform/host/edit/drag.h"
+#include "platform/host/host_user.h"
+#include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class WalkingRig : public RigTest {
+  protected:
+    WalkingRig() {
+        GetFootstepCreationSettings() = FootstepCreationSettings();
+        ResetFootstepTimings();
+        core->Select(rig.GetNode(part::Footprints, 0));
+        HostUser::ShowTask(MOTION_PANEL);
+        core->SetLevel(1);
+    }
+
+    FootprintTrack& Track() { return rig.records.record->footsteps; }
+    FootprintControl& Control() {
+        return static_cast<FootprintControl&>(*GetNodeControl(rig, part::Footprints, 0));
+    }
+    void Select(int first, int last) {
+        Track().ClearSelection();
+        for (int i = first; i <= last; ++i) Track().Select(i, true);
+    }
+    void Drag(int tool, Point3 change) {
+        ToolDrag drag(tool, &Control());
+        drag.Step(change * 0.5f);
+        drag.Step(change);
+        drag.Accept();
+    }
+
+    static constexpr int FRAME = 160, MOTION_PANEL = 4;
+    KavMaster& rig = MakeWalkingRig(8);
+};
+
+struct Edit {
+    const char* name;
+    int first, last;  // footsteps
+    std::function<void()> run;
+};
+
+TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
+    const auto move = [&](Point3 by) { return [=, this] { Drag(Interface::TOOL_MOVE, by); }; };
+    const auto turn = [&](float degrees) { return [=, this] { Drag(Interface::TOOL_ROTATE, {0, 0, degrees}); }; };
+    const auto shift = [&](int frames) { return [=, this] { HostUser::DragKeys(&Control(), {FRAME, frames * FRAME}); }; };
+    const Edit edits[] = {
+        {"a footstep moves aside", 4, 4, move({0, -10, 0})},
+        {"a footstep rises", 4, 4, move({0, 0, 10})},
+        {"some move ahead", 5, 9, move({10, 0, 0})},
+        {"all move", 0, 9, move({100, 200, 0})},
+        {"each turns", 4, 9, turn(20)},
+        {"the last ones come later", 6, 9, shift(4)},
+        {"one comes earlier", 5, 5, shift(-1)},
+    };
+    for (const Edit& edit : edits) {
+        SCOPED_TRACE(edit.name);
+        Select(edit.first, edit.last);
+        ExpectStepUndoable(rig, edit.run);
+        ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+        theHold.Undo();
+    }
+}
+
+TEST_F(WalkingRig, FollowsBentAndScaledPaths) {
+    const float turn = 0.15f;
+    const Edit edits[] = {
+        {"the path turns", 3, 8, [&] { rig.BendFootprints(turn); }},
+        {"strides grow", 2, 9, [&] { rig.ScaleFootprints(1.2f); }},
+        {"strides shrink", 2, 9, [&] { rig.ScaleFootprints(0.5f); }},
+    };
+    for (const Edit& edit : edits) {
+        SCOPED_TRACE(edit.name);
+        Select(edit.first, edit.last);
+        ExpectUndoable(rig, edit.run);
+        ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+        theHold.Undo();
+    }
+    Select(3, 5);
+    rig.BendFootprints(0.5f);
+    EXPECT_NEAR(Track().headings[9] - Track().headings[2], 1.5f, 1e-4f);
+}
+
+TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
+    Select(9, 9);
+    ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
+    EXPECT_EQ(Track().count, 9);
+    ExpectSoundGait(*rig.records.record);
+}
+
+}  // namespace
+}  // namespace kavel
