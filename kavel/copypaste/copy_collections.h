@@ -4,9 +4,13 @@
 #include <memory>
 #include <vector>
 
+class ILoad;
+class ISave;
+
 namespace kavel {
 
 class CopyCollection;
+class KavMaster;
 
 struct CopyCollections {
     CopyCollections();
@@ -19,6 +23,10 @@ struct CopyCollections {
 };
 
 CopyCollections& GetCopyCollections();  // made on first use
+
+// With the first rig of a scene file. Reading takes the chunk that is open; false: it belongs to no copy.
+bool SaveCopyCollectionsToScene(ISave& save);
+bool LoadCopyRecordFromScene(KavMaster& master, ILoad& load);
 
 void ClearCopyCollections();
 void ClearThumbnailImages();

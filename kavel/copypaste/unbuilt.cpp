@@ -284,4 +284,14 @@ void PasteWithVelocity(SkeletonRecord&, const SkeletonRecord&, int, int, bool, b
     Unbuilt("PasteWithVelocity");
 }
 
+bool SaveCopyCollectionsToScene(ISave&) {
+    Unbuilt("SaveCopyCollectionsToScene");
+    return true;
+}
+
+bool LoadCopyRecordFromScene(KavMaster&, ILoad&) {
+    Unbuilt("LoadCopyRecordFromScene");
+    return false;
+}
+
 }  // namespace kavel

@@ -5,6 +5,10 @@
 
 namespace kavel {
 
+// How a load or save reports what went wrong.
+enum PromptMode : int { ReportNothing = 1, ReportToLog = 2, AskUser = 3 };
+int ResolveQuietPromptMode(int mode);  // nobody can be asked while the host runs without a user
+
 void BuildFileDialogFilters();  // once
 
 void ResetCurrentFileName();

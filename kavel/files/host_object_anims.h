@@ -14,6 +14,10 @@ class HostObjectAnims {
   public:
     explicit HostObjectAnims(KavMaster* master = nullptr) : master(master) {}
 
+    // What a clip's file brought joins the table; then the table is emptied for the next file.
+    void Append(const HostObjectAnims& block);
+    void ClearTables();
+
     KavMaster* master;
     std::vector<INode*> nodes;
 

@@ -114,9 +114,11 @@ void ReadXtras(SkeletonRecord& record) {
         for (int* value : {&xtra->parentPart, &xtra->parentLink, &xtra->separateTracks, &xtra->treeLevel})
             FileStream.ReadInt(value);
         FileStream.ReadString(xtra->name, sizeof xtra->name);
-        const bool hasParent = IsXtraId(xtra->parentPart)
-                                   ? isXtra(XtraIdToIndex(xtra->parentPart))
-                                   : IsStandardPartId(xtra->parentPart) || IsTwistLinkId(xtra->parentPart);
+        const int parent = xtra->parentPart;
+        const bool hasParent = IsXtraId(parent)       ? isXtra(XtraIdToIndex(parent))
+                               : IsXtraBaseId(parent) ? isXtra(XtraBaseIdToIndex(parent))
+                                                      : IsStandardPartId(parent) || IsDummyPartId(parent) ||
+                                                            IsTwistLinkId(parent);
         if (!hasParent || xtra->parentLink < 0) {
             xtra->parentPart = part::Horizontal;
             xtra->parentLink = 0;

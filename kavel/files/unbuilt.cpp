@@ -5,6 +5,7 @@
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/footstep_file.h"
+#include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_block.h"
 #include "kavel/files/loaded_motion.h"
 #include "kavel/files/motion_file.h"
@@ -264,6 +265,14 @@ void DropKeysToFootLevel(SkeletonRecord&) {
 
 void ConvertLegacyNeckRotation(SkeletonRecord&, const SkeletonRecord&, int) {
     Unbuilt("ConvertLegacyNeckRotation");
+}
+
+void HostObjectAnims::Append(const HostObjectAnims&) {
+    Unbuilt("HostObjectAnims::Append");
+}
+
+void HostObjectAnims::ClearTables() {
+    Unbuilt("HostObjectAnims::ClearTables");
 }
 
 }  // namespace kavel

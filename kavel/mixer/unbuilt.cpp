@@ -100,4 +100,33 @@ void CarryClipKeyState(MXtrackgroup&, const SkeletonRecord&, SkeletonRecord&, co
     Unbuilt("CarryClipKeyState");
 }
 
+void MixerMain::AddKavelToDisplay(KavMaster&) {
+    Unbuilt("MixerMain::AddKavelToDisplay");
+}
+
+void MixerMain::UpdateToolbar() {
+    Unbuilt("MixerMain::UpdateToolbar");
+}
+
+void MixerMain::MergeHostObjectsFromMotionFile(KavMaster&, const HostObjectAnims&) {
+    Unbuilt("MixerMain::MergeHostObjectsFromMotionFile");
+}
+
+void SaveMixerToScene(Mixer&, ISave&) {
+    Unbuilt("SaveMixerToScene");
+}
+
+bool LoadMixerChunk(Mixer&, ILoad&) {
+    Unbuilt("LoadMixerChunk");
+    return false;
+}
+
+void SaveMixerDisplaySettings(ISave&) {
+    Unbuilt("SaveMixerDisplaySettings");
+}
+
+void LoadMixerDisplaySettings(ILoad&) {
+    Unbuilt("LoadMixerDisplaySettings");
+}
+
 }  // namespace kavel

@@ -3,7 +3,8 @@
 #pragma once
 
 #include <vector>
-
+class ILoad;
+class ISave;
 struct Point3;
 
 namespace kavel {
@@ -50,6 +51,16 @@ class MoFlow : public IMoFlow {
     int GetStartFrame();  // of the active script, in ticks
     int GetEndFrame();    // 0 without a script
     const char* GetClipNameAt(int t);  // of the clip that it plays then; empty where there is none
+
+    // Clips and scripts.
+    int NumSnippets();
+    int NumScripts();
+    void DeleteAllScripts();
+    int LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRanges);  // of all clips
+
+    // The scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none of its own.
+    void SaveToScene(ISave& save);
+    bool LoadSceneChunk(ILoad& load);
 
     // Editor windows.
     void UpdateGraphTitleAfterRename();

@@ -130,4 +130,42 @@ void MoFlow::PutUndo(bool, bool) {
     Unbuilt("IMoFlow::PutUndo");
 }
 
+int MoFlow::NumSnippets() {
+    Unbuilt("IMoFlow::NumSnippets");
+    return 0;
+}
+
+int MoFlow::NumScripts() {
+    Unbuilt("IMoFlow::NumScripts");
+    return 0;
+}
+
+void MoFlow::DeleteAllScripts() {
+    Unbuilt("IMoFlow::DeleteAllScripts");
+}
+
+int MoFlow::LoadSnippetFiles(bool, int, bool) {
+    Unbuilt("IMoFlow::LoadSnippetFiles");
+    return 0;
+}
+
+void MoFlow::SaveToScene(ISave&) {
+    Unbuilt("MoFlow::SaveToScene");
+}
+
+bool MoFlow::LoadSceneChunk(ILoad&) {
+    Unbuilt("MoFlow::LoadSceneChunk");
+    return false;
+}
+
+int ConvertOldSharedMoFlowList() {
+    Unbuilt("ConvertOldSharedMoFlowList");
+    return 0;
+}
+
+int RepairSharedMoFlowsAfterLoad() {
+    Unbuilt("RepairSharedMoFlowsAfterLoad");
+    return 0;
+}
+
 }  // namespace kavel

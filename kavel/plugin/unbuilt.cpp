@@ -51,18 +51,6 @@ void KavMaster::UpdateTailKeySpinners() {
     Unbuilt("KavMaster::UpdateTailKeySpinners");
 }
 
-// Scene storage.
-
-IOResult KavMaster::Save(ISave* save) {
-    Unbuilt("KavMaster::Save");
-    return IO_ERROR;
-}
-
-IOResult KavMaster::Load(ILoad* load) {
-    Unbuilt("KavMaster::Load");
-    return IO_ERROR;
-}
-
 // KavSlaveControl
 
 int KavSlaveControl::NumKeys() {

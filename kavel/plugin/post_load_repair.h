@@ -1,0 +1,27 @@
+// Finishes a rig once the whole scene is loaded: only then do its nodes and their controllers exist. Rigs of
+// older versions get what they lack.
+#pragma once
+
+#include "platform/host/files/scene_stream.h"
+#include "platform/host/scene/references.h"
+
+class INode;
+
+namespace kavel {
+
+class KavMaster;
+
+class KavelPostLoad : public PostLoadCallback {
+  public:
+    explicit KavelPostLoad(KavMaster& master);
+
+    void proc(ILoad* load) override;  // runs once, and deletes the object
+
+    INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
+    bool damaged = false;           // the rig could not be read
+
+  private:
+    WeakReference master;
+};
+
+}  // namespace kavel
