@@ -3,6 +3,7 @@
 #pragma once
 
 #include <vector>
+
 class ILoad;
 class ISave;
 struct Point3;

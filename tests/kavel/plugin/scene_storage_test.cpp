@@ -1,0 +1,94 @@
+// Scenes with rigs come back as they were saved.
+#include <map>
+#include <string>
+#include <vector>
+
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/files/scene_file.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+std::string ReadFile(const std::string& path) {
+    std::string bytes;
+    std::FILE* file = OpenFile(path.c_str(), "rb");
+    for (int c; file && (c = std::getc(file)) != EOF;) bytes.push_back(char(c));
+    if (file) std::fclose(file);
+    return bytes;
+}
+
+class RigScene : public RigTest {
+  protected:
+    const std::string path = core->Folder(Interface::FOLDER_TEMPORARY) + "/rigs.tavo";
+
+    // Where every node of the scene is, by name, every five frames.
+    using Places = std::map<std::string, std::vector<Matrix3>>;
+    Places WherePlaced() {
+        Places places;
+        const int frame = GetTicksPerFrame();
+        for (int t = 0; t <= 60 * frame; t += 5 * frame)
+            for (INode* node : core->Root()->Subtree())
+                if (!node->IsRoot()) places[node->Name()].push_back(node->WorldMatrix(t));
+        return places;
+    }
+
+    static void ExpectSamePlaces(const Places& expected, const Places& found) {
+        ASSERT_EQ(expected.size(), found.size());
+        for (const auto& [name, matrices] : expected) {
+            ASSERT_TRUE(found.contains(name)) << name;
+            for (size_t i = 0; i < matrices.size(); ++i)
+                EXPECT_TRUE(matrices[i].Equals(found.at(name)[i], 1e-2f)) << name << " at frame " << 5 * i;
+        }
+    }
+
+    std::string SaveAndOpen() {
+        EXPECT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+        EXPECT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
+        return ReadFile(path);
+    }
+
+    void ExpectToComeBack() {
+        const Places before = WherePlaced();
+        SaveAndOpen();
+        ExpectSamePlaces(before, WherePlaced());
+        const std::string second = SaveAndOpen();
+        ExpectSamePlaces(before, WherePlaced());
+        EXPECT_EQ(second == SaveAndOpen(), true) << "bytes change from save to save";
+    }
+};
+
+TEST_F(RigScene, StandingRigComesBack) {
+    MakeRig({}, {10, 20, 0}, 1);
+    ExpectToComeBack();
+}
+
+TEST_F(RigScene, MovingRigComesBack) {
+    MakeMovingRig();
+    ExpectToComeBack();
+}
+
+TEST_F(RigScene, DBG) {
+    MakeWalkingRig();
+    SaveAndOpen();
+    RigImage a(*CollectSceneRigs()[0]);
+    SaveAndOpen();
+    RigImage b(*CollectSceneRigs()[0]);
+    ExpectSame(a, b);
+    SaveAndOpen();
+    RigImage c(*CollectSceneRigs()[0]);
+    ExpectSame(b, c);
+}
+TEST_F(RigScene, WalkingRigComesBack) {
+    MakeWalkingRig();
+    ExpectToComeBack();
+}
+
+}  // namespace
+}  // namespace kavel
