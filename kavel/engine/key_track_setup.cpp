@@ -23,8 +23,9 @@ TrackLayout ArmLayout(const SkeletonRecord& record, int part) {
     return layout;
 }
 
+// The lists of all body parts.
 template <typename Visit>
-void ForEachKeyList(SkeletonRecord& record, const Visit& visit) {
+void ForEachPartKeyList(SkeletonRecord& record, const Visit& visit) {
     const auto visitChain = [&](ChainRecord& chain, bool wholeTangents = false) {
         visit(chain.keys, TrackLayout{chain.entryCount / 3, wholeTangents});
     };
@@ -32,8 +33,6 @@ void ForEachKeyList(SkeletonRecord& record, const Visit& visit) {
     visit(record.turnKeys, TrackLayout{});
     visit(record.verticalKeys, TrackLayout{});
     visit(record.pelvisKeys, TrackLayout{});
-    visit(record.clipPath, TrackLayout{});
-    visit(record.redirectedPath, TrackLayout{});
     visit(record.headKeys, TrackLayout{record.neck.entryCount / 3 + 1});
     visitChain(record.spine);
     visitChain(record.tail);
@@ -42,6 +41,13 @@ void ForEachKeyList(SkeletonRecord& record, const Visit& visit) {
     for (PropRecord& prop : record.props) visit(prop.keys, TrackLayout{});
     for (LimbRecord& leg : record.legs) visit(leg.keys, TrackLayout{leg.hasExtraLink == 1 ? 4 : 3, true});
     for (int side = 0; side < 2; ++side) visit(record.arms[side].keys, ArmLayout(record, side == 0 ? 1 : 0));
+}
+
+template <typename Visit>
+void ForEachKeyList(SkeletonRecord& record, const Visit& visit) {
+    ForEachPartKeyList(record, visit);
+    visit(record.clipPath, TrackLayout{});
+    visit(record.redirectedPath, TrackLayout{});
 }
 
 }  // namespace
@@ -64,7 +70,7 @@ void ClearAllKeyLists(SkeletonRecord& record) {
 }
 
 void SnapKeyTimesToFrames(SkeletonRecord& record) {
-    ForEachKeyList(record, [](auto& list, const TrackLayout&) {
+    ForEachPartKeyList(record, [](auto& list, const TrackLayout&) {
         if (list.track) list.track->RoundTimesToFrames();
     });
 }
@@ -73,7 +79,7 @@ void RescaleKeyTimesToTicksPerFrame(SkeletonRecord& record) {
     const int former = record.footsteps.timeBase;
     const int now = GetTicksPerFrame();
     if (former == now) return;
-    ForEachKeyList(record, [&](auto& list, const TrackLayout&) {
+    ForEachPartKeyList(record, [&](auto& list, const TrackLayout&) {
         if (list.track) list.track->RescaleTimes(now, former);
     });
 }
