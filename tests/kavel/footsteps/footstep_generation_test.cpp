@@ -200,6 +200,29 @@ INSTANTIATE_TEST_SUITE_P(Gaits, FootstepMotion,
                                            Motion{Walking, Path::Curve}, Motion{Running, Path::Curve},
                                            Motion{Walking, Path::Straight, 4}));
 
+TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 8);
+    GenerateFootstepAnimation(rig);
+    const int frame = KavGetTicksPerFrame(), start = 30 * frame, end = rig.motionEndFrame - start;
+    float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f};
+    for (int time = start; time < end; time += frame) {
+        EvaluatePosture(rig, time, 1);
+        RunForwardKinematics(rig, true);
+        const float stride = rig.legs[0].hand.worldMatrix[12] - rig.legs[1].hand.worldMatrix[12];
+        for (int side = 0; side < 2; ++side) {
+            const float ahead = rig.arms[side].hand.worldMatrix[12] - rig.arms[side].linkWorld[4][12];
+            together[side] += (side == 0 ? ahead : -ahead) * stride;
+            farthest[side] = std::max(farthest[side], ahead);
+            nearest[side] = std::min(nearest[side], ahead);
+        }
+    }
+    for (int side = 0; side < 2; ++side) {
+        EXPECT_LT(together[side], 0) << side;
+        EXPECT_GT(farthest[side] - nearest[side], rig.arms[side].totalLength / 10) << side;
+    }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);
