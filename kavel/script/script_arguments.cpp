@@ -10,8 +10,8 @@ void ExpectCount(const char* primitive, int expected, int count) {
 }
 
 void ExpectPositional(const char* primitive, int expected, Value** args, int count) {
-    if (count == expected || (count > expected && args[expected] == &keyarg_marker)) return;
-    throw ArgCountError(primitive, expected, positional_count(args, count));
+    const int given = positional_count(args, count);
+    if (given != expected) throw ArgCountError(primitive, expected, given);
 }
 
 void ExpectAtLeast(const char* primitive, int least, int count) {

@@ -1,0 +1,68 @@
+// Scripts move a rig's nodes as a user does.
+#include "tests/kavel/script/rig_script_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class ScriptedTransforms : public RigScriptTest {
+  protected:
+    ScriptedTransforms() {
+        Use(MakeRig());
+        Run("hand = findNode \"Kavel01 Left Hand\"");
+    }
+    // How far two scripts' points lie from each other, less than a thousandth of the rig's height counting as
+    // none.
+    bool IsSame(const std::string& a, const std::string& b) {
+        return Run("a = " + a + "\nb = " + b + R"(
+            far = 0
+            for i in range 1 3 { d = a[i] - b[i]; if d * d > 0.01 { far = far + 1 } }
+            far)") == "0";
+    }
+};
+
+TEST_F(ScriptedTransforms, PutANodeWhereItIsToBe) {
+    Run("place = (kavel.getTransform hand #pos) ");
+    EXPECT_EQ(Run("kavel.setTransform hand #pos [-10, 20, 110] true"), "ok");
+    EXPECT_TRUE(IsSame("kavel.getTransform hand #pos", "[-10, 20, 110]"));
+    EXPECT_TRUE(IsSame("hand.position", "[-10, 20, 110]"));
+    EXPECT_EQ(Run("undo()"), "true");
+    EXPECT_TRUE(IsSame("kavel.getTransform hand #pos", "place"));
+
+    Run("kavel.setTransform rig #rotation (quat 0 0 0 1) true");
+    EXPECT_TRUE(IsSame("kavel.getTransform rig #rotation", "quat 0 0 0 1"));
+}
+
+TEST_F(ScriptedTransforms, HappenAtTheTimeOfTheScript) {
+    Run("kavel.setTransform rig #pos [1, 2, 100] true");
+    EXPECT_EQ(Run("within time:30f { kavel.setTransform rig #pos [5, 6, 120] true }"), "ok");
+    EXPECT_TRUE(IsSame("within time:30f { kavel.getTransform rig #pos }", "[5, 6, 120]"));
+    EXPECT_TRUE(IsSame("kavel.getTransform rig #pos", "[1, 2, 100]"));
+}
+
+TEST_F(ScriptedTransforms, MayNameAnotherNodeOfTheRig) {
+    EXPECT_EQ(Run("kavel.setTransform rig #pos [-10, 20, 110] true limb:hand"), "ok");
+    EXPECT_TRUE(IsSame("kavel.getTransform rig #pos limb:hand", "[-10, 20, 110]"));
+    AddBox("Box", {1, 2, 3});
+    EXPECT_TRUE(IsSame("kavel.getTransform rig #pos limb:(findNode \"Box\")", "[1, 2, 3]"));
+    EXPECT_TRUE(IsSame("kavel.getTransform rig #scale limb:(findNode \"Box\")", "[1, 1, 1]"));
+    EXPECT_EQ(Run("kavel.setTransform rig #pos [9, 9, 9] true limb:(findNode \"Box\")"), "ok");
+    EXPECT_TRUE(IsSame("(findNode \"Box\").position", "[1, 2, 3]")) << "only the rig's own nodes are moved";
+}
+
+TEST_F(ScriptedTransforms, RefuseWhatTheyCannotUse) {
+    const char* CASES[][2] = {
+        {"kavel.getTransform hand \"pos\"",
+         "A transform is read and set by #pos, #rotation or #scale, not by pos"},
+        {"kavel.setTransform hand #place 1 true",
+         "A transform is read and set by #pos, #rotation or #scale, not by #place"},
+        {"kavel.setTransform hand #scale [1, 1, 1] \"yes\"", "cannot convert yes to Boolean"},
+        {"kavel.setTransform hand #pos 7 true", "cannot convert 7 to Point3"},
+        {"kavel.getTransform hand #pos limb:7", "cannot convert 7 to Node"},
+    };
+    Run("place = (kavel.getTransform hand #pos)");
+    for (const auto& [script, error] : CASES) EXPECT_EQ(Run(script), std::string("1: ") + error) << script;
+    EXPECT_TRUE(IsSame("kavel.getTransform hand #pos", "place"));
+}
+
+}  // namespace
