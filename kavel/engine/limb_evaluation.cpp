@@ -228,7 +228,8 @@ void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int tim
     const LimbPose keyed(pose);
 
     if (!isLeg && pose.ikSpace != 0) UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, false);
-    SetLimbPivotFromKey(record, limb, time);
+    // In the other mode legs stay as their keys pose them: their pivots may not be set yet.
+    if (!isLeg || mode == kKeepPivots) SetLimbPivotFromKey(record, limb, time);
     if (isLeg && mode == kKeepPivots) {
         KeepLegPivotContinuous(record, time, &limb == &record.legs[0] ? 0 : 1);
         if (IsLimbKeyBodySpaceAtTime(record, limb, time))

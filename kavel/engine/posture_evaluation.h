@@ -9,7 +9,8 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-// The whole posture. Mode 1, the usual one, keeps the pivots of planted feet in place between keys.
+// The whole posture. Mode 1, the usual one, holds planted feet by their pivots; with mode 0 the legs are as
+// their keys pose them.
 void EvaluatePosture(SkeletonRecord& record, int time, int mode);
 
 // The same with the rig's extra tracks.

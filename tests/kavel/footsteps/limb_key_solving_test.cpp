@@ -62,11 +62,15 @@ TEST_F(LimbKeySolving, ResolvedArmKeysGiveTheSameMotion) {
 }
 
 TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
-    // As if the legs had been posed without being held.
-    for (LimbRecord& leg : rig_.legs)
-        for (LimbKeyRecord& key : leg.keys.records) {
+    // As if the legs had been posed without being held. Their pivots have never been set.
+    std::vector<Point> posed[2];
+    for (int side = 0; side < 2; ++side)
+        for (LimbKeyRecord& key : rig_.legs[side].keys.records) {
             key.ikBlend = 0;
             key.ikSpace = 0;
+            key.ikJoinedPivot = 0;
+            key.firstPivot = key.secondPivot = Point();
+            posed[side].push_back(key.endPosition);
         }
     RegenerateLegFootstepKeys(rig_);
     for (int side = 0; side < 2; ++side) {
@@ -82,6 +86,7 @@ TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
             Point target;
             MatrixTransformVec4(rig_.legs[side].linkWorld[4], key.endPosition, target);
             EXPECT_LT(VecDistance(target, key.ikTarget), 0.01);
+            EXPECT_LT(VecDistance(key.endPosition, posed[side][k]), rig_.legs[0].totalLength / 200);
         }
     }
 }
