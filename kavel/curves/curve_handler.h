@@ -1,6 +1,9 @@
 // The function curves of one track of a rig, as the host's curve editor and the workbench show them.
 #pragma once
 
+class Interval;
+class TimeMap;
+
 namespace kavel {
 
 class KavSlaveControl;
@@ -9,14 +12,24 @@ class TVCurveHandler {
   public:
     explicit TVCurveHandler(KavSlaveControl* control) : control(control) {}
 
-    // Keys as the curve shows them.
-    void SelectCurveKey(int t);
-    void DeselectCurveKey(int t);
+    // Keys as the curve shows them. Kind 0 is the whole key, 1 to 3 one component of it, above 100 a handle.
+    void SelectCurveKey(int t, int kind = 0);
+    void DeselectCurveKey(int t, int kind = 0);
+    bool IsCurveKeySelected(int t, int kind) const;
     void SelectAllCurveKeys();
     void DeselectAllCurveKeys();
     void SetCurveKeyTime(int from, int to);
     void InvalidateKeyAt(int t);  // a key was set there
+    void InvalidateKeys(const Interval& range);
     void Invalidate();            // the curve is sampled anew
+
+    // Keys are dragged in time. A selected handle of a range moves alone, through MapKeys. Else the curve stores
+    // its values before, and hears afterwards through which track the keys went, whether unselected keys slid
+    // along, where the earliest was, and in which order they went.
+    bool IsRangeHandleSelected() const;
+    void MapKeys(TimeMap& map, unsigned flags);
+    void SnapshotKeyValues();
+    void OnKeysMapped(KavSlaveControl& source, bool othersSlide, int earliest, bool firstToLast);
 
     void MouseCycleCompleted(int t);
 

@@ -2,8 +2,12 @@
 
 #include <algorithm>
 
+#include "kavel/plugin/master.h"
+#include "platform/host/base/tab.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/list_controller.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 
@@ -73,6 +77,66 @@ Interval GetAnimTimeRangeRecursive(Animatable* track) {
         if (sub && sub->IsAnimated()) range += GetAnimTimeRangeRecursive(sub);
     }
     return range;
+}
+
+Interval GetNodeTransformTimeRange(INode* node) {
+    Interval range;
+    for (; node && !node->IsRoot(); node = node->Parent()) {
+        Control* transform = node->Controller();
+        if (!transform) continue;
+        for (Control* control :
+             {transform, transform->PositionPart(), transform->RotationPart(), transform->ScalePart()}) {
+            if (control) range += control->GetTimeRange(Animatable::RANGE_ALL_KEYS);
+        }
+        Tab<int> times;
+        if (transform->IsKeyable()) transform->KeyTimes(times, Interval::AllTime(), 7);
+        if (times.Count() > 0) range += Interval(times[0], times[times.Count() - 1]);
+    }
+    return range;
+}
+
+void GetFirstLastKeyTimes(Control& track, const Interval& range, int& first, int& last) {
+    Tab<int> times;
+    track.KeyTimes(times, range, 0);
+    first = times.Count() > 0 ? track.KeyIndex(times[0]) : 0;
+    last = times.Count() > 0 ? track.KeyIndex(times[times.Count() - 1]) : 0;
+}
+
+std::vector<int> CollectSubAnimKeyFrames(Control* list) {
+    constexpr int FREE_SLOTS = 2;
+    std::vector<int> frames;
+    const Interval range = GetAnimTimeRangeRecursive(list);
+    for (int i = 0; list && i < list->NumSubs() - FREE_SLOTS; ++i) {
+        auto* entry = dynamic_cast<Control*>(list->SubAnim(i));
+        if (!entry || !entry->IsKeyable()) continue;
+        Tab<int> times;
+        entry->KeyTimes(times, range, 0);
+        for (int t : times) {
+            if (range.InInterval(t)) frames.push_back(t - (t - range.Start()) % GetTicksPerFrame());
+        }
+    }
+    std::sort(frames.begin(), frames.end());
+    frames.erase(std::unique(frames.begin(), frames.end()), frames.end());
+    return frames;
+}
+
+KavMaster* KavMasterCheck(ReferenceTarget* object, const std::vector<KavMaster*>& masters) {
+    struct Search : DependentEnumProc {
+        explicit Search(const std::vector<KavMaster*>& masters) : masters(masters) {}
+        int proc(ReferenceMaker* maker) override {
+            for (KavMaster* master : masters) {
+                if (!master || (maker != master && !(maker->AsTarget() && master->Holds(maker->AsTarget())))) continue;
+                found = master;
+                return STOP;
+            }
+            return CONTINUE;
+        }
+        const std::vector<KavMaster*>& masters;
+        KavMaster* found = nullptr;
+    };
+    Search search(masters);
+    if (object) object->DoEnumDependents(&search);
+    return search.found;
 }
 
 }  // namespace kavel

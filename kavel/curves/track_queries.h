@@ -1,13 +1,19 @@
 // Small questions about controllers and their sub-tracks. All take null.
 #pragma once
 
+#include <vector>
+
 #include "platform/host/base/ids.h"
 #include "platform/host/base/interval.h"
 
 class Animatable;
 class Control;
+class INode;
+class ReferenceTarget;
 
 namespace kavel {
+
+class KavMaster;
 
 bool IsAnimOrSubAnimAnimated(Animatable* track);
 bool HasSubAnimFailingCheck(Control* list);    // an entry that takes no keys
@@ -19,5 +25,15 @@ bool FindSubAnimOfClass(Control* list, const Class_ID& id);
 void ClearListControllerKeys(Control* list);  // of every entry and of what lies below
 
 Interval GetAnimTimeRangeRecursive(Animatable* track);  // of all keys here and below
+// Of everything that moves a node: its transform controller, the parts of that, and the same of all nodes above.
+Interval GetNodeTransformTimeRange(INode* node);
+
+// Numbers of the first and last key in a range; both 0 without any.
+void GetFirstLastKeyTimes(Control& track, const Interval& range, int& first, int& last);
+// The frames at which any entry of a list controller has a key.
+std::vector<int> CollectSubAnimKeyFrames(Control* list);
+
+// The first of these rigs that depends on an object; null when none does.
+KavMaster* KavMasterCheck(ReferenceTarget* object, const std::vector<KavMaster*>& masters);
 
 }  // namespace kavel

@@ -16,11 +16,11 @@ int CurveActionCB::ExecuteAction(int) {
     return 0;
 }
 
-void TVCurveHandler::SelectCurveKey(int) {
+void TVCurveHandler::SelectCurveKey(int, int) {
     Unbuilt("TVCurveHandler::SelectCurveKey");
 }
 
-void TVCurveHandler::DeselectCurveKey(int) {
+void TVCurveHandler::DeselectCurveKey(int, int) {
     Unbuilt("TVCurveHandler::DeselectCurveKey");
 }
 
@@ -63,6 +63,32 @@ void TVCurveHandler::InvalidateKeyAt(int) {
 
 void TVCurveHandler::Invalidate() {
     Unbuilt("TVCurveHandler::Invalidate");
+}
+
+bool TVCurveHandler::IsCurveKeySelected(int, int) const {
+    Unbuilt("TVCurveHandler::IsCurveKeySelected");
+    return false;
+}
+
+void TVCurveHandler::InvalidateKeys(const Interval&) {
+    Unbuilt("TVCurveHandler::InvalidateKeys");
+}
+
+bool TVCurveHandler::IsRangeHandleSelected() const {
+    Unbuilt("TVCurveHandler::IsRangeHandleSelected");
+    return false;
+}
+
+void TVCurveHandler::MapKeys(TimeMap&, unsigned) {
+    Unbuilt("TVCurveHandler::MapKeys");
+}
+
+void TVCurveHandler::SnapshotKeyValues() {
+    Unbuilt("TVCurveHandler::SnapshotKeyValues");
+}
+
+void TVCurveHandler::OnKeysMapped(KavSlaveControl&, bool, int, bool) {
+    Unbuilt("TVCurveHandler::OnKeysMapped");
 }
 
 }  // namespace kavel

@@ -15,6 +15,7 @@
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/edited_posture.h"
+#include "kavel/plugin/node_keys.h"
 #include "kavel/plugin/notification_state.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/slave_control.h"
@@ -37,10 +38,6 @@ void Evaluate(KavMaster& master) {
         master.sources.moflow->EvaluateScriptAtTime(record, Now());
     else
         EvaluatePostureWithSubAnims(record, master, Now(), 1);
-}
-
-void MarkClipEdited(KavMaster& master) {
-    if (master.modes.motionFlowMode && master.sources.moflow->editing) master.records.record->clipEdited = 1;
 }
 
 void TellMotionChanged(KavMaster& master, int t) {
@@ -159,13 +156,13 @@ void RekeyProps(SkeletonRecord& record, int draggedPart) {
 void ClearRetimedMarks(KavMaster& master) {
     ForEachLink(master, [&](int part, int link) {
         if (KavSlaveControl* control = GetTrackControl(master, part, link))
-            control->timesEdited = control->clonePending = control->dragStates[0] = 0;
+            control->ForgetRetimedKeys();
     });
 }
 
 void SettleRetimedKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
-    if (record.footsteps.startSelected.AnySet() || record.footsteps.endSelected.AnySet()) {
+    if (HasSelectedFootsteps(record)) {
         constexpr int FOOTSTEPS_SELECTED = 117, AS_INFORMATION = 1;
         ShowResourceMessage(FOOTSTEPS_SELECTED, AS_INFORMATION);
         return;

@@ -81,14 +81,14 @@ bool ReadHeadTarget(KavMaster& master, int t) {
     return true;
 }
 
+}  // namespace
+
 bool IsHeldByObject(const KavMaster& master, int part) {
     if (!master.ik.ikObjects[GetIKObjectIndex(part)]) return false;
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
     if (limb.current.ikSpace != OBJECT_SPACE || limb.keys.records.empty()) return false;
     return IsArmGroupPartId(part) || limb.current.footstepPhase == InAir || limb.current.ikBlend > 0;
 }
-
-}  // namespace
 
 int GetIKObjectIndex(int part) {
     const int* found = std::find(std::begin(LIMBS), std::end(LIMBS), part);

@@ -13,6 +13,8 @@ struct SkeletonRecord;
 
 // The place of an arm or leg among the master's IK objects; -1 for every other part.
 int GetIKObjectIndex(int part);
+// By its current posture the limb is held to its IK object.
+bool IsHeldByObject(const KavMaster& master, int part);
 
 // The rig that moves a node: its own or that of a node above it, also through the targets of a constraint.
 KavMaster* FindRigMasterAbove(INode* node);

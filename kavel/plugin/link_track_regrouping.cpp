@@ -7,6 +7,7 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/master.h"
+#include "kavel/plugin/node_keys.h"
 
 namespace kavel {
 namespace {
@@ -25,18 +26,6 @@ LinkRange LinksOfTrack(const KeyTrack& track, int linkTrack) {
     if (track.linkTrackCount == track.baseLinks + 1) return {track.baseLinks, track.linkCount - 1};
     const int first = track.baseLinks + digit * track.linksPerDigit;
     return {first, first + track.linksPerDigit - 1};
-}
-
-void CopyInterpolation(const KeyTrack& source, int i, KeyTrack& track, int j, int linkTrack) {
-    track.LinkKeyTCB(j, linkTrack) = source.GetLinkKeyTCB(i, linkTrack);
-    const auto copy = [&](int link, bool whole) {
-        const KeyTangents* from = source.GetTangents(i, link, whole);
-        KeyTangents* to = track.GetTangents(j, link, whole);
-        if (from && to) *to = *from;
-    };
-    const LinkRange links = LinksOfTrack(track, linkTrack);
-    for (int link = links.first; link <= std::min(links.last, track.linkCount - 1); ++link) copy(link, false);
-    copy(0, true);
 }
 
 template <typename List>
@@ -73,7 +62,7 @@ bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
                 track.AddKeyLinkTracks(j, LinkTrackBit(l));
                 track.keys[j].linkTimes[l] = time;
             }
-            CopyInterpolation(*source.track, i, track, j, l);
+            CopyLinkTrackParams(*source.track, i, track, j, l);
             if (isSelected) {
                 track.keys[j].linkSelected.Set(l);
             } else {
@@ -115,6 +104,18 @@ void RegroupChainLinkKeys(List& list, bool selectedOnly) {
 }
 
 }  // namespace
+
+void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, int linkTrack) {
+    track.LinkKeyTCB(j, linkTrack) = source.GetLinkKeyTCB(i, linkTrack);
+    const auto copy = [&](int link, bool whole) {
+        const KeyTangents* from = source.GetTangents(i, link, whole);
+        KeyTangents* to = track.GetTangents(j, link, whole);
+        if (from && to) *to = *from;
+    };
+    const LinkRange links = LinksOfTrack(track, linkTrack);
+    for (int link = links.first; link <= std::min(links.last, track.linkCount - 1); ++link) copy(link, false);
+    copy(0, true);
+}
 
 void KavMaster::RegroupLinkTrackKeys(bool selectedOnly) {
     if (!records.record) return;

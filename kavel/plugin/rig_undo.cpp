@@ -114,15 +114,19 @@ struct Look {
     int separateTracks[9] = {};
 };
 
-// What drags left to be done belongs to a state that is gone.
+// What was to be done about keys with new times belongs to a state that is gone.
+void DropRetimedMarks(KavMaster& master) {
+    master.edits.linksSynced = 0;
+    ForEachLink(master, [&master](int part, int link) {
+        if (KavSlaveControl* control = GetTrackControl(master, part, link)) control->ForgetRetimedKeys();
+    });
+}
+
+// The same for all that drags left to be done.
 void DropPendingEdits(KavMaster& master) {
     PendingEdits& edits = master.edits;
-    edits.moveRecorded = edits.editedDuringDrag = edits.comRefitPending = edits.linksSynced = 0;
-    ForEachLink(master, [&master](int part, int link) {
-        if (KavSlaveControl* control = GetTrackControl(master, part, link)) {
-            control->timesEdited = control->clonePending = control->dragStates[0] = 0;
-        }
-    });
+    edits.moveRecorded = edits.editedDuringDrag = edits.comRefitPending = 0;
+    DropRetimedMarks(master);
 }
 
 void RefreshPanel(KavMaster& master, bool withOtherPages) {
@@ -212,6 +216,7 @@ void KavMasterRest::Restore(int isUndo) {
         }
         return;
     }
+    DropRetimedMarks(*rig);
     if (flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(*rig, part::Footprints, 0));
     // The steps of a drag tell of the change themselves.
     if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(*rig, part::Horizontal, 0));

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "kavel/core/key_track.h"
 #include "platform/host/controllers/control.h"
 
 class Matrix3;
@@ -15,6 +16,12 @@ class KavelSubAnims;
 class KavMaster;
 class TVCurveHandler;
 class TVKeyInfo;
+
+// A copy of a key that is being dragged. It becomes a key of the track when the drag ends.
+struct KeyClone {
+    Key key;
+    int sourceTime;
+};
 
 constexpr Class_ID SLAVE_CONTROL_CLASS_ID(0x9154, 0);
 
@@ -35,6 +42,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
 
     int timesEdited = 0;            // the part's keys were re-timed through this link
     int clonePending = 0;           // cloned keys wait to be placed
+    std::vector<KeyClone> clones;
     int dragStates[3] = {0, 0, 0};  // the second and third are cleared when a drag begins
     int flagKeyAux = 0;
     int flaggedKey = 0;
@@ -61,6 +69,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     // Keys. The times that lose a key come back in `removed`.
     void RekeyAtTimes(const std::vector<int>& times, std::vector<int>& removed);
     void PlaceClonedKeys();
+    void ForgetRetimedKeys();  // nothing waits for the end of the drag
     void GetKeyRange(Interval& range, unsigned flags);
 
     // Identity and references.
@@ -129,7 +138,6 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     void DeleteTime(Interval range, unsigned flags) override;
     void ScaleTime(Interval range, float factor) override;
     void InsertTime(int at, int amount) override;
-    int RescaleTime(Interval from, Interval to) override;
     int CountKeys() override;
     void SetKeyCount(int count) override;
     void ReadKey(int i, KeyRecord* record) override;

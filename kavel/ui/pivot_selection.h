@@ -4,10 +4,19 @@
 class Box3;
 class INode;
 class ViewExp;
+struct Point3;
 
 namespace kavel {
 
+class KavMaster;
 class KavSlaveControl;
+
+// Pivots of a limb by number: seven of the hand or foot itself, then one for each joint of its digits.
+constexpr int MAX_PIVOTS = 27;
+int GetPivotPositions(KavMaster& master, int limb, Point3 (&positions)[MAX_PIVOTS]);  // returns how many
+int GetCurrentPivotIndex(KavMaster& master, int limb);
+// Of the key at the current time; without one nothing happens. On demand the limb is keyed anew.
+void SetLimbPivotAtCurrentTime(KavMaster& master, int limb, int pivot, bool rekeys);
 
 void LeavePivotSelection();  // when that mode is current
 

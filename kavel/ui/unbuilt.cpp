@@ -21,6 +21,20 @@ int DisplayPivotMarkers(KavSlaveControl&, int, INode*, ViewExp*, bool) {
     return -1;
 }
 
+int GetPivotPositions(KavMaster&, int, Point3 (&)[MAX_PIVOTS]) {
+    Unbuilt("GetPivotPositions");
+    return 0;
+}
+
+int GetCurrentPivotIndex(KavMaster&, int) {
+    Unbuilt("GetCurrentPivotIndex");
+    return 0;
+}
+
+void SetLimbPivotAtCurrentTime(KavMaster&, int, int, bool) {
+    Unbuilt("SetLimbPivotAtCurrentTime");
+}
+
 void GetPivotMarkersBox(KavSlaveControl&, Box3&) {
     Unbuilt("GetPivotMarkersBox");
 }
