@@ -1,6 +1,7 @@
 // The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by node.
 #include <functional>
 
+#include "kavel/engine/link_tracks.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/rig_key_record.h"
@@ -128,7 +129,10 @@ TEST_F(NodeKeys, AreSelectedWithUndo) {
 }
 
 TEST_F(NodeKeys, OfSeparateLinksComeAndGoAlone) {
-    rig->SetSeparateTracks(part::LeftArm, 1);
+    SkeletonRecord& record = *rig->records.record;
+    SetSeparateTracks(record, part::LeftArm, true);
+    SyncLinkTrackCounts(record);
+    GetPartKeyTrack(record, part::LeftArm)->SetSeparateTracks(true);
     for (int part : {part::Tail, part::LeftArm}) {
         SCOPED_TRACE(part);
         KavSlaveControl *one = Track(part, 1), *other = Track(part, 2);
@@ -140,8 +144,11 @@ TEST_F(NodeKeys, OfSeparateLinksComeAndGoAlone) {
         ExpectStepUndoable(*rig, [&] { HostUser::DragKeys(one, {FRAME, 2 * FRAME}); });
         EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, SECOND}));
         EXPECT_EQ(Times(other), Frames({0, SECOND}));
+        ExpectStepUndoable(*rig, [&] { HostUser::DragKeys(one, {FRAME, 3 * FRAME}, true); });
+        EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, 15 * FRAME, SECOND}));
+        EXPECT_EQ(Times(other), Frames({0, SECOND}));
         ExpectUndoable(*rig, [&] { one->DeleteKeyAtTime(SECOND); });
-        EXPECT_EQ(Times(one), Frames({0, 12 * FRAME}));
+        EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, 15 * FRAME}));
         EXPECT_EQ(Times(other), Frames({0, SECOND}));
     }
 }
