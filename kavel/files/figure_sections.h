@@ -20,8 +20,8 @@ SectionResult ReadStructure(SkeletonRecord& record, int tag);
 void WriteLinkShapes(const SkeletonRecord& record);
 SectionResult ReadLinkShapes(SkeletonRecord& record, int tag);
 
-// The figure pose. Its end makes it the current posture. In figure mode the posture that the user sees is stored
-// as the figure pose first, unless the stored one is to be kept.
+// The figure pose. Its end makes it the current posture. In figure mode the posture that the user sees is
+// stored as the figure pose first, unless the stored one is to be kept.
 void WriteFigurePoseSection(SkeletonRecord& record, bool keepStoredPose);
 SectionResult ReadFigurePose(SkeletonRecord& record, int tag);
 

@@ -1,5 +1,7 @@
 #include "kavel/files/loaded_motion.h"
 
+#include <algorithm>
+
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/part_ids.h"
 #include "kavel/engine/forward_kinematics.h"
@@ -31,6 +33,20 @@ bool FinishSceneLoad(SkeletonRecord& record) {
     if (record.footsteps.count == 0 && RecordHasKeys(record)) return true;
     record.freeForm = 0;
     return record.footsteps.count > 0 && hasKeys;
+}
+
+void DeriveFromFootsteps(SkeletonRecord& record, const std::function<void()>& derive) {
+    const std::vector<LimbKeyRecord> read[2] = {record.legs[0].keys.records, record.legs[1].keys.records};
+    derive();
+    if (fileReading.FileVersion < kNewestFileVersion) return;
+    for (int i = 0; i < 2; ++i) {
+        std::vector<LimbKeyRecord>& keys = record.legs[i].keys.records;
+        for (size_t k = 0; k < std::min(read[i].size(), keys.size()); ++k) {
+            const Point relative = keys[k].footstepPoint;
+            keys[k] = read[i][k];
+            keys[k].footstepPoint = relative;
+        }
+    }
 }
 
 bool AddKeysToAllLinkTracks(SkeletonRecord& record) {

@@ -1,6 +1,8 @@
 // What is left to do with a motion that was just read, and whether it fits the figure.
 #pragma once
 
+#include <functional>
+
 namespace kavel {
 
 class KavMaster;
@@ -9,6 +11,10 @@ struct SkeletonRecord;
 // Around the motions of a scene: before its first chunk, and after each record.
 void ResetFileVersionForSceneLoad();
 bool FinishSceneLoad(SkeletonRecord& record);  // false: there is no motion
+
+// Derives what files don't hold. Of new files the leg keys stay as they were read, but for their places
+// relative to the footsteps: otherwise rounding would change them from save to save.
+void DeriveFromFootsteps(SkeletonRecord& record, const std::function<void()>& derive);
 
 // True when some part has keys.
 bool AddKeysToAllLinkTracks(SkeletonRecord& record);

@@ -1,12 +1,202 @@
 #include "kavel/files/motion_file.h"
 
+#include "kavel/engine/layers.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/skeleton_structure.h"
+#include "kavel/engine/structure_changes.h"
+#include "kavel/files/figure_sections.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/host_object_anims.h"
+#include "kavel/files/host_object_block.h"
+#include "kavel/files/ik_object_places.h"
+#include "kavel/files/kept_rig.h"
+#include "kavel/files/motion_file_info.h"
+#include "kavel/files/motion_header.h"
+#include "kavel/files/motion_sections.h"
+#include "kavel/files/neck_conversion.h"
+#include "kavel/files/section_io.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
+namespace {
+
+// From which version on a file holds what.
+constexpr int kRecordCountVersion = 15;  // before: the only layer follows the version
+constexpr int kSeparateTracksVersion = 16;
+constexpr int kFigureVersion = 21;
+constexpr int kInfoVersion = 28;
+constexpr int kTwistVersion = 40;
+
+constexpr int kVersionTag = 400, kRecordCountTag = 205;
+
+SkeletonRecord& BaseOf(SkeletonRecord& record) {
+    SkeletonRecord* base = &record;
+    while (base->layerBelow) base = base->layerBelow;
+    return *base;
+}
+
+// The first files were texts.
+bool OpenMotion(const char* path, int* tag) {
+    if (path && !FileStream.OpenForRead(IOProcessor::Binary, path)) return false;
+    *tag = FileStream.ReadTag();
+    if (*tag == kVersionTag || !path) return *tag == kVersionTag;
+    FileStream.Close();
+    if (!FileStream.OpenForRead(IOProcessor::Text, path)) return false;
+    *tag = FileStream.ReadTag();
+    return *tag == kVersionTag;
+}
+
+// Up to the first layer. False: no motion file, or one of a newer program.
+bool ReadHeader(SkeletonRecord& record, const char* path, IKObjectPlaces& places, int* layers) {
+    int tag = 0;
+    MotionFileInfo dropped;
+    if (!OpenMotion(path, &tag)) return false;
+    for (; FileStream.IsGood(); tag = FileStream.ReadTag()) {
+        if (ReadVersionTag(tag) == SectionGoesOn) {
+            if (fileReading.FileIsNewer) return false;
+            if (fileReading.FileVersion < kSeparateTracksVersion) ClearAllSeparateTracks(record);
+            if (fileReading.FileVersion < kRecordCountVersion) return FileStream.IsGood();
+        } else if (tag == kRecordCountTag) {
+            *layers = ReadInt();
+            return FileStream.IsGood() && *layers > 0;
+        } else if (fileReading.FileVersion < kInfoVersion ||
+                   ReadMotionFileInfo(tag, dropped) != SectionGoesOn) {
+            ReadLimbObjectSpaceNodes(tag, places);
+        }
+    }
+    return false;
+}
+
+template <typename Read>
+bool ReadSection(Read read) {
+    for (;;) {
+        const int tag = FileStream.ReadTag();
+        if (!FileStream.IsGood()) return false;
+        const SectionResult result = read(tag);
+        if (result == NotOfThisSection || !FileStream.IsGood()) return false;
+        if (result == SectionEnded) return true;
+    }
+}
+
+bool ReadLayer(SkeletonRecord& layer) {
+    return ReadSection([&](int tag) { return ReadFootsteps(layer, tag); }) &&
+           ReadSection([&](int tag) { return ReadKeys(layer, tag); });
+}
+
+// Layers come to life one by one, so that no more of them can be asked for than the file holds.
+bool ReadLayers(SkeletonRecord& base, int count) {
+    SkeletonRecord* layer = &base;
+    for (int i = 0; i < count; ++i) {
+        if (i > 0) {
+            if (!layer->layerAbove) SetLayerCount(base, i + 1);
+            layer = layer->layerAbove;
+        }
+        if (!ReadLayer(*layer)) return false;
+    }
+    SetLayerCount(base, count);
+    return true;
+}
+
+bool ReadOneLayer(SkeletonRecord& base, int count, int index) {
+    SkeletonRecord* layer = &base;
+    while (layer && layer->layerNumber != index) layer = layer->layerAbove;
+    return count == 1 && layer && ReadLayer(*layer);
+}
+
+bool ReadFigure(const SkeletonRecord& record, bool withPosture) {
+    if (fileReading.FileVersion < kFigureVersion) return true;
+    SkeletonRecord& figure = GetFileFigureRecord();
+    CopyStructureAndPosture(figure, record, true);
+    ResetTwistSettings(figure);
+    SetXtraCount(figure, 0);
+    figure.foreFeet = figure.knuckles = figure.shortThumb = 0;
+    return ReadSection([&](int tag) { return ReadStructure(figure, tag); }) &&
+           ReadSection([&](int tag) { return ReadLinkShapes(figure, tag); }) &&
+           ReadSection([&](int tag) { return ReadFigurePose(figure, tag); }) &&
+           (fileReading.FileVersion < kTwistVersion ||
+            ReadSection([&](int tag) { return ReadTwistSection(&figure, tag); })) &&
+           (!withPosture || ReadSection([&](int tag) { return ReadCurrentPosture(figure, tag); }));
+}
+
+// They end with the file.
+bool ReadHostObjects(HostObjectAnims& table) {
+    while (FileStream.IsGood()) {
+        const int tag = FileStream.ReadTag();
+        if (!FileStream.IsGood()) break;
+        const SectionResult result = ReadHostObjectBlockTag(table, tag);
+        if (result == NotOfThisSection) return false;
+        if (result == SectionEnded) break;
+        table.blockFound = 1;
+    }
+    return FileStream.GetError() != IOProcessor::Failed;
+}
+
+void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
+    NormaliseIKObjectRoles(table);
+    if (KavMasterCheck(table)) {
+        DeleteSubAnimCarriers(table);
+        return FileStream.SetFailed();
+    }
+    const KeptRig kept(record);  // put back: the block poses the rig at many times
+    WriteHostObjectBlock(table);
+}
+
+}  // namespace
 
 SkeletonRecord& GetFileFigureRecord() {
     static SkeletonRecord record(true, false);
     return record;
+}
+
+bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
+                     const MotionFileInfo* info, const IKObjectPlaces* places) {
+    if (path && !FileStream.OpenForWrite(IOProcessor::Binary, path)) return false;
+    record.footsteps.timeBase = GetTicksPerFrame();
+    WriteVersionTag();
+    if (info) WriteMotionFileInfo(*info);
+    if (places) WriteLimbObjectSpaceNodes(*places);
+    WriteRecordCount(record);
+    for (SkeletonRecord* layer = &BaseOf(record); layer; layer = layer->layerAbove) {
+        WriteFootsteps(layer->footsteps);
+        WriteKeys(*layer);
+    }
+    WriteStructure(record);
+    WriteLinkShapes(record);
+    WriteFigurePoseSection(record, !path);
+    WriteTwistSection(record);
+    if (!path) WriteCurrentPosture(record);
+    if (hostObjects) WriteHostObjects(record, *hostObjects);
+    return path ? FileStream.Close() : FileStream.GetError() != IOProcessor::Failed;
+}
+
+bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
+                    IKObjectPlaces* places, int layer) {
+    SkeletonRecord& base = BaseOf(record);
+    IKObjectPlaces nowhere;
+    KeptRig kept(base);
+    if (hostObjects) hostObjects->blockFound = 0;
+    fileReading.FileVersion = fileReading.FileIsOlder = fileReading.FileIsNewer = 0;
+    fileReading.LoadingFromScene = 0;
+    fileReading.storedTicksPerFrame = base.footsteps.timeBase = GetTicksPerFrame();
+
+    int count = 1;
+    bool isWhole = ReadHeader(base, path, places ? *places : nowhere, &count) &&
+                   (layer == kAllLayers ? ReadLayers(base, count) : ReadOneLayer(base, count, layer));
+    if (isWhole) {
+        InitPropRecords(base);
+        isWhole = ReadFigure(base, !path) && (!hostObjects || ReadHostObjects(*hostObjects));
+    }
+    if (path) FileStream.Close();
+    if (!isWhole) {
+        fileReading.FileVersion = kNewestFileVersion;
+        return false;
+    }
+    kept.Forget();
+    ConvertLegacyNeckRotation(base, GetFileFigureRecord(), fileReading.FileVersion);
+    return true;
 }
 
 }  // namespace kavel

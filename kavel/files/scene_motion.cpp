@@ -12,6 +12,7 @@
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/io_processor.h"
+#include "kavel/files/loaded_motion.h"
 #include "kavel/files/motion_header.h"
 #include "kavel/files/motion_refit.h"
 #include "kavel/files/motion_sections.h"
@@ -45,19 +46,22 @@ void FinishRecord(SkeletonRecord& record, KavMaster* master) {
 
     const bool followsFootsteps =
         !record.freeForm && footsteps.count > 0 && !record.horizontalKeys.records.empty();
-    if (followsFootsteps) {
-        record.gravity = footsteps.refGravity;
-        RebuildFootstepMatrices(footsteps);
-        RecordKeyFootstepPhases(record);
-        UpdateActiveFootsteps(record);
-    }
-    if (!record.freeForm && version < kRefittedVersion) {
-        StoreFormerLegs(record);
-        RefitMotionToFigure(record, master, true, false, true);
-        fileReading.FileVersion = version;  // of the chunks that follow
-    }
-    int first = 0, last = 0;
-    if (followsFootsteps && GetKeyRange(record, &first, &last)) UpdateLegKeysFromFootsteps(record, 0, last);
+    DeriveFromFootsteps(record, [&] {
+        if (followsFootsteps) {
+            record.gravity = footsteps.refGravity;
+            RebuildFootstepMatrices(footsteps);
+            RecordKeyFootstepPhases(record);
+            UpdateActiveFootsteps(record);
+        }
+        if (!record.freeForm && version < kRefittedVersion) {
+            StoreFormerLegs(record);
+            RefitMotionToFigure(record, master, true, false, true);
+            fileReading.FileVersion = version;  // of the chunks that follow
+        }
+        int first = 0, last = 0;
+        if (followsFootsteps && GetKeyRange(record, &first, &last))
+            UpdateLegKeysFromFootsteps(record, 0, last);
+    });
     if (!record.freeForm) UpdateVerticalKeyMarks(record.verticalKeys);
 }
 

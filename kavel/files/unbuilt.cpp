@@ -184,37 +184,6 @@ void LoadSettingsFile() {
 
 // Sections and whole files.
 
-bool WriteMotionFile(SkeletonRecord&, const char*, HostObjectAnims*, const MotionFileInfo*,
-                     const IKObjectPlaces*) {
-    Unbuilt("WriteMotionFile");
-    return false;
-}
-
-bool ReadMotionFile(SkeletonRecord&, const char*, HostObjectAnims*, IKObjectPlaces*, int) {
-    Unbuilt("ReadMotionFile");
-    return false;
-}
-
-bool WriteFigureFile(SkeletonRecord&, const char*) {
-    Unbuilt("WriteFigureFile");
-    return false;
-}
-
-bool ReadFigureFile(SkeletonRecord&, const char*, bool, bool) {
-    Unbuilt("ReadFigureFile");
-    return false;
-}
-
-bool WriteFootstepFile(const SkeletonRecord&, const char*) {
-    Unbuilt("WriteFootstepFile");
-    return false;
-}
-
-bool ReadFootstepFile(SkeletonRecord&, const char*, bool) {
-    Unbuilt("ReadFootstepFile");
-    return false;
-}
-
 void StoreFormerLegs(const SkeletonRecord&) {
     Unbuilt("StoreFormerLegs");
 }

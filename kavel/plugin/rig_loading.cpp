@@ -439,7 +439,8 @@ bool HasReferencedMotion(const SkeletonRecord& base) {
 void RigReader::Finish() {
     FinishSceneLoad(*base);
     AfterMotionLoadUpdate(master);
-    if (!base->freeForm && base->footsteps.count > 0) FollowFootsteps(*base);
+    if (!base->freeForm && base->footsteps.count > 0)
+        DeriveFromFootsteps(*base, [this] { FollowFootsteps(*base); });
     master.records.record = &CurrentLayer();
     base->figureMode = figureMode;
     master.modes.mixerMode = mixerMode;

@@ -10,7 +10,6 @@
 #include "platform/host/files/scene_file.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/runtime.h"
-#include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace kavel {
@@ -60,7 +59,7 @@ class RigScene : public RigTest {
         ExpectSamePlaces(before, WherePlaced());
         const std::string second = SaveAndOpen();
         ExpectSamePlaces(before, WherePlaced());
-        EXPECT_EQ(second == SaveAndOpen(), true) << "bytes change from save to save";
+        EXPECT_TRUE(second == SaveAndOpen()) << "bytes change from save to save";
     }
 };
 
@@ -74,17 +73,6 @@ TEST_F(RigScene, MovingRigComesBack) {
     ExpectToComeBack();
 }
 
-TEST_F(RigScene, DBG) {
-    MakeWalkingRig();
-    SaveAndOpen();
-    RigImage a(*CollectSceneRigs()[0]);
-    SaveAndOpen();
-    RigImage b(*CollectSceneRigs()[0]);
-    ExpectSame(a, b);
-    SaveAndOpen();
-    RigImage c(*CollectSceneRigs()[0]);
-    ExpectSame(b, c);
-}
 TEST_F(RigScene, WalkingRigComesBack) {
     MakeWalkingRig();
     ExpectToComeBack();

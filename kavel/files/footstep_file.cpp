@@ -1,0 +1,71 @@
+#include "kavel/files/footstep_file.h"
+
+#include "kavel/core/footstep_times.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_key_places.h"
+#include "kavel/engine/footstep_reshaping.h"
+#include "kavel/engine/key_track_setup.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/io_processor.h"
+#include "kavel/files/kept_rig.h"
+#include "kavel/files/loaded_motion.h"
+#include "kavel/files/motion_header.h"
+#include "kavel/files/motion_sections.h"
+#include "kavel/footsteps/footstep_generation.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+bool ReadSections(SkeletonRecord& record) {
+    while (FileStream.IsGood()) {
+        const int tag = FileStream.ReadTag();
+        if (!FileStream.IsGood()) break;
+        if (ReadVersionTag(tag) == NotOfThisSection && ReadFootsteps(record, tag) == NotOfThisSection)
+            return false;
+    }
+    return FileStream.GetError() != IOProcessor::Failed && record.footsteps.count > 0;
+}
+
+void MakeMotion(SkeletonRecord& record, bool adapt) {
+    FootprintTrack& footsteps = record.footsteps;
+    ClearAllKeyLists(record);
+    GenerateFootstepAnimation(record);
+    RecordKeyFootstepPhases(record);
+    SaveFootstepComOffsets(record);
+    if (!AdaptToProportionChange(record, adapt)) RebuildFootstepMatrices(footsteps);
+    int start = 0, end = 0;
+    GetFootstepRangeTimes(record, 0, footsteps.count - 1, &start, &end);
+    SkeletonRecord scratch(true, record.scaledDisplay != 0);
+    CopyStructureAndPosture(scratch, record, true);
+    RebuildMotionFromFootsteps(record, scratch, start);
+    footsteps.activeSteps.SetAll();
+    AddKeysToAllLinkTracks(record);
+}
+
+}  // namespace
+
+bool WriteFootstepFile(const SkeletonRecord& record, const char* path) {
+    if (!FileStream.OpenForWrite(IOProcessor::Text, path)) return false;
+    WriteVersionTag();
+    WriteFootsteps(record.footsteps);
+    return FileStream.Close();
+}
+
+bool ReadFootstepFile(SkeletonRecord& record, const char* path, bool adapt) {
+    KeptRig kept(record);
+    fileReading.LoadingFromScene = fileReading.FileVersion = fileReading.FileIsOlder = 0;
+    record.footsteps.timeBase = GetTicksPerFrame();
+    const bool isWhole = FileStream.OpenForRead(IOProcessor::Text, path) && ReadSections(record);
+    FileStream.Close();
+    fileReading.FileVersion = kNewestFileVersion;
+    if (!isWhole) return false;
+    kept.Forget();
+    MakeMotion(record, adapt);
+    return true;
+}
+
+}  // namespace kavel

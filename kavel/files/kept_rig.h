@@ -1,0 +1,34 @@
+// A rig as it was before a file was read into it. It is put back, with all its layers, unless it is
+// forgotten.
+#pragma once
+
+#include "kavel/engine/layers.h"
+#include "kavel/engine/skeleton_record.h"
+
+namespace kavel {
+
+class KeptRig {
+  public:
+    explicit KeptRig(SkeletonRecord& record) : record(record) { CopyAllLayers(copy, record); }
+    ~KeptRig() {
+        if (!forgotten) CopyAllLayers(record, Counterpart());
+        DeleteOtherLayers(copy);
+    }
+    KeptRig(const KeptRig&) = delete;
+    KeptRig& operator=(const KeptRig&) = delete;
+
+    void Forget() { forgotten = true; }
+
+  private:
+    const SkeletonRecord& Counterpart() const {
+        const SkeletonRecord* layer = &copy;
+        while (layer->layerAbove && layer->layerNumber != record.layerNumber) layer = layer->layerAbove;
+        return *layer;
+    }
+
+    SkeletonRecord& record;
+    SkeletonRecord copy;  // the base layer
+    bool forgotten = false;
+};
+
+}  // namespace kavel
