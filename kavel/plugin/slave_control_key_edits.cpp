@@ -207,7 +207,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
     master->SaveUndo(KEY_UNDO);
 
     // The motion between footsteps is made once, not after each key.
-    const bool regenerates = MovesBody(part) && part != part::Neck && !record.freeForm && record.footsteps.count > 0;
+    const bool regenerates = MovesBody(part) && !record.freeForm && record.footsteps.count > 0;
     {
         const KeptPosture shown(record);
         if (regenerates) record.footstepUpdateSuppressed = 1;
