@@ -33,7 +33,7 @@ Window FitWindow(int first, int last, int count) {
     if (last < 1) return {};
     Window window = first < 0 ? Window{0, 4} : Window{first, last};
     if (window.last > count - 2) window = {std::max(count - 6, 0), count - 2};
-    return window.last < 1 ? Window() : window;
+    return window;
 }
 
 void AlignPoses(const HandFootPose& reference, HandFootPose& pose) {

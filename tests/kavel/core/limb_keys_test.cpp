@@ -201,6 +201,17 @@ TEST_F(LimbKeys, RotationsAreAlignedInAWindow) {
     }
 }
 
+TEST_F(LimbKeys, OfTwoTheSecondIsAlignedToo) {
+    for (int i = 0; i < 2; ++i) AddKey(leg);
+    LimbKeyRecord& key = leg.keys.records[1];
+    QuatNegate(key.upperRotation);
+    QuatNegate(key.pose.rotation);
+    leg.keys.EnforceQuatContinuityNear(-1, 3);
+    leg.keys.EnforceLinkQuatContinuityInRange(-1, 3);
+    EXPECT_EQ(key.upperRotation[3], 1);
+    EXPECT_EQ(key.pose.rotation[3], 1);
+}
+
 TEST_F(LimbKeys, AreMarkedByHowTheyHoldTheLimb) {
     struct Case {
         int space;
