@@ -525,4 +525,37 @@ TEST_F(Drags, ALayerKeepsWhatItAdds) {
     }
 }
 
+TEST_F(Drags, ExtraChainsAreMovedAndTurnedLikeTheRest) {
+    rig = &MakeRig({}, {0, 0, 100});
+    rig->records.record->figureMode = 1;
+    rig->AddXtraChain(3, part::Head, 0);
+    const Link left = {part::FirstXtra, 0, "horn"}, right = {part::FirstXtra + 1, 0, "other horn"};
+    ASSERT_TRUE(Drag(left, Interface::TOOL_MOVE, {0, 8, 5}));
+    rig->AddOppositeXtra(0);
+    rig->records.record->figureMode = 0;
+    const auto mirrored = [](Point3 p) { return Point3(p.x, -p.y, p.z); };
+    ASSERT_TRUE(Node(right));
+    ExpectNear(At(right), mirrored(At(left)), "partner");
+    for (const Link& horn : {left, right}) {
+        const Matrix3 before = Place(horn);
+        ASSERT_TRUE(Drag(horn, Interface::TOOL_MOVE, {1, 2, 3}));
+        ExpectNear(At(horn), before.Translation() + Point3(1, 2, 3), horn.name);
+        core->SetTool(Interface::TOOL_ROTATE);
+        core->SetRefSystem(Interface::REF_LOCAL);
+        ASSERT_TRUE(Drag(horn, Interface::TOOL_ROTATE, {10, 20, 30}));
+        const Matrix3 expected = Matrix3(Turn({10, 20, 30})) * before;
+        for (int row = 0; row < 3; ++row) ExpectNear(Place(horn).Row(row) * 20, expected.Row(row) * 20, horn.name);
+        ASSERT_TRUE(theHold.Undo());
+        ASSERT_TRUE(theHold.Undo());
+    }
+    core->SelectNodes(Nodes({Node(left), Node(right)}), true);
+    for (int tool : {Interface::TOOL_ROTATE, Interface::TOOL_MOVE}) {
+        core->SetTool(tool);
+        core->SetRefSystem(Interface::REF_LOCAL);
+        ASSERT_TRUE(HostUser::Drag(tool, {{4, 3, 2}}));
+        ExpectNear(At(right), mirrored(At(left)), "together");
+        ExpectNear(Place(right).Row(0) * 20, mirrored(Place(left).Row(0)) * 20, "direction");
+    }
+}
+
 }  // namespace

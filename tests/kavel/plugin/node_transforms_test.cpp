@@ -131,4 +131,31 @@ TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
     }
 }
 
+TEST_F(NodeTransforms, AreReadAndSetInTheRigsOwnFrameToo) {
+    rig = &MakeRig({}, {10, 0, 100}, 0.5f);
+    for (const auto& [part, link] : {std::pair(int(part::LeftArm), 3), std::pair(int(part::RightLeg), 2),
+                                     std::pair(int(part::Horizontal), 0)}) {
+        INode* node = Node(part, link);
+        const std::string what = "part " + std::to_string(part);
+        Point3 place, found;
+        rig->GetNodeLinkPosition(place, 0, node);
+        rig->SetLimbOrComPosition(place + Point3(2, 3, 4), 0, node);
+        rig->GetNodeLinkPosition(found, 0, node);
+        EXPECT_LT(Length(found - place - Point3(2, 3, 4)), 0.05f) << what;
+        rig->MovePartByDelta(part, link, -2, -3, 0);
+        rig->GetNodeLinkPosition(found, 0, node);
+        EXPECT_LT(Length(found - place - Point3(0, 0, 4)), 0.05f) << what;
+        rig->records.record->figureMode = 1;
+        rig->MovePartByDelta(part, link, 1, 1, 1);
+        rig->records.record->figureMode = 0;
+        ExpectAt(node, 0, found, what + " keeps the figure");
+    }
+    // Relative to the node above.
+    INode *arm = Node(part::LeftArm, 1), *above = arm->Parent();
+    Quat local = Turn(0.3f, 0.2f, 0.1f);
+    const Quat wanted = local * Quat(above->WorldMatrix(0));
+    rig->SetPartRotation(0, local, part::LeftArm, 1);
+    ExpectTurned(arm, 0, wanted, "arm");
+}
+
 }  // namespace
