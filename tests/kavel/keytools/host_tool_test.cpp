@@ -8,19 +8,33 @@ namespace {
 
 using namespace kavel;
 
-using HostTool = RigTest;
+class HostTool : public RigTest {
+  protected:
+    // As the motion panel does when it opens for the rig.
+    HostTool() {
+        core->AddModeChangedCallback(&rig);
+        core->AddAxisChangeCallback(&rig);
+        GetMotionPanel().panelInterface = core;
+    }
+    ~HostTool() override {
+        core->RemoveModeChangedCallback(&rig);
+        core->RemoveAxisChangeCallback(&rig);
+        GetMotionPanel().panelInterface = nullptr;
+    }
+    KavMaster& rig = MakeRig();
+};
 
 TEST_F(HostTool, ChoosesTheTracksOfTheCentreOfMass) {
-    KavMaster& rig = MakeRig();
     INode* body = rig.GetNode(part::Horizontal, 0);
     struct {
         int tool, system, limit, tracks;
-    } const CASES[] = {{Interface::TOOL_MOVE, Interface::REF_WORLD, Interface::AXIS_XY, COMHorizontal},
-                       {Interface::TOOL_MOVE, Interface::REF_WORLD, Interface::AXIS_Z, COMVertical},
-                       {Interface::TOOL_MOVE, Interface::REF_WORLD, Interface::AXIS_YZ, COMHorizontal | COMVertical},
-                       {Interface::TOOL_ROTATE, Interface::REF_WORLD, Interface::AXIS_Z, COMTurn},
-                       {Interface::TOOL_MOVE, Interface::REF_LOCAL, Interface::AXIS_Z, 0},
-                       {Interface::TOOL_SELECT, Interface::REF_WORLD, Interface::AXIS_Z, 0}};
+    } const CASES[] = {
+        {Interface::TOOL_MOVE, Interface::REF_WORLD, Interface::AXIS_XY, COMHorizontal},
+        {Interface::TOOL_MOVE, Interface::REF_WORLD, Interface::AXIS_Z, COMVertical},
+        {Interface::TOOL_MOVE, Interface::REF_WORLD, Interface::AXIS_YZ, COMHorizontal | COMVertical},
+        {Interface::TOOL_ROTATE, Interface::REF_WORLD, Interface::AXIS_Z, COMTurn},
+        {Interface::TOOL_MOVE, Interface::REF_LOCAL, Interface::AXIS_XY, COMVertical},
+        {Interface::TOOL_SELECT, Interface::REF_WORLD, Interface::AXIS_Z, 0}};
     core->Select(body);
     for (const auto& [tool, system, limit, tracks] : CASES) {
         core->SetTool(tool);
@@ -39,13 +53,12 @@ TEST_F(HostTool, ChoosesTheTracksOfTheCentreOfMass) {
 }
 
 TEST_F(HostTool, TurnsHingesAboutTheirOwnAxes) {
-    KavMaster& rig = MakeRig();
-    GetMotionPanel().panelInterface = core;
     struct {
         int part, link;
         bool isHinge;
-    } const CASES[] = {{part::RightArm, 2, true},     {part::RightArm, 1, false}, {part::LeftArm, 0, true},
-                       {part::LeftLeg, 1, true},      {part::LeftLeg, 2, false},  {part::LeftFingers, 4, true},
+    } const CASES[] = {{part::RightArm, 2, true},     {part::RightArm, 1, false},
+                       {part::LeftArm, 0, true},      {part::LeftLeg, 1, true},
+                       {part::LeftLeg, 2, false},     {part::LeftFingers, 4, true},
                        {part::LeftFingers, 3, false}, {part::Spine, 1, false}};
     for (const auto& [part, link, isHinge] : CASES) {
         core->SetTool(Interface::TOOL_MOVE);
@@ -53,9 +66,9 @@ TEST_F(HostTool, TurnsHingesAboutTheirOwnAxes) {
         core->Select(rig.GetNode(part, link));
         rig.UpdateLocalCoordsFlagFromSelection();
         core->SetTool(Interface::TOOL_ROTATE);
-        EXPECT_EQ(core->RefSystem(), isHinge ? Interface::REF_LOCAL : Interface::REF_WORLD) << part << " " << link;
+        EXPECT_EQ(core->RefSystem(), isHinge ? Interface::REF_LOCAL : Interface::REF_WORLD)
+            << part << " " << link;
     }
-    GetMotionPanel().panelInterface = nullptr;
 }
 
 }  // namespace

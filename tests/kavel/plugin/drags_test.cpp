@@ -532,19 +532,22 @@ TEST_F(Drags, ExtraChainsAreMovedAndTurnedLikeTheRest) {
     const Link left = {part::FirstXtra, 0, "horn"}, right = {part::FirstXtra + 1, 0, "other horn"};
     ASSERT_TRUE(Drag(left, Interface::TOOL_MOVE, {0, 8, 5}));
     rig->AddOppositeXtra(0);
+    rig->UpdateAllNodeObjectScales(true);  // as at the end of figure mode
     rig->records.record->figureMode = 0;
     const auto mirrored = [](Point3 p) { return Point3(p.x, -p.y, p.z); };
     ASSERT_TRUE(Node(right));
     ExpectNear(At(right), mirrored(At(left)), "partner");
     for (const Link& horn : {left, right}) {
         const Matrix3 before = Place(horn);
+        core->SetRefSystem(Interface::REF_WORLD);
         ASSERT_TRUE(Drag(horn, Interface::TOOL_MOVE, {1, 2, 3}));
         ExpectNear(At(horn), before.Translation() + Point3(1, 2, 3), horn.name);
         core->SetTool(Interface::TOOL_ROTATE);
         core->SetRefSystem(Interface::REF_LOCAL);
         ASSERT_TRUE(Drag(horn, Interface::TOOL_ROTATE, {10, 20, 30}));
         const Matrix3 expected = Matrix3(Turn({10, 20, 30})) * before;
-        for (int row = 0; row < 3; ++row) ExpectNear(Place(horn).Row(row) * 20, expected.Row(row) * 20, horn.name);
+        for (int row = 0; row < 3; ++row)
+            ExpectNear(Place(horn).Row(row) * 20, expected.Row(row) * 20, horn.name);
         ASSERT_TRUE(theHold.Undo());
         ASSERT_TRUE(theHold.Undo());
     }
