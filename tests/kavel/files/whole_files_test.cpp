@@ -1,0 +1,117 @@
+// Motion, figure and footstep files come back, and damaged ones change nothing.
+#include <random>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/figure_file.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/footstep_file.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/footsteps/footstep_generation.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
+
+namespace kavel {
+namespace {
+
+std::string ReadAll(const std::string& path) {
+    std::string bytes;
+    std::FILE* file = OpenFile(path.c_str(), "rb");
+    for (int c; file && (c = std::getc(file)) != EOF;) bytes.push_back(char(c));
+    if (file) std::fclose(file);
+    return bytes;
+}
+
+void WriteAll(const std::string& path, const std::string& bytes) {
+    std::FILE* file = OpenFile(path.c_str(), "wb");
+    std::fwrite(bytes.data(), 1, bytes.size(), file);
+    std::fclose(file);
+}
+
+std::unique_ptr<SkeletonRecord> MovingFigure() {
+    auto figure = KeylessFigure();
+    std::mt19937 random(3);
+    for (int time : {0, 1600, 4800}) {
+        PoseAtRandom(*figure, random);
+        KeyAllParts(*figure, time);
+    }
+    return figure;
+}
+
+const std::string path = TemporaryFolder() + "/whole_file";
+
+TEST(MotionFile, KeysComeBack) {
+    const auto written = MovingFigure();
+    ASSERT_TRUE(WriteMotionFile(*written, path.c_str(), nullptr, nullptr, nullptr));
+    const auto read = KeylessFigure();
+    ASSERT_TRUE(ReadMotionFile(*read, path.c_str(), nullptr, nullptr));
+    for (int time : {0, 800, 1600, 3000, 4800}) ExpectSame(SnapshotAt(*written, time), SnapshotAt(*read, time));
+}
+
+TEST(FootstepFile, FootstepsComeBackWithTheirMotion) {
+    const auto written = KeylessFigure();
+    SetFootsteps(*written, Walking, 4);
+    GenerateFootstepAnimation(*written);
+    ASSERT_TRUE(WriteFootstepFile(*written, path.c_str()));
+    const auto read = KeylessFigure();
+    ASSERT_TRUE(ReadFootstepFile(*read, path.c_str(), false));
+    EXPECT_EQ(read->footsteps.count, written->footsteps.count);
+    EXPECT_FALSE(read->horizontalKeys.records.empty());
+    EXPECT_EQ(fileReading.FileVersion, kNewestFileVersion);
+}
+
+TEST(FigureFile, TheFigureComesBack) {
+    const auto written = StandingFigure();
+    written->spine.entries[5].length *= 1.5f;
+    ASSERT_TRUE(WriteFigureFile(*written, path.c_str()));
+    const auto read = StandingFigure();
+    ASSERT_TRUE(ReadFigureFile(*read, path.c_str(), true, true));
+    EXPECT_NEAR(read->spine.entries[5].length, written->spine.entries[5].length, 1e-4f);
+    EXPECT_NEAR(ComputeFigureHeight(*read), ComputeFigureHeight(*written), 1e-3f);
+}
+
+// Bytes, counts and lengths changed, files cut short: refused without a trace, or read as a whole.
+TEST(DamagedFiles, ChangeNothingOrAreReadWhole) {
+    const auto written = MovingFigure(), rig = MovingFigure();
+    std::mt19937 random(7);
+    struct Kind {
+        bool (*write)(SkeletonRecord&);
+        bool (*read)(SkeletonRecord&);
+    };
+    const Kind kinds[] = {
+        {[](SkeletonRecord& r) { return WriteMotionFile(r, path.c_str(), nullptr, nullptr, nullptr); },
+         [](SkeletonRecord& r) { return ReadMotionFile(r, path.c_str(), nullptr, nullptr); }},
+        {[](SkeletonRecord& r) { return WriteFigureFile(r, path.c_str()); },
+         [](SkeletonRecord& r) { return ReadFigureFile(r, path.c_str(), true, true); }}};
+    for (const Kind& kind : kinds) {
+        ASSERT_TRUE(kind.write(*written));
+        const std::string whole = ReadAll(path);
+        for (int i = 0; i < 150; ++i) {
+            std::string bytes = whole;
+            const size_t at = random() % bytes.size();
+            constexpr int kExtremes[] = {-1, 0x7FFFFFFF, int(0x80000000), 0, 1000};
+            if (i % 3 == 0)
+                bytes.resize(at);
+            else if (i % 3 == 1)
+                bytes[at] = char(random());
+            else
+                bytes.replace(at, 4, reinterpret_cast<const char*>(&kExtremes[random() % 5]), 4);
+            WriteAll(path, bytes);
+            const auto before = SnapshotAt(*rig, 1600);
+            if (kind.read(*rig)) {
+                WriteAll(path, whole);
+                ASSERT_TRUE(kind.read(*rig)) << "a whole file after damaged ones";
+            } else {
+                ExpectSame(before, SnapshotAt(*rig, 1600));
+            }
+            if (testing::Test::HasFailure()) FAIL() << "damage " << i << " at " << at;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace kavel
