@@ -49,7 +49,8 @@ TEST(MotionFile, KeysComeBack) {
     ASSERT_TRUE(WriteMotionFile(*written, path.c_str(), nullptr, nullptr, nullptr));
     const auto read = KeylessFigure();
     ASSERT_TRUE(ReadMotionFile(*read, path.c_str(), nullptr, nullptr));
-    for (int time : {0, 800, 1600, 3000, 4800}) ExpectSame(SnapshotAt(*written, time), SnapshotAt(*read, time));
+    for (int time : {0, 800, 1600, 3000, 4800})
+        ExpectSame(SnapshotAt(*written, time), SnapshotAt(*read, time));
 }
 
 TEST(FootstepFile, FootstepsComeBackWithTheirMotion) {

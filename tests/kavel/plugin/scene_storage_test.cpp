@@ -1,13 +1,17 @@
 // Scenes with rigs come back as they were saved.
+#include <cstring>
 #include <map>
+#include <random>
 #include <string>
 #include <vector>
 
+#include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/files/scene_file.h"
+#include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/rig_test.h"
@@ -76,6 +80,50 @@ TEST_F(RigScene, MovingRigComesBack) {
 TEST_F(RigScene, WalkingRigComesBack) {
     MakeWalkingRig();
     ExpectToComeBack();
+}
+
+TEST_F(RigScene, RigsOfAllKindsComeBackTogether) {
+    KavMaster& rich = MakeMovingRig({.neckLinks = 2,
+                                     .legLinks = 4,
+                                     .tailLinks = 3,
+                                     .ponytailLinks = {2, 1},
+                                     .fingerLinks = 2,
+                                     .props = {1, 1},
+                                     .forearmTwists = 2});
+    rich.SetSeparateTracks(part::LeftArm, 1);
+    rich.CreateXtra(3, "Antenna");
+    rich.CreateLayer(1, "Above");
+    MakeRig({.arms = 0, .toes = 1, .toeLinks = 1}, {100, 0, 0}, 0.5f);
+    ExpectToComeBack();
+}
+
+// Whatever a scene holds of a rig: it is loaded whole, or not at all.
+TEST_F(RigScene, DamagedRigIsRefused) {
+    KavMaster& rig = MakeWalkingRig();
+    ISave save;
+    ASSERT_EQ(rig.Save(&save), IO_OK);
+    std::mt19937 random(5);
+    core->SetQuiet(true);
+    for (int i = 0; i < 60; ++i) {
+        std::vector<uint8_t> bytes = save.Bytes();
+        constexpr int EXTREMES[] = {-1, 0x7FFFFFFF, int(0x80000000), 0, 1000};
+        const size_t at = random() % (bytes.size() - 4);
+        if (i % 3 == 0)
+            bytes.resize(at);
+        else if (i % 3 == 1)
+            bytes[at] = uint8_t(random());
+        else
+            std::memcpy(&bytes[at], &EXTREMES[random() % 5], 4);
+        auto* copy = new KavMaster(0);
+        {
+            ILoad load(bytes);
+            const IOResult result = copy->Load(&load);
+            EXPECT_EQ(result == IO_OK, copy->records.record != nullptr) << "damage " << i << " at " << at;
+            load.RunPostLoad();
+        }
+        if (copy->records.record) EvaluatePosture(*copy->records.record, 1600, 1);
+        copy->DeleteThis();
+    }
 }
 
 }  // namespace
