@@ -1,0 +1,94 @@
+// Scripts set, add, select, move and delete keys. The head nods: it has keys at frames 0 and 30.
+#include "kavel/core/key_track.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/part_controls.h"
+#include "platform/host/controllers/control.h"
+#include "tests/kavel/script/rig_script_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class ScriptedKeys : public RigScriptTest {
+  protected:
+    ScriptedKeys() : master(Use(MakeMovingRig())) {
+        Run("headNode = kavel.getNode com #head; head = headNode.controller");
+        head = master.GetNode(part::Head, 0)->Controller();
+    }
+    // Frames of the keys, with a star where one is selected.
+    std::string Keys(Control* track) {
+        std::string keys;
+        for (int i = 0; i < track->NumKeys(); ++i) {
+            keys += (i ? " " : "") + std::to_string(track->GetKeyTime(i) / 160) +
+                    (track->KeySelected(i) ? "*" : "");
+        }
+        return keys;
+    }
+    std::string Keys() { return Keys(head); }
+
+    KavMaster& master;
+    Control* head;
+};
+
+TEST_F(ScriptedKeys, AreSetAtTheTimeOfTheScript) {
+    EXPECT_EQ(Keys(), "0 30");
+    EXPECT_EQ(Run("within time:10f { kavel.setKey headNode false false false }"), "ok");
+    EXPECT_EQ(Keys(), "0 10 30");
+
+    // The centre of mass has three tracks, which are chosen.
+    Run("within time:10f { kavel.setKey rig false true false }");
+    EXPECT_EQ(Keys(master.GetHorizontalControl()), "0 30");
+    EXPECT_EQ(Keys(master.GetVerticalControl()), "0 10 30");
+    EXPECT_EQ(Keys(master.GetTurnControl()), "0 30");
+}
+
+TEST_F(ScriptedKeys, AreAddedToATrack) {
+    Run("kavel.addNewKey head 10f #interpolate");
+    Run("kavel.addNewKey head 20 #select #select");
+    EXPECT_EQ(Keys(), "0 10 20* 30");
+    EXPECT_EQ(Run("kavel.addNewKey com 5f"),
+              "1: The centre of mass has no keys of its own. Use one of its three tracks.");
+    EXPECT_EQ(Run("kavel.addNewKey (kavel.getNode com #footprints).controller 5f"),
+              "1: Footsteps can't be added as keys. Use addFootprint.");
+    EXPECT_EQ(Run("kavel.addNewKey head 5f #now"),
+              "1: Only #select and #interpolate can follow the time, not #now");
+    EXPECT_EQ(Run("kavel.getKey head 0"), "1: There is no key with the number 0");
+    EXPECT_EQ(Run("kavel.getKey head 5"), "1: There is no key with the number 5");
+    EXPECT_EQ(Keys(), "0 10 20* 30");
+}
+
+TEST_F(ScriptedKeys, AreSelectedByTime) {
+    const std::pair<const char*, const char*> STEPS[] = {
+        {"kavel.selectKeys head", "0* 30*"},
+        {"kavel.deselectKeys head 30f", "0* 30"},
+        {"kavel.deselectKeys head", "0 30"},
+        {"kavel.selectKeys head 29f", "0 30"},
+        {"kavel.selectKeys head (interval 0 30f)", "0* 30*"},
+        {"kavel.deselectKeys head 1 30", "0* 30"},
+        {"kavel.deselectKeys head 30 0", "0* 30"},  // no such range
+    };
+    for (const auto& [script, keys] : STEPS) {
+        EXPECT_EQ(Run(script), "ok") << script;
+        EXPECT_EQ(Keys(), keys) << script;
+    }
+}
+
+TEST_F(ScriptedKeys, AreMovedAndDeletedAllOrSelected) {
+    Run("kavel.selectKeys head 30f");
+    const std::pair<const char*, const char*> STEPS[] = {
+        {"kavel.moveKeys head 10f", "10 40*"},
+        {"kavel.moveKeys head -5f #selection", "10 35*"},
+        {"kavel.moveKeys head -10f", "0 25*"},
+        {"within undo:\"Delete\" { kavel.deleteKeys head #selection }", "0"},
+        {"undo()", "0 25*"},
+        {"kavel.deleteKeys head #allKeys #selection", "0"},
+        {"kavel.deleteKeys head", ""},
+    };
+    for (const auto& [script, keys] : STEPS) {
+        Run(script);
+        EXPECT_EQ(Keys(), keys) << script;
+    }
+    EXPECT_EQ(Run("kavel.moveKeys head 1 #allKeys"), "1: Not a choice of keys: #allKeys");
+}
+
+}  // namespace
