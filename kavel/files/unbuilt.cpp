@@ -23,11 +23,6 @@ namespace kavel {
 
 // Figure files.
 
-int KavMaster::SaveFigFile(const char* fileName) {
-    Unbuilt("IKavMaster::SaveFigFile");
-    return 0;
-}
-
 int KavMaster::LoadFigFile(const char* fileName, bool redraw, bool showMessages) {
     Unbuilt("IKavMaster::LoadFigFile");
     return 0;
@@ -70,23 +65,12 @@ void KavMaster::LoadFileDlg() {
     Unbuilt("IKavMaster::LoadFileDlg");
 }
 
-int KavMaster::SaveStpFile(const char* fileName) {
-    Unbuilt("IKavMaster::SaveStpFile");
-    return 0;
-}
-
 int KavMaster::LoadStpFile(const char* fileName, bool redraw, bool showMessages, bool matchStructure,
                            bool zeroHeight, bool loadHostObjects, bool promptForDuplicates,
                            bool retargetHeight, bool retargetLimbSizes, bool scaleIKObjectSize,
                            bool loadExtraTracks, const std::vector<std::string>* hostObjects,
                            const std::vector<NamedTrack>* extraTracks) {
     Unbuilt("IKavMaster::LoadStpFile");
-    return 0;
-}
-
-int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool saveHostObjects,
-                           const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
-    Unbuilt("IKavMaster::SaveKavFile");
     return 0;
 }
 

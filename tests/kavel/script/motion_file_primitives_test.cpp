@@ -1,4 +1,7 @@
-// What scripts may say with the names of motion files.
+// Scripts save and load motion, with options as plain names.
+#include "kavel/files/motion_file.h"
+#include "platform/host/controllers/control.h"
+#include "platform/windows/runtime.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -6,6 +9,18 @@ namespace {
 using namespace kavel;
 
 using ScriptedMotionFiles = RigScriptTest;
+
+TEST_F(ScriptedMotionFiles, KeepTheMotionOfARig) {
+    Use(MakeMovingRig());
+    const std::string file = TemporaryFolder() + "/scripted.kav";
+    EXPECT_EQ(Run("kavel.saveKavFile com \"" + file + "\""), "true");
+    KavMaster& still = MakeRig();
+    Control* head = still.GetNode(part::Head, 0)->Controller();
+    EXPECT_EQ(head->NumKeys(), 0);
+    ASSERT_TRUE(ReadMotionFile(*still.records.record, file.c_str(), nullptr, nullptr));
+    EXPECT_EQ(head->NumKeys(), 2);
+    EXPECT_EQ(Run("kavel.saveKavFile com \"/nowhere/a.kav\""), "false");
+}
 
 TEST_F(ScriptedMotionFiles, RefuseOptionsThatAreNone) {
     Use(MakeRig());
