@@ -11,6 +11,9 @@ namespace kavel {
 enum ScriptText : int {
     TextEditLocked = 655,  // the base layer of an external reference
     TextUpperLayer = 656,  // a layer above the base is current
+    TextNoShortThumb = 662,
+    TextNoForeFeet = 663,
+    TextNoKnuckles = 664,
     TextNoRig = 40017,
     TextWrongMode = 40018,
     TextValueOf = 40019,  // pieces of a range error: value of NAME must lie between LOW and HIGH
@@ -18,6 +21,8 @@ enum ScriptText : int {
     TextAnd = 40021,
     TextIsAtLeast = 40022,  // value of NAME must be at least LOW
     TextIndexOutOfRange = 40024,
+    TextNoGait = 40025,
+    TextModeNotNow = 40026,
     TextReadOnly = 40029,
     TextNoKeys = 40032,
     TextNoSuchKey = 40036,
@@ -28,6 +33,7 @@ enum ScriptText : int {
     TextNoTransformKind = 40041,
     TextNoSuchLink = 40042,
     TextNoSuchPart = 40043,
+    TextFigureModeOnly = 40075,
     TextNoLoadOption = 40078,
     TextNoStepLoadOption = 40079,
     TextNoFigureLoadOption = 40080,

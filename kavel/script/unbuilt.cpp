@@ -4,7 +4,6 @@
 #include "kavel/script/footstep_parameters_value.h"
 #include "kavel/script/key_values.h"
 #include "kavel/script/motion_values.h"
-#include "kavel/script/rig_properties.h"
 #include "kavel/script/struct_globals.h"
 #include "platform/host/script/function.h"
 
@@ -170,15 +169,6 @@ Value* TSMoFlow::intern(Control*) {
 Value* TSMixer::intern(Control*) {
     Unbuilt("TSMixer::intern");
     return &undefined;
-}
-
-Value* GetRigProperty(Control*, Name*, int, Interval&) {
-    Unbuilt("GetRigProperty");
-    return &undefined;
-}
-
-void SetRigProperty(Control*, Name*, int, Value*) {
-    Unbuilt("SetRigProperty");
 }
 
 void DefineCaptureProperties() {

@@ -1,0 +1,63 @@
+// The settings of a rig, as properties of its centre of mass.
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/script/function.h"
+#include "tests/kavel/script/rig_script_test.h"
+
+namespace {
+
+using namespace kavel;
+
+using RigProperties = RigScriptTest;
+
+TEST_F(RigProperties, CanAllBeRead) {
+    KavMaster& rig = Use(MakeRig());
+    Control* centre = rig.GetNode(part::Horizontal, 0)->Controller();
+    const auto& properties = TAVOClass::of(centre)->properties();
+    EXPECT_EQ(properties.size(), 93u);
+    Interval validity = Interval::AllTime();
+    for (const ClassProperty& property : properties)
+        EXPECT_TRUE(property.get(centre, Name::intern(property.name), 0, validity)) << property.name;
+    EXPECT_EQ(Run("com.rootNode"), "<Node Kavel01>");
+    EXPECT_EQ(Run("(kavel.getNode com #footprints).controller.rootNode == rig"), "true");
+}
+
+TEST_F(RigProperties, KeepWhatIsSet) {
+    Use(MakeRig());
+    const char* CASES[][2] = {
+        {"bodyType", "2"},          {"gravAccel", "450.0"},      {"adaptLockTime", "true"},
+        {"inPlaceXMode", "true"}, {"bendLinksMode", "true"},     {"fsGaitMode", "#run"},
+        {"fsGroundDuration", "7f"}, {"enableSubAnims", "false"}, {"visibleAfter", "3"},
+        {"rootName", "\"Ada\""},
+    };
+    for (const auto& [name, value] : CASES) {
+        const std::string place = std::string("com.") + name;
+        EXPECT_EQ(Run(place + " = " + value + "\n" + place + " == " + value), "true")
+            << name << ": " << Run(place);
+    }
+    EXPECT_TRUE(core->FindNode("Ada Head")) << "its nodes follow the name";
+}
+
+TEST_F(RigProperties, RefuseWhatDoesNotFit) {
+    KavMaster& rig = Use(MakeRig());
+    const std::string FIGURE = "This can only be changed in figure mode.";
+    const std::pair<const char*, std::string> CASES[] = {
+        {"bodyType = 7", "The value of bodyType must lie between 0 and 3"},
+        {"gravAccel = 0.0099", "The value of gravAccel must be at least 0.01f"},
+        {"arms = \"two\"", FIGURE},  // before the value is looked at
+        {"tailLinks = 9", "The value of tailLinks must lie between 0 and 5"},
+        {"tailLinks = 3", FIGURE},
+        {"shortThumb = true", "Only hands with knuckles have a short thumb."},
+        {"fsGaitMode = \"walk\"", "A gait is #walk, #run or #jump, not walk"},
+        {"fsAppendState = true", "The rig's mode doesn't allow this."},
+        {"fsGroundDuration = 1", "The value of fsGroundDuration must be at least 2"},
+        {"headObject = 3", "cannot convert 3 to Node"},
+        {"rootNode = rig", "This property can only be read: #rootNode"},
+    };
+    for (const auto& [change, error] : CASES)
+        EXPECT_EQ(Run(std::string("com.") + change), "1: " + error) << change;
+    EXPECT_EQ(GetLinkCount(*rig.records.record, part::Tail), 0);
+}
+
+}  // namespace
