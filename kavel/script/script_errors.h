@@ -38,6 +38,7 @@ enum ScriptText : int {
     TextNoStepLoadOption = 40079,
     TextNoFigureLoadOption = 40080,
     TextNoCaptureLoadOption = 40081,
+    TextNoController = 40211,
     TextNoSaveOption = 40400,
     TextListIncomplete = 40449,
     TextNoBodyTrack = 40451,  // the centre of mass has three tracks, and no keys of its own

@@ -27,7 +27,7 @@ TEST_F(RigProperties, KeepWhatIsSet) {
     Use(MakeRig());
     const char* CASES[][2] = {
         {"bodyType", "2"},          {"gravAccel", "450.0"},      {"adaptLockTime", "true"},
-        {"inPlaceXMode", "true"}, {"bendLinksMode", "true"},     {"fsGaitMode", "#run"},
+        {"inPlaceXMode", "true"},   {"bendLinksMode", "true"},   {"fsGaitMode", "#run"},
         {"fsGroundDuration", "7f"}, {"enableSubAnims", "false"}, {"visibleAfter", "3"},
         {"rootName", "\"Ada\""},
     };

@@ -1,0 +1,184 @@
+// A rig's layers of animation, limbs that keep their place over other motion, and the motion-capture buffer.
+//
+// Layer 0 is the base.
+#include "kavel/core/part_ids.h"
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/script/wrapper.h"
+
+namespace kavel {
+namespace {
+
+Value* TakeFromBuffer(const char* primitive, Value** args, int count, int (IKavMaster::*take)()) {
+    ExpectCount(primitive, 1, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(ModeFigure | ModeMotionFlow);
+    rig.RefuseWhenLocked();
+    return boolean((rig.operator->()->*take)());
+}
+
+Value* convertFromBuffer(Value** args, int count) {
+    return TakeFromBuffer(__func__, args, count, &IKavMaster::ConvertFromBuffer);
+}
+
+Value* pasteFromBuffer(Value** args, int count) {
+    return TakeFromBuffer(__func__, args, count, &IKavMaster::PasteFromBuffer);
+}
+
+int LayerArgument(Value* number, int lowest, int highest) {
+    const int layer = number->as_int();
+    if (layer < lowest || layer > highest) RaiseError(TextIndexOutOfRange, number);
+    return layer;
+}
+
+Value* numLayers(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    return new Integer(ScriptRig::OfController(args[0])->NumLayers());
+}
+
+// createLayer rig index "name"
+Value* createLayer(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int layer = LayerArgument(args[1], 1, rig->NumLayers() + 1);
+    rig->CreateLayer(layer, args[2]->as_text());
+    rig->UpdateAfterLayerChange();
+    return &ok;
+}
+
+Value* deleteLayer(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig->DeleteLayer(LayerArgument(args[1], 1, rig->NumLayers()));
+    rig->UpdateAfterLayerChange();
+    return &ok;
+}
+
+// The layer above goes into the given one.
+Value* collapseAtLayer(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const bool isCollapsed = rig->CollapseAtLayer(LayerArgument(args[1], 0, rig->NumLayers() - 1));
+    rig->UpdateAfterLayerChange();
+    return boolean(isCollapsed);
+}
+
+Value* getLayerActive(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    return boolean(rig->GetLayerActive(LayerArgument(args[1], 0, rig->NumLayers())));
+}
+
+Value* setLayerActive(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    rig->SetLayerActive(layer, args[2]->as_bool());
+    rig->UpdateAfterLayerChange();
+    return &ok;
+}
+
+Value* getLayerName(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    return new String(rig->GetLayerName(LayerArgument(args[1], 0, rig->NumLayers())));
+}
+
+Value* setLayerName(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    rig->SetLayerName(layer, args[2]->as_text());
+    rig->UpdateAfterLayerChange();
+    return &ok;
+}
+
+Value* getCurrentLayer(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    return new Integer(ScriptRig::OfController(args[0])->GetCurrentLayer() + 1);
+}
+
+Value* setCurrentLayer(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig->SetCurrentLayer(LayerArgument(args[1], 0, rig->NumLayers()));
+    rig->UpdateAfterLayerChange();
+    return &ok;
+}
+
+// The part of a node, which must belong to a limb or its digits; -1 otherwise.
+int LimbPartOf(const ScriptRig& rig) {
+    int part, link;
+    const bool isLimb =
+        rig->GetIdLink(rig.node, part, link) && part >= part::LeftArm && part <= part::RightToes;
+    return isLimb ? part : -1;
+}
+
+Value* getLimbRetargetState(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    const int limb = LimbPartOf(rig);
+    return limb < 0 ? &undefined : boolean(rig->GetLimbRetargetState(limb));
+}
+
+Value* setLimbRetargetState(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    const int limb = LimbPartOf(rig);
+    if (limb < 0) return &undefined;
+    rig->SetLimbRetargetState(limb, args[1]->as_bool());
+    return &ok;
+}
+
+Value* getRetargetRefKav(Value** args, int count) {
+    ExpectPositional(__func__, 1, args, count);
+    return TAVONode::intern(ScriptRig::OfController(args[0])->GetRetargetRefKav());
+}
+
+// setRetargetRefKav rig node: `undefined` for none.
+Value* setRetargetRefKav(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    return boolean(rig->SetRetargetRefKav(args[1]->as_node()));
+}
+
+Value* RetargetToBaseLayer(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig->RetargetToBaseLayer(args[1]->as_bool());
+    return &ok;
+}
+
+Value* RetargetToReferenceKavel(Value** args, int count) {
+    ExpectPositional(__func__, 2, args, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig->RetargetToReferenceKavel(args[1]->as_bool());
+    return &ok;
+}
+
+Primitive primitives[] = {
+    {"convertFromBuffer", "kavel", convertFromBuffer, 0},
+    {"pasteFromBuffer", "kavel", pasteFromBuffer, 0},
+    {"numLayers", "kavel", numLayers, Primitive::READS_ONLY},
+    {"createLayer", "kavel", createLayer, 0},
+    {"deleteLayer", "kavel", deleteLayer, 0},
+    {"collapseAtLayer", "kavel", collapseAtLayer, 0},
+    {"getLayerActive", "kavel", getLayerActive, Primitive::READS_ONLY},
+    {"setLayerActive", "kavel", setLayerActive, 0},
+    {"getLayerName", "kavel", getLayerName, Primitive::READS_ONLY},
+    {"setLayerName", "kavel", setLayerName, 0},
+    {"getCurrentLayer", "kavel", getCurrentLayer, Primitive::READS_ONLY},
+    {"setCurrentLayer", "kavel", setCurrentLayer, 0},
+    {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY},
+    {"setLimbRetargetState", "kavel", setLimbRetargetState, 0},
+    {"getRetargetRefKav", "kavel", getRetargetRefKav, Primitive::READS_ONLY},
+    {"setRetargetRefKav", "kavel", setRetargetRefKav, 0},
+    {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0},
+    {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0},
+};
+
+}  // namespace
+}  // namespace kavel

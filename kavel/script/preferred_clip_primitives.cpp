@@ -1,0 +1,72 @@
+// Clips that random motion flows favour for a rig, and the one that plays. Clips count from 0 here.
+#include "kavel/plugin/master_interface.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_rig.h"
+#include "platform/host/script/function.h"
+
+namespace kavel {
+namespace {
+
+Value* clearPrefClips(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    ScriptRig::OfController(args[0])->ClearPrefClips();
+    return &ok;
+}
+
+// addPrefClip rig "name" percent
+Value* addPrefClip(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int probability = args[2]->as_int();
+    return boolean(rig->AddPrefClip(args[1]->as_text(), probability));
+}
+
+Value* deletePrefClip(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    return boolean(ScriptRig::OfController(args[0])->DeletePrefClip(args[1]->as_text()));
+}
+
+Value* isPrefClip(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    return boolean(ScriptRig::OfController(args[0])->IsPrefClip(args[1]->as_text()));
+}
+
+Value* getCurrentClip(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    return new String(ScriptRig::OfController(args[0])->GetCurrentClip());
+}
+
+Value* numPrefClips(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    return new Integer(ScriptRig::OfController(args[0])->NumPrefClips());
+}
+
+Value* getPrefClip(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    return new String(ScriptRig::OfController(args[0])->GetPrefClip(args[1]->as_int()));
+}
+
+Value* getPrefClipProb(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    return new Integer(ScriptRig::OfController(args[0])->GetPrefClipProb(args[1]->as_int()));
+}
+
+Value* getClipAtTime(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    return new String(ScriptRig::OfController(args[0])->GetClipAtTime(args[1]->as_time()));
+}
+
+Primitive primitives[] = {
+    {"clearPrefClips", "kavel", clearPrefClips, 0},
+    {"addPrefClip", "kavel", addPrefClip, 0},
+    {"deletePrefClip", "kavel", deletePrefClip, 0},
+    {"isPrefClip", "kavel", isPrefClip, Primitive::READS_ONLY},
+    {"getCurrentClip", "kavel", getCurrentClip, Primitive::READS_ONLY},
+    {"numPrefClips", "kavel", numPrefClips, Primitive::READS_ONLY},
+    {"getPrefClip", "kavel", getPrefClip, Primitive::READS_ONLY},
+    {"getPrefClipProb", "kavel", getPrefClipProb, Primitive::READS_ONLY},
+    {"getClipAtTime", "kavel", getClipAtTime, Primitive::READS_ONLY},
+};
+
+}  // namespace
+}  // namespace kavel
