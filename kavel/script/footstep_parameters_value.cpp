@@ -1,12 +1,116 @@
 #include "kavel/script/footstep_parameters_value.h"
 
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_names.h"
+#include "platform/host/script/parser.h"
+#include "platform/host/script/script_thread.h"
+
 namespace kavel {
 
 ValueMetaClass TSMultFprintParamsClass("MultipleFSParams");
 
+namespace {
+
+using Row = MultFprintParams;
+
+enum Kind { Count, Size, Duration, Switch };
+constexpr const char* kindNames[] = {"int", "float", "Time", "boolean"};
+
+struct Parameter {
+    Name* const* name;
+    Kind kind;
+    int Row::*whole = nullptr;
+    float Row::*size = nullptr;
+};
+
+constexpr Parameter table[] = {
+    {&names::numFootsteps, Count, &Row::numFootsteps},
+    {&names::paramStrideWidth, Size, nullptr, &Row::paramStrideWidth},
+    {&names::paramStrideLength1, Size, nullptr, &Row::paramStrideLength1},
+    {&names::actualStrideHeight1, Size, nullptr, &Row::actualStrideHeight1},
+    {&names::cycle1, Duration, &Row::cycle1},
+    {&names::paramStrideLength2, Size, nullptr, &Row::paramStrideLength2},
+    {&names::actualStrideHeight2, Size, nullptr, &Row::actualStrideHeight2},
+    {&names::cycle2, Duration, &Row::cycle2},
+    {&names::autoTiming, Switch, &Row::autoTiming},
+    {&names::interpTiming, Switch, &Row::interpTiming},
+    {&names::alternate, Switch, &Row::alternate},
+    {&names::multiInsertInTime, Switch, &Row::multiInsertInTime},
+};
+
+const Parameter* Find(Value* name) {
+    for (const Parameter& parameter : table) {
+        if (name == *parameter.name) return &parameter;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
 TSMultFprintParams::TSMultFprintParams(MultFprintParams* parameters, const char* gaitName, int gait)
     : parameters(parameters), gaitName(gaitName), gait(gait) {
     class_tag = &TSMultFprintParamsClass;
+}
+
+Value* TSMultFprintParams::get_property(Value** args, int count) {
+    const Parameter* parameter = Find(args[0]);
+    if (!parameter) return Value::get_property(args, count);
+    if (parameter->kind == Size) return new Float(parameters->*parameter->size);
+    const int whole = parameters->*parameter->whole;
+    if (parameter->kind == Duration) return TSTime::intern(whole);
+    return parameter->kind == Switch ? boolean(whole) : new Integer(whole);
+}
+
+Value* TSMultFprintParams::set_property(Value** args, int count) {
+    const Parameter* parameter = Find(args[1]);
+    if (!parameter) return Value::set_property(args, count);
+    Value* value = args[0];
+    if (parameter->kind == Size) {
+        parameters->*parameter->size = value->as_float();
+    } else {
+        parameters->*parameter->whole = parameter->kind == Duration ? value->as_time()
+                                        : parameter->kind == Switch ? value->as_bool()
+                                                                    : value->as_int();
+    }
+    return value;
+}
+
+// showProperties value to:stream
+Value* TSMultFprintParams::showProperties(Value** args, int count) {
+    Value* to = _get_key_arg(args, count, n_to);
+    CharStream* stream = to == &unsupplied ? script_thread().output : dynamic_cast<CharStream*>(to);
+    if (!stream) RaiseTypeError(TextNoStream, to);
+    for (const Parameter& parameter : table) {
+        stream->write(
+            (std::string("  .") + (*parameter.name)->text() + " : " + kindNames[parameter.kind] + "\n")
+                .c_str());
+    }
+    return &ok;
+}
+
+Value* TSMultFprintParams::getPropNames(Value**, int) {
+    auto* all = new Array(std::size(table));
+    for (const Parameter& parameter : table) all->append(*parameter.name);
+    return all;
+}
+
+bool TSMultFprintParams::IsSame(const char* operation, Value* other) const {
+    if (other->class_tag != &TSMultFprintParamsClass)
+        throw TypeError(operation, other, &TSMultFprintParamsClass);
+    return static_cast<TSMultFprintParams*>(other)->parameters == parameters;
+}
+
+Value* TSMultFprintParams::equal(Value** args, int) {
+    return boolean(IsSame("=", args[0]));
+}
+
+Value* TSMultFprintParams::not_equal(Value** args, int) {
+    return boolean(!IsSame("!=", args[0]));
+}
+
+void TSMultFprintParams::sprin1(CharStream* stream) {
+    stream->write((std::string("MultFprintParams : ") + gaitName).c_str());
 }
 
 }  // namespace kavel

@@ -23,6 +23,7 @@ enum ScriptText : int {
     TextIndexOutOfRange = 40024,
     TextNoGait = 40025,
     TextModeNotNow = 40026,
+    TextNoStream = 40028,
     TextReadOnly = 40029,
     TextNoKeys = 40032,
     TextNoSuchKey = 40036,
