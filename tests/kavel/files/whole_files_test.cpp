@@ -65,6 +65,25 @@ TEST(FootstepFile, FootstepsComeBackWithTheirMotion) {
     EXPECT_EQ(fileReading.FileVersion, kNewestFileVersion);
 }
 
+// Times in frames, positions and headings in place of matrices.
+TEST(FootstepFile, OldVersionsAreRead) {
+    WriteAll(path,
+             "VERSION\n7\n"
+             "STEPS\n2\n0 0 20 1\n0\n60 0 -20 1\n0\n"
+             "SCORE\nRLEG\n1\nstep0\n0\n15\n0\nLLEG\n1\nstep0\n10\n12\n1\n"
+             "SCALE\n411\n200\n20\n2.6\n"
+             "KEYFF\n0\n1\n0\n1\n0\n"
+             "END\n");
+    const auto read = KeylessFigure();
+    ASSERT_TRUE(ReadFootstepFile(*read, path.c_str(), false));
+    ASSERT_EQ(read->footsteps.count, 2);
+    EXPECT_EQ(read->footsteps.EntryOf(0).duration, 15 * 160);
+    EXPECT_EQ(read->footsteps.EntryOf(1).start, 10 * 160);
+    EXPECT_EQ(read->footsteps.EntryOf(1).duration, 12 * 160);
+    EXPECT_NEAR(read->footsteps.positions[1][0], 60, 1e-3f);
+    EXPECT_FALSE(read->freeForm);
+}
+
 TEST(FigureFile, TheFigureComesBack) {
     const auto written = StandingFigure();
     written->spine.entries[5].length *= 1.5f;
