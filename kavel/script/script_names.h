@@ -13,9 +13,10 @@ class Name;
     NAME(ballisticTension)                                                                                   \
     NAME(balanceFactor)                                                                                      \
     NAME(ikBlend)                                                                                            \
-    NAME(ikSpace) NAME(ikAnkleTension) NAME(ikJoinedPivot) NAME(ikPivotIndex) NAME(ikNumPivots)              \
-        NAME(ikPivots) NAME(headBlend) NAME(posSpace) NAME(rotSpace) /* and their kinds */                   \
-        NAME(body) NAME(kavel) NAME(head) NAME(turning) NAME(prop)   /* new rigs */                          \
+    NAME(ikSpace)                                                                                            \
+    NAME(ikAnkleTension) NAME(ikJoinedPivot) NAME(ikPivotIndex) NAME(ikNumPivots) NAME(ikPivots)             \
+        NAME(headBlend) NAME(posSpace) NAME(rotSpace)              /* and their kinds */                     \
+        NAME(body) NAME(kavel) NAME(head) NAME(turning) NAME(prop) /* new rigs */                            \
         NAME(arms) NAME(trianglePelvis) NAME(triangleNeck) NAME(foreFeet) NAME(knuckles) NAME(shortThumb)    \
             NAME(neckLinks) NAME(spineLinks) NAME(legLinks) NAME(tailLinks) NAME(ponytail1Links)             \
                 NAME(ponytail2Links) NAME(fingers) NAME(fingerLinks) NAME(toes) NAME(toeLinks)               \

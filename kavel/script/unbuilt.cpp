@@ -2,7 +2,6 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/script/footstep_parameters_value.h"
-#include "kavel/script/key_values.h"
 #include "kavel/script/motion_values.h"
 #include "kavel/script/struct_globals.h"
 #include "platform/host/script/function.h"
@@ -74,16 +73,6 @@ Primitive laterPrimitives[] = {
 };
 
 }  // namespace
-
-Value* TSKavelKey::intern(Control*, int) {
-    Unbuilt("TSKavelKey::intern");
-    return &undefined;
-}
-
-Value* TSKavelFSKey::intern(Control*, int) {
-    Unbuilt("TSKavelFSKey::intern");
-    return &undefined;
-}
 
 Value* TSMoFlow::intern(Control*) {
     Unbuilt("TSMoFlow::intern");

@@ -57,6 +57,29 @@ TEST_F(ScriptedKeys, AreAddedToATrack) {
     EXPECT_EQ(Keys(), "0 10 20* 30");
 }
 
+TEST_F(ScriptedKeys, AreValuesWithProperties) {
+    Run("key = kavel.getKey head 2; up = kavel.getKey (kavel.getVerticalControl com) 1");
+    const std::pair<const char*, const char*> STEPS[] = {
+        {"key", "#Head key(2 @ 30f)"},
+        {"key == (kavel.getKey head 2)", "true"},
+        {"key.tension = 40; key.tension", "40.0"},
+        {"key.headBlend", "0.0"},
+        {"key.x", "1: no property #x in #Head key(2 @ 30f)"},
+        {"key.type", "#head"},
+        {"key.type = 1", "1: This property can only be read: #type"},
+        {"up.z = 77; within time:0f { (kavel.getTransform rig #pos)[3] > 76 }", "true"},
+        {"key.selected = true; (kavel.getKey head 2).selected", "true"},
+        {"key.selected = 1", "1: <key>.selected1 (expected: Boolean)"},
+        {"key.time = 20f; key.time", "20f"},
+        {"delete (kavel.getKey head 1)", "ok"},
+        {"key.tension", "1: The key is gone from <KavSlave_Control>"},
+        {"getPropNames (kavel.getKey head 1)",
+         "#[#time, #selected, #tension, #continuity, #bias, #easeTo, #easeFrom, #type, #headBlend]"},
+    };
+    for (const auto& [script, answer] : STEPS) EXPECT_EQ(Run(script), answer) << script;
+    EXPECT_EQ(Keys(), "20*");
+}
+
 TEST_F(ScriptedKeys, AreSelectedByTime) {
     const std::pair<const char*, const char*> STEPS[] = {
         {"kavel.selectKeys head", "0* 30*"},
