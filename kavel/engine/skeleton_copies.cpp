@@ -1,14 +1,18 @@
 #include "kavel/engine/skeleton_copies.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "kavel/copypaste/velocity_paste.h"
 #include "kavel/core/part_ids.h"
+#include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/link_tracks.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/part_copies.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/engine/structure_changes.h"
+#include "kavel/files/figure_pose.h"
 
 namespace kavel {
 namespace {
@@ -53,6 +57,9 @@ void CopyParts(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.twistsOn = source.twistsOn;
     CopyArray(destination.twistLinkCount, source.twistLinkCount);
     CopyArray(destination.twistBias, source.twistBias);
+    CopyArray(destination.twistPoses, source.twistPoses);
+    CopyArray(destination.creationTwistLinks, source.creationTwistLinks);
+    CopyArray(destination.creationDigits, source.creationDigits);
     CopyArray(destination.separateTracks, source.separateTracks);
 
     destination.legCount = source.legCount;
@@ -139,6 +146,39 @@ void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& 
     CopyPosture(destination, source);
     CopyReferences(destination.footsteps, source.footsteps);
     SyncLinkTrackCounts(destination);
+}
+
+void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
+    if (&destination == &source) return;
+    struct OwnState {
+        explicit OwnState(LimbRecord& limb)
+            : limb(limb), retargetState(limb.retargetState), holdFlag(limb.holdFlag), heldTime(limb.heldTime) {}
+        ~OwnState() {
+            limb.retargetState = retargetState;
+            limb.holdFlag = holdFlag;
+            limb.heldTime = heldTime;
+        }
+        LimbRecord& limb;
+        int retargetState, holdFlag, heldTime;
+    } limbs[] = {OwnState(destination.legs[0]), OwnState(destination.legs[1]), OwnState(destination.arms[0]),
+                 OwnState(destination.arms[1])};
+    const auto separateTracks = std::to_array(destination.separateTracks);
+    CopyParts(destination, source);
+    std::copy(separateTracks.begin(), separateTracks.end(), destination.separateTracks);
+
+    destination.kneeDirection = source.kneeDirection;
+    destination.gravity = source.gravity;
+    destination.headSecond = source.headSecond;
+    destination.pelvisSecond = source.pelvisSecond;
+    for (int i = 0; i < 3; ++i) destination.props[i].second = source.props[i].second;
+    destination.balanceVector = source.balanceVector;
+    ResizeAllTracksToStructure(destination);
+    SyncLinkTrackCounts(destination);
+
+    const int mode = std::exchange(destination.figureMode, 1);
+    RestoreFigurePose(destination);
+    RunForwardKinematics(destination, false);
+    destination.figureMode = mode;
 }
 
 void CopyPostureAllParts(SkeletonRecord& destination, const SkeletonRecord& source, bool mirror, int time,

@@ -13,6 +13,9 @@ struct XtraRecord;
 // Its key tracks follow the structure, its keys stay.
 void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot);
 
+// Makes the destination the same figure, in its figure pose. Its place, its modes and its keys stay.
+void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source);
+
 // The posture of every part, on demand mirrored. The switches choose among the tracks of the centre of mass,
 // which go on with the destination's own velocity at the time if byVelocity is set.
 void CopyPostureAllParts(SkeletonRecord& destination, const SkeletonRecord& source, bool mirror, int time,

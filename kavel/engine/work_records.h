@@ -24,8 +24,6 @@ enum class WorkRecord {
     MixBelow,         // the mix before the current track
     ClipMotion,       // a clip's own motion while it is searched
     MotionCapture,
-    BufferMotion,
-    BufferSaved,  // the rig's own motion while the buffer is shown
     FigureCopy,
     TalentFigure,  // of the performer of a capture
     Count

@@ -1,17 +1,390 @@
 #include "kavel/figure/creation_manager.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <string>
 
 #include "kavel/core/chain_keys.h"
+#include "kavel/core/footstep_timing.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/link_transforms.h"
 #include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/skeleton_structure.h"
+#include "kavel/engine/structure_changes.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/figure/soles.h"
+#include "kavel/figure/structure_params.h"
+#include "kavel/figure/xtra_list.h"
+#include "kavel/figure/xtra_names.h"
+#include "kavel/files/figure_pose.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/master.h"
+#include "kavel/plugin/master_descriptor.h"
+#include "kavel/plugin/post_mat_manager.h"
+#include "kavel/ui/euler_settings.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/views/view_exp.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
+namespace {
+
+constexpr unsigned CREATE_PANEL = 1, REMOVE_PAGES = 1;  // of pages that begin or end
+constexpr float SMALLEST_HEIGHT = 1;
+constexpr float HEADING = -1.570795f;  // towards the viewer of the front view
+
+void AddXtras(SkeletonRecord& record) {
+    for (const XtraListRecord& entry : GetXtraList().xtras) {
+        const int index = AppendXtra(record) - 1;
+        if (index < 0 || index >= GetXtraCount(record)) return;
+        SetXtraRecordName(record, index, entry.name);
+        ChangePartStructure(record, XtraIndexToId(index), entry.linkCount);
+        XtraRecord& xtra = *GetXtra(record, index);
+        xtra.side = entry.side;
+        xtra.oppositeIndex = entry.oppositeIndex;
+        xtra.parentPart = entry.parentPart;
+        xtra.parentLink = entry.parentLink;
+    }
+}
+
+void AttachXtras(KavMaster& master) {
+    for (int i = 0; i < std::ssize(GetXtraList().xtras); ++i) {
+        XtraListRecord& entry = GetXtraList().xtras[i];
+        INode* parent = master.GetNode(entry.parentPart, entry.parentLink);
+        if (!parent) {
+            entry.parentPart = part::Horizontal;
+            entry.parentLink = 0;
+            parent = master.GetNode(part::Horizontal, 0);
+        }
+        master.AttachXtraToNode(i, parent, true, false);
+    }
+    master.SortXtras();
+}
+
+void TakeSettings(SkeletonRecord& record) {
+    const StructureParams& structure = structureParams;
+    record.footsteps.timeBase = KavGetTicksPerFrame();
+    record.trianglePelvis = structure.trianglePelvis;
+    record.triangleNeck = structure.triangleNeck;
+    record.foreFeet = structure.foreFeet;
+    record.knuckles = structure.knuckles;
+    record.shortThumb = structure.shortThumb;
+
+    record.twistsOn = structure.twistLinks;
+    const int twists[] = {structure.forearmTwistLinks, structure.upperarmTwistLinks,
+                          structure.thighTwistLinks, structure.calfTwistLinks, structure.horseTwistLinks};
+    std::copy(std::begin(twists), std::end(twists), record.creationTwistLinks);
+    record.creationDigits[0] = record.creationDigits[1] = structure.fingers;
+    record.creationDigits[2] = structure.fingerLinks;
+    record.creationDigits[3] = structure.toeLinks;
+
+    const TwistPoseDefaults& defaults = GetTwistPoseDefaults();
+    for (int limbs = 0; limbs < 2; ++limbs) record.twistPoses[limbs] = defaults.lastUsed[limbs];
+    constexpr int LEFT_PARTS[] = {part::LeftForearmTwist, part::LeftCalfTwist, part::LeftHorseTwist};
+    for (int i = 0; i < 3; ++i) {
+        for (int side = 0; side < 2; ++side) SetTwistBias(record, LEFT_PARTS[i] + side, defaults.biases[i]);
+    }
+}
+
+void ShowRootName(INode* node) {
+    constexpr int NAME = 1114, LOAD_FIGURE = 1443;
+    HWND page = GetMotionPanel().pages[PageCreationStructure].window;
+    if (!page || !node) return;
+    for (int control : {NAME, LOAD_FIGURE}) EnableWindow(GetDlgItem(page, control), true);
+    ShowText(PageCreationStructure, NAME, node->Name());
+}
+
+void ShowHeight(float height) {
+    constexpr int HEIGHT = 1017;
+    ShowSpinner(PageCreationStructure, HEIGHT, height);
+}
+
+void TellFigureNotLoaded(const std::string& path) {
+    constexpr int TITLE = 12, WHAT = 40138, INSTEAD = 40139;
+    std::string text = LoadResourceCStr(WHAT).Data();
+    const std::size_t place = text.find("%s");
+    if (place != std::string::npos) text.replace(place, 2, path);
+    text += LoadResourceCStr(INSTEAD).Data();
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
+               MB_ICONEXCLAMATION);
+}
+
+KavMasterCreateMode& CreateMode() {
+    static KavMasterCreateMode mode;
+    return mode;
+}
+
+}  // namespace
 
 KavMasterCreationManager& GetCreationManager() {
     static KavMasterCreationManager manager;
     return manager;
+}
+
+MouseCallBack* KavMasterCreateMode::MouseProc(int* points) {
+    constexpr int UNTIL_THE_PROCEDURE_ENDS = 100000;
+    *points = UNTIL_THE_PROCEDURE_ENDS;
+    return &GetCreationManager();
+}
+
+int KavMasterCreateMode::ChangeFG(CommandMode* oldMode) {
+    return !oldMode || oldMode->ForegroundProc() != ForegroundProc();
+}
+
+int KavMasterClassDesc::BeginCreate(Interface* host) {
+    GetCreationManager().Begin(host);
+    host->SetMode(&CreateMode());
+    return 1;
+}
+
+int KavMasterClassDesc::EndCreate(Interface* host) {
+    GetCreationManager().End();
+    host->RemoveMode(&CreateMode());
+    return 1;
+}
+
+void KavMasterCreationManager::Begin(Interface* host) {
+    constexpr int PROMPT = 76, MILLISECONDS = 2000;
+    host_ = host;
+    attached = 0;
+    dragging_ = selecting_ = false;
+    CreateNewMaster();
+    host->ShowPrompt(LoadResourceCStr(PROMPT).Data(), MILLISECONDS);
+}
+
+void KavMasterCreationManager::End() {
+    if (!master) return;
+    KavMaster* last = master;
+    if (attached) {
+        ReleaseRig();
+    } else {
+        last->EndEditParams(host_, REMOVE_PAGES, nullptr);
+        const SuspendedHold noUndo;
+        delete last;
+    }
+    master = nullptr;
+    attached = 0;
+}
+
+void KavMasterCreationManager::CreateNewMaster() {
+    master = new KavMaster(0);
+    master->display.bodyType = structureParams.bodyType;
+    master->BeginEditParams(host_, CREATE_PANEL, nullptr);
+}
+
+void KavMasterCreationManager::ReleaseRig() {
+    master->life.beingCreated = 0;
+    master->EndEditParams(host_, 0, nullptr);
+    if (master->records.record)
+        StoreLinkDimensions(*master->evaluation.postMatrices, *master->records.record);
+    ReplaceReference(0, nullptr);
+    attached = 0;
+}
+
+ReferenceTarget* KavMasterCreationManager::GetReference(int i) {
+    return i == 0 ? node_ : nullptr;
+}
+
+void KavMasterCreationManager::SetReference(int i, ReferenceTarget* target) {
+    if (i == 0) node_ = static_cast<INode*>(target);
+}
+
+int KavMasterCreationManager::NotifyRefChanged(Interval, ReferenceTarget*, unsigned, int message) {
+    const bool isDeselected = message == MESSAGE_SELECTION_CHANGED && !selecting_;
+    if ((message != MESSAGE_TARGET_DELETED && !isDeselected) || !master || !node_) return REFERENCE_SUCCEEDED;
+    if (isDeselected) {
+        ReleaseRig();
+    } else {
+        master->life.beingCreated = 0;
+        master->EndEditParams(host_, 0, nullptr);
+        node_ = nullptr;
+        attached = 0;
+    }
+    dragging_ = false;
+    CreateNewMaster();
+    return REFERENCE_SUCCEEDED;
+}
+
+int KavMasterCreationManager::proc(HWND window, int message, int point, int, IPoint2 mouse) {
+    constexpr int CURSOR = 242;
+    if (!resourceLibrary || !master) return 0;
+    SetCursor(LoadCursor(resourceLibrary, CURSOR));
+    ViewExp* view = host_->ViewOf(window);
+    if (!view) return 0;
+    int goesOn = 1;
+    switch (message) {
+        case MOUSE_ABORT:
+            if (dragging_) GiveUp();
+            goesOn = 0;
+            break;
+        case MOUSE_POINT:
+            if (point == 0) {
+                goesOn = Press(window, *view, mouse);
+            } else {
+                if (dragging_) Release(mouse);
+                goesOn = 0;
+            }
+            break;
+        case MOUSE_MOVE:
+            if (dragging_) Drag(*view, mouse);
+            break;
+        case MOUSE_FREEMOVE: {
+            Matrix3 grid;
+            view->SnapPreview(mouse);
+            view->TrackGrid(mouse, grid);
+            break;
+        }
+        case MOUSE_PROPCLICK:
+            host_->RemoveMode(&CreateMode());
+            goesOn = 0;
+            break;
+        default:
+            break;
+    }
+    host_->ReleaseView(view);
+    return goesOn;
+}
+
+int KavMasterCreationManager::Press(HWND window, ViewExp& view, IPoint2 mouse) {
+    if (host_->ActivateView(window) || view.PlaneEdgeOn()) return 0;
+    if (attached) {
+        ReleaseRig();
+        CreateNewMaster();
+    }
+    firstClick_ = mouse;
+    PlaceAt(view, mouse);
+    dragging_ = true;
+    height_ = structureParams.creationDragHeight ? SMALLEST_HEIGHT : structureParams.height;
+
+    theHold.Begin();
+    BuildInitialRig();
+    StandOnPlace();
+    selecting_ = true;
+    host_->Select(node_);
+    selecting_ = false;
+    if (!structureParams.creationStructureSource) LoadFigure();
+    ShowHeight(height_);
+    ShowRig();
+    return 1;
+}
+
+void KavMasterCreationManager::Drag(ViewExp& view, IPoint2 mouse) {
+    if (structureParams.creationDragHeight) {
+        const float way = view.PlaneOffset(Point3(0, 0, 1), planePoint_, firstClick_, mouse);
+        height_ = std::max(std::abs(view.SnapLength(way)), SMALLEST_HEIGHT);
+        ShowHeight(height_);
+        master->SetHeight(height_, 1);
+        InitPropRecords(*master->records.record);
+        StoreFigurePose(*master->records.record);
+    } else {
+        PlaceAt(view, mouse);
+        StandOnPlace();
+    }
+    ShowRig();
+}
+
+void KavMasterCreationManager::Release(IPoint2 mouse) {
+    constexpr int NEAR = 15, UNDO_NAME = 96;
+    InitGravityAndReferences(*master->records.record);
+    InitPropRecords(*master->records.record);
+    SetCursor(nullptr);
+    const bool isClick = std::abs(mouse.x - firstClick_.x) <= NEAR && std::abs(mouse.y - firstClick_.y) <= NEAR;
+    if (structureParams.creationDragHeight && isClick) return GiveUp();
+    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    dragging_ = false;
+}
+
+// Takes back everything since the press. The master dies with its nodes.
+void KavMasterCreationManager::GiveUp() {
+    dragging_ = false;
+    ReleaseRig();
+    theHold.Cancel();
+    CreateNewMaster();
+    host_->Redraw(host_->GetTime());
+}
+
+void KavMasterCreationManager::BuildInitialRig() {
+    master->BuildRecordFromStructureParams(position_, height_, HEADING);
+    SkeletonRecord& record = *master->records.record;
+    TakeSettings(record);
+    for (int leg = 0; leg < 2; ++leg) master->SetLegAnkleAttach(structureParams.ankleAttach, leg);
+    master->BuildRigNodes(host_);
+    attached = 1;
+    INode* centre = master->GetNode(part::Horizontal, 0);
+    ShowRootName(centre);
+    ReplaceReference(0, centre);
+
+    EvaluatePosture(record, 0, 1);
+    for (LimbRecord* limb : {&record.legs[1], &record.legs[0], &record.arms[1], &record.arms[0]})
+        UpdateHandFootBaseMatrix(limb->hand, record.scaledDisplay);
+    RunForwardKinematics(record, true);
+    if (!record.scaledDisplay) master->UpdateAllNodeObjectScales(true);
+    master->SyncLinkTrackCounts();
+    if (master->GetPartLinkCount(part::Tail) > 0) master->SetSeparateTracks(part::Tail, 1);
+    InitPropRecords(record);
+    ApplyStoredEulerSettings(*master);
+    AttachXtras(*master);
+}
+
+void KavMaster::BuildRecordFromStructureParams(const Point3& position, float height, float angle) {
+    StructureParams structure = structureParams;
+    structure.height = height;
+    if (!structure.arms) structure.fingers = structure.fingerLinks = 0;
+    InitFootstepTimingDefaults();
+    const float place[3] = {position.x, position.y, position.z};
+    records.record = new SkeletonRecord(place, angle, structure, true, false);
+    AddXtras(*records.record);
+}
+
+void KavMasterCreationManager::LoadFigure() {
+    SkeletonRecord& record = *master->records.record;
+    record.figureMode = 1;
+    const bool isLoaded = master->LoadFigureFile(FigureFilePath.c_str(), false, 1, false, true, false);
+    ResizeAllTracksToStructure(record);
+    kavel::SyncLinkTrackCounts(record);
+    if (structureParams.creationDragHeight) {
+        master->SetHeight(height_, 1);
+    } else {
+        height_ = master->GetHeight();
+    }
+    record.figureMode = 0;
+    StandOnPlace();
+    if (!isLoaded) TellFigureNotLoaded(FigureFilePath);
+}
+
+void KavMasterCreationManager::PlaceAt(ViewExp& view, IPoint2 mouse) {
+    Matrix3 grid;
+    view.TrackGrid(mouse, grid);
+    planePoint_ = view.SnapToPlane(mouse);
+    const bool isPlain = grid.flags & (Matrix3::RotationIdentity | Matrix3::ScaleIdentity);
+    position_ = isPlain ? view.PlaneToWorld(planePoint_) : grid.Translation();
+}
+
+void KavMasterCreationManager::StandOnPlace() {
+    SkeletonRecord& record = *master->records.record;
+    const int now = host_->GetTime();
+    const float lift = record.comMatrix[13] - LowestSoleHeight(record);
+    SetComPosition(record, position_.x, position_.z + lift, -position_.y, now);
+    EvaluatePonytails(record, now);
+    EvaluateXtras(record, now);
+    StoreFigurePose(record);
+    RunForwardKinematics(record, true);
+    ComputeGroundLevel(record, now);
+}
+
+void KavMasterCreationManager::ShowRig() {
+    master->evaluation.evalValid = 0;
+    master->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    master->NotifyAllControllersChanged();
+    host_->Redraw(host_->GetTime());
 }
 
 void KavMasterCreationManager::SetPartLinkCount(int part, int count) {

@@ -17,6 +17,7 @@ void KavMaster::SetLegAnkleAttach(float attachment, int leg) {
     float& front = foot.size[0];
     float& heel = foot.size[3];
     const float length = heel + front, formerFront = front;
+    if (!(length > 0)) return;
     heel = length * attachment;
     front = length * (1 - attachment);
 

@@ -8,40 +8,6 @@
 
 namespace kavel {
 
-// Creation: the record from the structure settings.
-
-void KavMaster::BuildRecordFromStructureParams(const Point3& position, float height, float angle) {
-    Unbuilt("KavMaster::BuildRecordFromStructureParams");
-}
-
-// The whole figure, also as an external reference.
-
-float KavMaster::GetHeight() {
-    Unbuilt("IKavMaster::GetHeight");
-    return 0;
-}
-
-void KavMaster::SetHeight(float height, int keepFeetOnGround) {
-    Unbuilt("IKavMaster::SetHeight");
-}
-
-const char* KavMaster::CopyPosture(int kind, bool unused1, bool unused2, bool unused3) {
-    Unbuilt("IKavMaster::CopyPosture");
-    return "";
-}
-
-void KavMaster::PrepareForXRef() {
-    Unbuilt("KavMaster::PrepareForXRef");
-}
-
-void KavMaster::ClearXRefState() {
-    Unbuilt("KavMaster::ClearXRefState");
-}
-
-void KavMaster::TakeXRefFigure(INode* other) {
-    Unbuilt("KavMaster::TakeXRefFigure");
-}
-
 // The structure page.
 
 void KavMaster::LoadStructureParamsFromRig() {
@@ -92,10 +58,6 @@ void KavMaster::OnTwistSpinner(HWND window, unsigned message, WPARAM wParam, LPA
 
 void KavMaster::GetExistingParts(int (&present)[400]) {
     Unbuilt("KavMaster::GetExistingParts");
-}
-
-void KavMaster::RefreshHeightSpinner() {
-    Unbuilt("KavMaster::RefreshHeightSpinner");
 }
 
 // The Xtras panel.
@@ -174,10 +136,6 @@ void KavMaster::RebuildMotionPanel() {
     Unbuilt("KavMaster::RebuildMotionPanel");
 }
 
-void KavMaster::RefreshRollouts(bool full, bool refreshKeyInfo) {
-    Unbuilt("KavMaster::RefreshRollouts");
-}
-
 int KavMaster::UpdateSelectedPart() {
     Unbuilt("KavMaster::UpdateSelectedPart");
     return 0;
@@ -196,42 +154,6 @@ void KavMaster::UpdateKeyInfoFootstepButton() {
 }
 
 // What of the rig is shown.
-
-void KavMaster::ApplyBoneObjectDisplay() {
-    Unbuilt("KavMaster::ApplyBoneObjectDisplay");
-}
-
-void KavMaster::ApplyFingerDisplay() {
-    Unbuilt("KavMaster::ApplyFingerDisplay");
-}
-
-void KavMaster::ApplyToeDisplay() {
-    Unbuilt("KavMaster::ApplyToeDisplay");
-}
-
-void KavMaster::ApplyTwistLinkDisplay() {
-    Unbuilt("KavMaster::ApplyTwistLinkDisplay");
-}
-
-void KavMaster::SetDisplayFootsteps(int on) {
-    Unbuilt("KavMaster::SetDisplayFootsteps");
-}
-
-void KavMaster::SetDisplayFootstepNumbers(int on) {
-    Unbuilt("KavMaster::SetDisplayFootstepNumbers");
-}
-
-void KavMaster::RefreshDisplayButtons() {
-    Unbuilt("KavMaster::RefreshDisplayButtons");
-}
-
-void KavMaster::UpdateBoneObjectButton() {
-    Unbuilt("KavMaster::UpdateBoneObjectButton");
-}
-
-void KavMaster::UpdateFootstepDisplayButton() {
-    Unbuilt("KavMaster::UpdateFootstepDisplayButton");
-}
 
 // Drawing in the viewports.
 
@@ -282,16 +204,6 @@ void KavMaster::GetLayerGhostsBox(int t, INode* node, ViewExp* view, Box3& box) 
 
 LRESULT DisplayPrefsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
     Unbuilt("DisplayPrefsDlgProc");
-    return 0;
-}
-
-int KavMasterClassDesc::BeginCreate(Interface*) {
-    Unbuilt("KavMasterClassDesc::BeginCreate");
-    return 0;
-}
-
-int KavMasterClassDesc::EndCreate(Interface*) {
-    Unbuilt("KavMasterClassDesc::EndCreate");
     return 0;
 }
 

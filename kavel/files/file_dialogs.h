@@ -11,6 +11,9 @@ int ResolveQuietPromptMode(int mode);  // nobody can be asked while the host run
 
 void BuildFileDialogFilters();  // once
 
+// Of the last figure that was loaded, kept in the settings file. New rigs can take their structure from it.
+inline std::string FigureFilePath;
+
 void ResetCurrentFileName();
 void SetCurrentFileFolder(const std::string& folder);
 

@@ -1,4 +1,4 @@
-// What is left to do with a motion that was just read, and whether it fits the figure.
+// What is left to do with a motion that was just read.
 #pragma once
 
 #include <functional>
@@ -19,15 +19,6 @@ void DeriveFromFootsteps(SkeletonRecord& record, const std::function<void()>& de
 // True when some part has keys.
 bool AddKeysToAllLinkTracks(SkeletonRecord& record);
 bool RecordHasKeys(const SkeletonRecord& record);
-
-// Against the figure of the motion file read last.
-bool ToeStructureDiffers(const SkeletonRecord& record);
-// Since the motion was made. The offset is the figure's balanceVector before.
-bool FigureChangedSinceFootsteps(SkeletonRecord& record, const float formerOffset[3]);
-
-// Fits keys to the figure: by its leg length; so that the feet come down to the ground.
-void RescaleLayerKeys(SkeletonRecord& record);
-void DropKeysToFootLevel(SkeletonRecord& record);
 
 // Poses the rig of a master anew and tells everyone.
 void AfterMotionLoadUpdate(KavMaster& master);

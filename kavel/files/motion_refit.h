@@ -1,19 +1,44 @@
-// Motion that is fitted to a figure other than the one it was made for. The footsteps keep the measures of
-// that one.
+// Motion that is fitted to a figure other than the one it was made for: keys and footsteps are in the units of
+// that one. The footsteps keep its measures, and learn the new ones.
 #pragma once
+
+#include "kavel/engine/footstep_reshaping.h"
+#include "kavel/engine/limb_record.h"
 
 namespace kavel {
 
 class KavMaster;
 struct SkeletonRecord;
 
-// The legs as they are now, to be stored before the figure changes. Heights of the ankles are measured with
-// them.
-void StoreFormerLegs(const SkeletonRecord& record);
+// What else must be known of the former figure.
+struct FormerFigure {
+    explicit FormerFigure(const SkeletonRecord& record);
 
-// scaleAll: whole positions follow the figure, else only what concerns the legs. zeroFootHeight: the feet
-// come down to the ground. force: also if nothing measurable changed. Limbs with IK objects need the master.
+    LimbRecord legs[2];  // without keys
+    Point rootOffset;    // the centre of mass in the body
+    SavedFootsteps footsteps = savedFootsteps;
+};
+
+bool DoToesDiffer(const SkeletonRecord& record, const FormerFigure& former);
+// Whether a motion in free form has to follow.
+bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);
+
+// For all of them. scaleAll: whole positions follow the figure, with longer legs the rig covers more ground;
+// else only what concerns the legs. zeroFootHeight: the feet come down to the ground.
+
+// Keys in free form, also those of the layers above. Nothing happens when the legs are the same.
+void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                            bool zeroFootHeight);
+// Footsteps and the keys on them.
+void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                                  bool zeroFootHeight);
+
+// Motion from a file. The former figure is stored as the file has it, before the record gets its own. force: also
+// if nothing measurable changed. Limbs with IK objects need the master.
+void StoreFormerFigure(const SkeletonRecord& record);
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
                          bool force);
+
+void DropKeysToFootLevel(SkeletonRecord& record);  // until the lower foot is on the ground
 
 }  // namespace kavel

@@ -5,8 +5,11 @@
 #include "kavel/core/vectors.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/work_records.h"
 #include "kavel/files/figure_pose.h"
+#include "kavel/files/file_reading.h"
 
 namespace kavel {
 namespace {
@@ -49,6 +52,27 @@ void ConvertHeadKeysToNeckReference(SkeletonRecord& record, const float referenc
                           list.eulerMode != 0, list.eulerOrder);
     }
     list.EnforceQuatContinuity();
+}
+
+void ConvertLegacyNeckRotation(SkeletonRecord& record, const SkeletonRecord& source, int version) {
+    constexpr int FIRST = 29, LAST = 32;  // the last one has the attachment of the neck in it
+    if (fileReading.BetaNeckLegacy) return;
+    record.bodySpaceNeckRotation = 0;
+    if (version < FIRST || version > LAST) return;
+
+    record.bodySpaceNeckRotation = 1;
+    if (version == LAST) {
+        record.neck.baseOffset = source.neck.baseOffset;
+    } else {
+        EulerToMatrix(0, 0, 0, record.neck.baseOffset);  // keeps its place
+    }
+    SkeletonRecord& figure = GetWorkRecord(WorkRecord::FigureCopy);
+    CopyStructureAndPosture(figure, record, true);
+    Matrix reference;
+    ComputeNeckReferenceMatrix(figure, reference);
+    ConvertHeadKeysToNeckReference(record, reference);
+    record.neck.baseOffset = reference;
+    record.bodySpaceNeckRotation = 0;
 }
 
 }  // namespace kavel

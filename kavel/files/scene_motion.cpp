@@ -54,7 +54,7 @@ void FinishRecord(SkeletonRecord& record, KavMaster* master) {
             UpdateActiveFootsteps(record);
         }
         if (!record.freeForm && version < kRefittedVersion) {
-            StoreFormerLegs(record);
+            StoreFormerFigure(record);
             RefitMotionToFigure(record, master, true, false, true);
             fileReading.FileVersion = version;  // of the chunks that follow
         }

@@ -168,14 +168,6 @@ void LoadSettingsFile() {
 
 // Sections and whole files.
 
-void StoreFormerLegs(const SkeletonRecord&) {
-    Unbuilt("StoreFormerLegs");
-}
-
-void RefitMotionToFigure(SkeletonRecord&, KavMaster*, bool, bool, bool) {
-    Unbuilt("RefitMotionToFigure");
-}
-
 void WriteHostObjectBlock(HostObjectAnims&) {
     Unbuilt("WriteHostObjectBlock");
 }
@@ -189,35 +181,8 @@ void NormaliseIKObjectRoles(HostObjectAnims&) {
     Unbuilt("NormaliseIKObjectRoles");
 }
 
-INode* KavMasterCheck(const HostObjectAnims&) {
-    Unbuilt("KavMasterCheck");
-    return nullptr;
-}
-
 void DeleteSubAnimCarriers(HostObjectAnims&) {
     Unbuilt("DeleteSubAnimCarriers");
-}
-
-bool ToeStructureDiffers(const SkeletonRecord&) {
-    Unbuilt("ToeStructureDiffers");
-    return false;
-}
-
-bool FigureChangedSinceFootsteps(SkeletonRecord&, const float[3]) {
-    Unbuilt("FigureChangedSinceFootsteps");
-    return false;
-}
-
-void RescaleLayerKeys(SkeletonRecord&) {
-    Unbuilt("RescaleLayerKeys");
-}
-
-void DropKeysToFootLevel(SkeletonRecord&) {
-    Unbuilt("DropKeysToFootLevel");
-}
-
-void ConvertLegacyNeckRotation(SkeletonRecord&, const SkeletonRecord&, int) {
-    Unbuilt("ConvertLegacyNeckRotation");
 }
 
 void HostObjectAnims::Append(const HostObjectAnims&) {

@@ -16,4 +16,7 @@ inline COMTrackSelection comTrackSelection;
 class KavMaster;
 void UpdateCOMTrackButtons(KavMaster& master);  // they show the selection
 
+// Selects the centre of mass and the tracks of a level, as the host's tool then has it. 8: the present tracks.
+void SetCOMTrackLevel(KavMaster& master, int level);
+
 }  // namespace kavel

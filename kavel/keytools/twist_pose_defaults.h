@@ -11,7 +11,6 @@ struct TwistPoseDefaults {
     float biases[3] = {0.5f, 0.5f, 0.5f};  // forearm, calf, horse link, for both sides
 };
 
-TwistPoseDefaults& GetTwistPoseDefaults();  // made on first use
-void BuildDefaultTwistPoses();              // once
+TwistPoseDefaults& GetTwistPoseDefaults();  // made on first use; then the built-in poses are the last used
 
 }  // namespace kavel

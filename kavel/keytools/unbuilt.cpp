@@ -17,10 +17,6 @@ void TVKeyInfo::UpdateDialog() {
     Unbuilt("TVKeyInfo::UpdateDialog");
 }
 
-void BuildDefaultTwistPoses() {
-    Unbuilt("BuildDefaultTwistPoses");
-}
-
 // Which parts may be keyed, and keys on all of them.
 
 // IK objects and kinds of IK keys.
@@ -228,11 +224,6 @@ void KavMaster::SetSeparateTracks(int part, int on) {
     Unbuilt("IKavMaster::SetSeparateTracks");
 }
 
-int KavMaster::GetBodySpaceNeckRotation() {
-    Unbuilt("IKavMaster::GetBodySpaceNeckRotation");
-    return 0;
-}
-
 void KavMaster::SetLimbSeparateTracks(int limb, bool on) {
     Unbuilt("KavMaster::SetLimbSeparateTracks");
 }
@@ -351,84 +342,6 @@ void KavMaster::SetLockCom(bool on) {
 
 // Twist poses.
 
-int KavMaster::NumTwistPoses(int limb) {
-    Unbuilt("IKavMaster8::NumTwistPoses");
-    return 0;
-}
-
-int KavMaster::CreateTwistPose(int limb) {
-    Unbuilt("IKavMaster8::CreateTwistPose");
-    return 0;
-}
-
-bool KavMaster::SetTwistPose(int limb, int index) {
-    Unbuilt("IKavMaster8::SetTwistPose");
-    return false;
-}
-
-bool KavMaster::DeleteTwistPose(int limb, int index) {
-    Unbuilt("IKavMaster8::DeleteTwistPose");
-    return false;
-}
-
-int KavMaster::SetDefaultTwistPoses(int limb) {
-    Unbuilt("IKavMaster8::SetDefaultTwistPoses");
-    return 0;
-}
-
-bool KavMaster::SetTwistPoseName(int limb, int index, const char* name) {
-    Unbuilt("IKavMaster8::SetTwistPoseName");
-    return false;
-}
-
-bool KavMaster::SetTwistPoseTwist(int limb, int index, float degrees) {
-    Unbuilt("IKavMaster8::SetTwistPoseTwist");
-    return false;
-}
-
-bool KavMaster::SetTwistPoseBias(int limb, int index, float bias) {
-    Unbuilt("IKavMaster8::SetTwistPoseBias");
-    return false;
-}
-
-const char* KavMaster::GetTwistPoseName(int limb, int index) {
-    Unbuilt("IKavMaster8::GetTwistPoseName");
-    return "";
-}
-
-float KavMaster::GetTwistPoseTwist(int limb, int index) {
-    Unbuilt("IKavMaster8::GetTwistPoseTwist");
-    return 0;
-}
-
-float KavMaster::GetTwistPoseBias(int limb, int index) {
-    Unbuilt("IKavMaster8::GetTwistPoseBias");
-    return 0;
-}
-
-void KavMaster::ApplyTwistPose(int limb, int index, int oppositeToo) {
-    Unbuilt("IKavMaster8::ApplyTwistPose");
-}
-
-TwistPoseTable* KavMaster::GetTwistPoseTable(int part) {
-    Unbuilt("KavMaster::GetTwistPoseTable");
-    return nullptr;
-}
-
-int KavMaster::GetCurrentTwistPoseIndex(int part) {
-    Unbuilt("KavMaster::GetCurrentTwistPoseIndex");
-    return -1;
-}
-
-bool KavMaster::SetCurrentTwistPose(int part, int index) {
-    Unbuilt("KavMaster::SetCurrentTwistPose");
-    return false;
-}
-
-void KavMaster::SaveTwistPosesToGlobals() {
-    Unbuilt("KavMaster::SaveTwistPosesToGlobals");
-}
-
 bool KavMaster::NextTwistPose() {
     Unbuilt("KavMaster::NextTwistPose");
     return false;
@@ -441,10 +354,6 @@ bool KavMaster::PreviousTwistPose() {
 
 void KavMaster::UpdateTwistPoseRollout() {
     Unbuilt("KavMaster::UpdateTwistPoseRollout");
-}
-
-void ComputeTwistLinkTransform(const SkeletonRecord&, int, Matrix3&, int, float, int, int) {
-    Unbuilt("ComputeTwistLinkTransform");
 }
 
 void FixLegsAcrossClipTransitions(KavMaster&, SkeletonRecord&, MXtrack*, bool, int) {
@@ -465,6 +374,10 @@ void ZeroChainRotations(KavMaster&, int) {
 
 void SmoothChainTwist(KavMaster&, int, float) {
     Unbuilt("SmoothChainTwist");
+}
+
+void SetCOMTrackLevel(KavMaster&, int) {
+    Unbuilt("SetCOMTrackLevel");
 }
 
 }  // namespace kavel

@@ -36,6 +36,10 @@ class Mixer : public IMixer8 {
                                  bool subAnims);
     SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool subAnims);
 
+    // The rig's figure, when it begins to show the mix, and when the figure changed.
+    void CopyFigureFrom(const SkeletonRecord& record);
+    void RefitSourcesToFigure();  // each clip takes the source that fits best
+
     KavMaster* master;
     int dirty = 0;         // the mix changed since it was last played
     int rigRangeUsed = 0;  // paths of the nodes cover the rig's own motion

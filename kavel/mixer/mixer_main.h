@@ -16,8 +16,11 @@ class MixerMain {
   public:
     void ResetOptions();  // and reads the settings file, whose lines win
 
+    void PutMixMainRest(int flags);  // undo of what the editor shows
+
     void UpdateLayout(bool moveChildren);
     void UpdateToolbar();
+    void UpdateModeMenu();
     void InvalidateTrackPane();
     void FitViewToRange();
     void CloseMixerWindow(bool post);

@@ -129,4 +129,20 @@ void LoadMixerDisplaySettings(ILoad&) {
     Unbuilt("LoadMixerDisplaySettings");
 }
 
+void Mixer::CopyFigureFrom(const SkeletonRecord&) {
+    Unbuilt("Mixer::CopyFigureFrom");
+}
+
+void Mixer::RefitSourcesToFigure() {
+    Unbuilt("Mixer::RefitSourcesToFigure");
+}
+
+void MixerMain::PutMixMainRest(int) {
+    Unbuilt("MixerMain::PutMixMainRest");
+}
+
+void MixerMain::UpdateModeMenu() {
+    Unbuilt("MixerMain::UpdateModeMenu");
+}
+
 }  // namespace kavel

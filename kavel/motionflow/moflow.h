@@ -49,6 +49,8 @@ class MoFlow : public IMoFlow {
     void TurnScriptStart(float angle);
     void PutUndo(bool keepClipMotion, bool placementOnly);  // a record of the flow's own, inside a hold
 
+    void RefitClipsToFigure();  // after the rig's figure changed
+
     int GetStartFrame();  // of the active script, in ticks
     int GetEndFrame();    // 0 without a script
     const char* GetClipNameAt(int t);  // of the clip that it plays then; empty where there is none

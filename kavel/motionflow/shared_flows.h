@@ -3,6 +3,8 @@
 
 namespace kavel {
 
+class KavMaster;
+
 void RemoveAllSharedMoFlows();  // before the scene goes
 
 // After a rig was loaded. The first tells whether the scene had an old list of such flows, which it converts.
@@ -10,5 +12,7 @@ int ConvertOldSharedMoFlowList();
 int RepairSharedMoFlowsAfterLoad();
 
 void FinishMergedSharedFlows();  // once a merged scene is whole
+
+void CheckSharedFigure(KavMaster& master);  // which rigs fit the flow's figure, when the rig shares one
 
 }  // namespace kavel

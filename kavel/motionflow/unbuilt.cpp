@@ -15,10 +15,6 @@ std::vector<ScriptClip> MoFlow::GetScriptClips() const {
     return {};
 }
 
-void MoFlow::AttachToMaster(KavMaster&) {
-    Unbuilt("MoFlow::AttachToMaster");
-}
-
 void MoFlow::EndClipEdit(bool, bool) {
     Unbuilt("MoFlow::EndClipEdit");
 }
@@ -166,6 +162,14 @@ int ConvertOldSharedMoFlowList() {
 int RepairSharedMoFlowsAfterLoad() {
     Unbuilt("RepairSharedMoFlowsAfterLoad");
     return 0;
+}
+
+void MoFlow::RefitClipsToFigure() {
+    Unbuilt("MoFlow::RefitClipsToFigure");
+}
+
+void CheckSharedFigure(KavMaster&) {
+    Unbuilt("CheckSharedFigure");
 }
 
 }  // namespace kavel

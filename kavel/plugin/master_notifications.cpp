@@ -12,7 +12,6 @@
 #include "kavel/figure/xtra_list.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/file_reading.h"
-#include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/global_holders.h"
@@ -157,7 +156,6 @@ void OnFigureRefresh(void* parameter, NotifyRecord*) {
 }
 
 void OnCreateToolObjects(void*, NotifyRecord*) {
-    BuildDefaultTwistPoses();
     SetCurrentFileFolder(GetCOREInterface()->Folder(Interface::FOLDER_FILE_DIALOGS));
     EnsureTrackViewGlobalNodes();
     std::unique_ptr<KavActionCB>& callback = GeneralCallback();

@@ -27,6 +27,7 @@ class Mixer;
 class MoFlow;
 class PostMatManager;
 class RigSampleCache;
+struct FormerFigure;
 struct SkeletonRecord;
 
 constexpr int kDummyParts = 8;      // ids from part::FirstDummy: tips of digits and chains
@@ -128,6 +129,7 @@ struct ModeState {
     int footstepMode = 0;   // footsteps are edited as sub-objects
     int fsAppendState = 0;  // footstep creation runs, in that form
     int fsCreateState = 0;
+    std::shared_ptr<const SkeletonRecord> ownMotion;  // while the footstep buffer is shown in its place
 };
 
 struct FootstepState {
@@ -138,12 +140,13 @@ struct FootstepState {
     int footstepDeleteUser = 0;     // the footsteps have the Delete key
 };
 
-// What was changed since figure mode began.
+// What was changed since figure mode began, and how things were then.
 struct FigureEdits {
     int figureResized = 0;       // sizes or leg links
     int figureRestructured = 0;  // toes, feet or the ankle
-    int hadTail = 0;             // at its beginning
-    int ponytailLinks[2] = {0, 0};
+    int hadTail = 0;
+    bool footstepsHidden = false;
+    std::shared_ptr<const FormerFigure> former;
 };
 
 // Edits of a mouse drag only change the posture; its end sets the keys.

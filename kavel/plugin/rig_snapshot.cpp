@@ -33,8 +33,6 @@ std::vector<int*> ListSwitches(KavMaster& master) {
         &master.display.showFootstepNumbers,
         &master.footsteps.footstepRangeOverride,
         &master.footsteps.footstepsChanged,
-        &master.figure.figureResized,
-        &master.figure.figureRestructured,
         &creation.insertIndex,
         &creation.createAtCurrentTime,
         &creation.nextSide,
@@ -160,9 +158,11 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
     : savedPlacement(master.records.savedPlacement),
       axisMatrix(master.placement.axisMatrix),
       footstepRange(master.footsteps.footstepRange),
+      figure(master.figure),
       retarget(master.retarget),
       motionFlowMode(master.modes.motionFlowMode),
       mixerMode(master.modes.mixerMode),
+      ownMotion(master.modes.ownMotion),
       chainTwistBias(keyToolOptions.chainTwistBias),
       mocap(SaveMocapImportState(withMocapRecords)) {
     if (const SkeletonRecord* record = OwnRecord(master.records)) own = std::make_unique<LayersCopy>(*record);
@@ -194,6 +194,8 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     for (size_t i = 0; i < places.size(); ++i) *places[i] = switches[i];
     keyToolOptions.chainTwistBias = chainTwistBias;
     master.footsteps.footstepRange = footstepRange;
+    master.figure = figure;
+    master.modes.ownMotion = ownMotion;
     Copy(ikObjectValidity, master.ik.ikObjectValidity);
 
     // The reference rig is a reference: the host restores it.

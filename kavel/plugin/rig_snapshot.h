@@ -64,9 +64,11 @@ struct RigSnapshot {
     Matrix3 axisMatrix;
     Interval ikObjectValidity[4];
     Interval footstepRange;
+    FigureEdits figure;
     RetargetState retarget;
     int motionFlowMode;
     int mixerMode;
+    std::shared_ptr<const SkeletonRecord> ownMotion;
     std::vector<int> switches;  // as ListSwitches names them
     float chainTwistBias;
     std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet

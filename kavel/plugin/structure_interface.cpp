@@ -175,6 +175,11 @@ void SetProp(KavMaster& master, int part, StructureControl check, int on) {
 }  // namespace
 
 // Nothing: keys are converted when files bring them in the other space.
+// Only older files measure the neck from the body, until they are read.
+int KavMaster::GetBodySpaceNeckRotation() {
+    return records.record ? records.record->bodySpaceNeckRotation : 0;
+}
+
 void KavMaster::SetBodySpaceNeckRotation(bool) {}
 
 int KavMaster::GetSeparateTracks(int part) {

@@ -53,4 +53,8 @@ void AddRigToWorkbench(KavMaster&, bool) {
     Unbuilt("AddRigToWorkbench");
 }
 
+void RefreshWorkbenchCurves() {
+    Unbuilt("RefreshWorkbenchCurves");
+}
+
 }  // namespace kavel

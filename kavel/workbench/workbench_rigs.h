@@ -7,6 +7,7 @@ class KavMaster;
 
 bool IsWorkbenchOpen();
 void AddRigToWorkbench(KavMaster& master, bool quiet);
+void RefreshWorkbenchCurves();  // the rigs show another motion
 
 void UpdateWorkbenchButtons();  // its toolbar shows the modes
 void RebuildAllRigCurves();     // the extra tracks count from now on, or no longer

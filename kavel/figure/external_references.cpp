@@ -1,0 +1,135 @@
+// A rig that is referenced from another scene follows the original's figure. Where the host merges transforms,
+// it takes the original's motion along too, into its base layer; what is animated here lies in the layers above.
+//
+// Nothing of this can be undone: the host references scenes outside its undo.
+#include "kavel/figure/external_references.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/node_fitting.h"
+#include "kavel/figure/previous_link_counts.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/scene_storage.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/files/scene_file.h"
+
+namespace kavel {
+namespace {
+
+constexpr int REFERENCED_LAYER = 579, OWN_LAYER = 580;
+
+// Of all references, or of the one that the node came with.
+bool TakesMotionAlong(INode* node) {
+    auto* manager = static_cast<IXRefManager*>(GetCOREInterface(XREF_MANAGER_INTERFACE));
+    bool merges = manager && manager->MergeTransforms();
+    if (const XRefRecord* record = manager && node ? manager->Record(node) : nullptr)
+        merges = record->flags & XRefRecord::MERGE_TRANSFORMS;
+    return merges != (externalReferenceSettings.XRefMergeTransformSwitch == 1);
+}
+
+SkeletonRecord& BaseLayer(KavMaster& master) {
+    SkeletonRecord* layer = master.records.record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    return *layer;
+}
+
+void NameLayer(SkeletonRecord& layer, int textId) {
+    constexpr int LONGEST = 64;
+    GetStringBuf(textId, layer.layerName, LONGEST);
+}
+
+void MergeLayers(KavMaster& master) {
+    for (int layer = master.NumLayers(); layer > 0; --layer) {
+        if (!master.GetLayerActive(layer)) master.DeleteLayer(layer);
+    }
+    for (int layer = master.NumLayers(); layer > 0; --layer) master.CollapseAtLayer(0);
+}
+
+void LeaveMotionModes(KavMaster& master) {
+    master.ExitMixerMode(false);
+    master.ExitMotionFlowMode();
+    master.ExitMoveAllMode();
+}
+
+void DeleteCollectionsOfLoad(KavMaster& master) {
+    const int firstNew = sceneStorage.firstNewCollection;
+    for (int i = std::ssize(GetCopyCollections().copyCollections) - 1; i >= firstNew && i >= 0; --i)
+        master.DeleteCopyCollection(i, false);
+}
+
+void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
+    master.EnterFigureModeEx(false);
+    StorePreviousLinkCounts(master.records.record);
+    CopyFigure(*master.records.record, figure);
+    FitNodesToRecord(master);
+    master.ExitFigureModeEx(false, false);
+    master.figure.figureResized = 0;
+}
+
+}  // namespace
+
+void KavMaster::PrepareForXRef() {
+    if (xref.xrefState || !records.record) return;
+    const SuspendedHold noUndo;
+    xref.xrefLocked = TakesMotionAlong(nullptr);
+    ExitFigureModeEx(true, false);
+    if (xref.xrefLocked) {
+        LeaveMotionModes(*this);
+        MergeLayers(*this);
+        CreateLayer(1, LoadResourceCStr(OWN_LAYER).Data());
+        NameLayer(BaseLayer(*this), REFERENCED_LAYER);
+    }
+    xref.xrefState = 1;
+}
+
+void KavMaster::ClearXRefState() {
+    xref.xrefState = 0;
+}
+
+void KavMaster::TakeXRefFigure(INode* node) {
+    xref.xrefState = node != nullptr;
+    KavMaster* other = GetNodeMaster(node);
+    if (!other || other == this || other->xref.xrefState) return;
+    if (!records.record || !other->records.record) return;
+
+    const SuspendedHold noUndo;
+    const bool takesMotion = TakesMotionAlong(GetNode(part::Horizontal, 0));
+    const int formerLayer = records.record->layerNumber;
+    if (takesMotion) {
+        if (!records.record->layerBelow && !records.record->layerAbove) {
+            xref.xrefState = 0;
+            PrepareForXRef();
+        }
+        SetCurrentLayer(0);
+        MergeLayers(*other);
+    }
+    other->ExitFigureModeEx(true, false);
+    LeaveMotionModes(*other);
+    DeleteCollectionsOfLoad(*this);
+
+    xref.xrefState = 0;  // else its figure can't be changed
+    const int formerModes = GetActiveModes();
+    TakeFigure(*this, *other->records.record);
+    xref.xrefState = 1;
+    xref.xrefLocked = takesMotion;
+
+    if (takesMotion) {
+        SkeletonRecord& base = BaseLayer(*this);
+        CopyStructureAndPosture(base, *other->records.record, true);
+        CopySkeletonRecord(base, *other->records.record);
+        NameLayer(base, REFERENCED_LAYER);
+        SetCurrentLayer(std::max(formerLayer, 1));
+    } else if (formerModes) {
+        EnterMode(formerModes, false);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,87 @@
+// Sizes of the figure as a whole.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/core/limb_kinematics.h"
+#include "kavel/core/scalars.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/link_transforms.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/figure/soles.h"
+#include "kavel/figure/structure_params.h"
+#include "kavel/plugin/part_controls.h"
+
+namespace kavel {
+namespace {
+
+void ShowHeight(float height) {
+    constexpr int HEIGHT_SPINNER = 1017;
+    structureParams.height = height;
+    for (MotionPage page : {PageCreationStructure, PageFigureStructure})
+        ShowSpinner(page, HEIGHT_SPINNER, height);
+}
+
+void TellFigureChanged(KavMaster& master) {
+    if (Control* control = GetNodeControl(master, part::Horizontal, 0)) return TellChanged(control);
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+}  // namespace
+
+float LowestSoleHeight(const SkeletonRecord& record) {
+    const auto soleOf = [](const LimbRecord& leg) {
+        float ankle[4];
+        GetLimbEndPosition(leg, ankle);
+        return ankle[1] - leg.hand.size[1];
+    };
+    return std::min(soleOf(record.legs[0]), soleOf(record.legs[1]));
+}
+
+float KavMaster::GetHeight() {
+    return records.record ? ComputeFigureHeight(*records.record) : 0;
+}
+
+void KavMaster::SetHeight(float height, int keepFeetOnGround) {
+    if (!records.record || (!records.record->figureMode && !life.beingCreated)) return;
+    SkeletonRecord& record = *records.record;
+    const float former = ComputeFigureHeight(record);
+    if (!std::isfinite(height) || height <= 0 || former <= 0) return;
+    ShowHeight(height);
+    const float ratio = height / former;
+    if (IsNearZero(ratio - 1)) return;
+
+    if (!life.beingCreated) SaveUndo(0);  // then the creation is undone as a whole
+    const int now = GetCOREInterface()->GetTime();
+    const float sole = LowestSoleHeight(record);
+    ForEachLink(*this, [&](int part, int link) { ScaleLink(part, link, now, ratio, ratio, ratio); });
+    UpdateComHostMatrix(record);
+    if (keepFeetOnGround) OffsetComPosition(record, 0, sole - LowestSoleHeight(record), 0, now);
+
+    ComputeLegLengths(record);
+    RunForwardKinematics(record, true);
+    ComputeGroundLevel(record, now);
+    if (!record.scaledDisplay) UpdateAllNodeObjectScales(true);
+    TellFigureChanged(*this);
+}
+
+void KavMaster::RefreshHeightSpinner() {
+    const MotionPanel& panel = GetMotionPanel();
+    const bool isOpen =
+        panel.pages[PageCreationStructure].window || panel.pages[PageFigureStructure].window;
+    if (isOpen && records.record) ShowHeight(ComputeFigureHeight(*records.record));
+}
+
+const char* KavMaster::CopyPosture(int kind, bool, bool, bool) {
+    int& type = GetCopyCollections().currentCopyType;
+    const int former = std::exchange(type, kind);
+    CopyInfo* copy = CopyIntoActiveCollection();
+    type = former;
+    return copy ? copy->GetName() : nullptr;
+}
+
+}  // namespace kavel

@@ -1,0 +1,420 @@
+#include "kavel/files/motion_refit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "kavel/core/footstep_keys.h"
+#include "kavel/core/limb_kinematics.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/prop_keys.h"
+#include "kavel/core/vectors.h"
+#include "kavel/engine/centre_of_mass_keys.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_com_keys.h"
+#include "kavel/engine/footstep_leg_keys.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/leg_generation.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/upper_body_generation.h"
+#include "kavel/engine/vertical_key_heights.h"
+#include "kavel/figure/structure_params.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/footsteps/airborne_dynamics.h"
+#include "kavel/footsteps/footstep_generation.h"
+#include "kavel/footsteps/footsteps_from_keys.h"
+#include "kavel/footsteps/limb_key_solving.h"
+#include "kavel/keytools/planted_pivot.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+constexpr float SAME_SIZE = 0.001f;
+constexpr float SAME_PLACE = 0.01f;  // in leg lengths
+
+// Old files know no measures: then nothing is scaled.
+float RatioTo(float reference, float value) {
+    return reference > 0 && value > 0 ? value / reference : 1;
+}
+
+float LegRatio(SkeletonRecord& record) {
+    return RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));
+}
+
+bool IsOne(float ratio) {
+    return std::abs(1 - ratio) < SAME_SIZE;
+}
+
+// How far the centre of mass was moved within the body, beyond growing with it.
+Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
+    Point shift;
+    for (int i = 0; i < 3; ++i) shift[i] = record.balanceVector[i] - former.rootOffset[i] * legRatio;
+    shift[3] = 0;  // a direction
+    return shift;
+}
+
+bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
+    return VecLength(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
+}
+
+// As long as it lives the record stands on the legs that it had.
+class OnFormerLegs {
+  public:
+    OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
+        : record_(record), pelvisWidth_(record.pelvisDims[6]) {
+        for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
+        for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
+        if (record.footsteps.refPelvisWidth > 0) record.pelvisDims[6] = record.footsteps.refPelvisWidth;
+    }
+    ~OnFormerLegs() {
+        for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
+        record_.pelvisDims[6] = pelvisWidth_;
+    }
+    OnFormerLegs(const OnFormerLegs&) = delete;
+    OnFormerLegs& operator=(const OnFormerLegs&) = delete;
+
+  private:
+    SkeletonRecord& record_;
+    LimbRecord present_[2];
+    float pelvisWidth_;
+};
+
+// How far the lower sole is from its hip at the beginning: below 0.
+float SoleBelowHip(SkeletonRecord& record) {
+    EvaluatePosture(record, 0, 1);
+    RunForwardKinematics(record, false);
+    const auto below = [](const LimbRecord& leg) {
+        float ankle[4];
+        GetLimbEndPosition(leg, ankle);
+        return ankle[1] - leg.hand.size[1] - leg.linkWorld[4][13];
+    };
+    return std::min(below(record.legs[0]), below(record.legs[1]));
+}
+
+void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
+    const int digits = leg.hand.digitCount;
+    key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(digits - 1, 0));
+    const int links = digits > 0 ? leg.hand.digits[key.pivotDigit].linkCount : 0;
+    key.pivotLink = std::clamp(key.pivotLink, 0, std::max(links - 1, 0));
+}
+
+// The foot's place in a key, from the hip. A leg hangs along x.
+void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& key, int time, float ratio,
+                bool scaleAll) {
+    if (scaleAll) return VecScale(ratio, key.endPosition);
+    if (key.footstepPhase > 2) {
+        key.endPosition[0] *= ratio;
+        return;
+    }
+    // Feet on the ground keep their distance from each other: only the height of the hip changes.
+    EvaluateComAndSpine(record, time);
+    Matrix base;
+    MatrixMultiply(record.comMatrix, leg.linkWorld[0], base);
+    const float up[3] = {base[1], base[5], base[9]};
+    const float height = float(VecDot(up, key.endPosition));
+    for (int i = 0; i < 3; ++i) key.endPosition[i] += up[i] * height * (ratio - 1);
+}
+
+// Keys that hold the foot in place do so from the new posture on: until then the legs follow their angles.
+class LegKeysRefit {
+  public:
+    explicit LegKeysRefit(SkeletonRecord& record) : record_(record) {
+        for (int side = 0; side < 2; ++side) {
+            for (LimbKeyRecord& key : record.legs[side].keys.records) {
+                blends_[side].push_back(key.ikBlend);
+                key.ikBlend = 0;
+            }
+        }
+    }
+
+    void Scale(float ratio, bool scaleAll) {
+        for (LimbRecord& leg : record_.legs) {
+            for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
+                LimbKeyRecord key = leg.keys.records[k];
+                ClampPivot(leg, key);
+                ScaleReach(record_, leg, key, leg.keys.track->keys[k].time, ratio, scaleAll);
+                leg.current = key;
+                SolveLimbIK(leg);
+                leg.keys.records[k] = leg.current;
+            }
+        }
+    }
+
+    void Finish() {
+        for (int side = 0; side < 2; ++side) {
+            LimbRecord& leg = record_.legs[side];
+            for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
+                EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
+                MatrixTransformVec4(leg.linkWorld[4], leg.keys.records[k].endPosition,
+                                    leg.keys.records[k].ikTarget);
+            }
+            leg.keys.EnforceQuatContinuity();
+            leg.keys.EnforceLinkQuatContinuity();
+        }
+        for (int side = 0; side < 2; ++side) {
+            auto& keys = record_.legs[side].keys.records;
+            for (std::size_t k = 0; k < keys.size(); ++k) keys[k].ikBlend = blends_[side][k];
+        }
+    }
+
+  private:
+    SkeletonRecord& record_;
+    std::vector<float> blends_[2];
+};
+
+void ScaleHorizontalPath(SkeletonRecord& record, float ratio) {
+    auto& keys = record.horizontalKeys.records;
+    for (std::size_t k = 1; k < keys.size(); ++k) {
+        for (int axis : {0, 2}) {
+            const float start = keys[0].position[axis];
+            keys[k].position[axis] = start + (keys[k].position[axis] - start) * ratio;
+        }
+    }
+}
+
+// The body stays where it was when only its centre of mass was moved.
+void ShiftHorizontalPath(SkeletonRecord& record, const Point& shift) {
+    HorizontalKeyList& list = record.horizontalKeys;
+    for (std::size_t k = 0; k < list.records.size(); ++k) {
+        EvaluateComTracks(record, list.track->keys[k].time);
+        Point inWorld;
+        MatrixTransformVec4(record.comMatrix, shift, inWorld);
+        for (int axis : {0, 2}) list.records[k].position[axis] += inWorld[axis];
+    }
+}
+
+void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
+    key.comHeight = height;
+    key.height = record.comOffset[1] + height;
+}
+
+void LowerVerticalKeys(SkeletonRecord& record, float way) {
+    for (VerticalKeyRecord& key : record.verticalKeys.records) SetKeyHeight(record, key, key.comHeight - way);
+}
+
+void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
+    auto& keys = record.verticalKeys.records;
+    for (std::size_t k = 1; k < keys.size(); ++k) {
+        const float start = keys[0].comHeight;
+        SetKeyHeight(record, keys[k], start + (keys[k].comHeight - start) * ratio);
+    }
+}
+
+void ScalePropKeys(SkeletonRecord& record, float ratio) {
+    for (int i = 0; i < 3; ++i) {
+        if (!record.propExists[i]) continue;
+        for (PropKeyRecord& key : record.props[i].keys.records) {
+            for (Point& point : key.points) VecScale(ratio, point);
+        }
+    }
+}
+
+// What a layer adds grows with the figure.
+void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
+    for (LimbRecord& leg : layer.legs) {
+        for (LimbKeyRecord& key : leg.keys.records) VecScale(ratio, key.endPosition);
+    }
+    for (HorizontalKeyRecord& key : layer.horizontalKeys.records) VecScale(ratio, key.position);
+    for (VerticalKeyRecord& key : layer.verticalKeys.records) SetKeyHeight(layer, key, key.comHeight * ratio);
+}
+
+void StoreMeasures(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    track.refHeight = ComputeFigureHeight(record);
+    track.refPelvisWidth = record.pelvisDims[6];
+    track.refGravity = record.gravity;
+}
+
+std::unique_ptr<FormerFigure>& FigureOfFile() {
+    static std::unique_ptr<FormerFigure> figure;
+    return figure;
+}
+
+bool HasSwaylessTail(const SkeletonRecord& record) {
+    return GetLinkCount(record, part::Tail) > 0 && record.tail.keys.records.empty();
+}
+
+// Very old files have one link track in each track.
+void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
+    for (int id = 0; id < part::StandardCount; ++id) {
+        KeyTrack* track = id != part::Tail || withTail ? GetPartKeyTrack(record, id) : nullptr;
+        for (int k = 0; track && k < track->GetNumKeys(); ++k) track->AddKeyToAllLinkTracks(k);
+    }
+}
+
+int LastKey(const VerticalKeyList& list) {
+    return int(list.records.size()) - 1;
+}
+
+}  // namespace
+
+FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
+    for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
+}
+
+bool DoToesDiffer(const SkeletonRecord& record, const FormerFigure& former) {
+    constexpr int FIRST_WITH_TOES = 21;
+    const HandFootRecord &foot = record.legs[0].hand, &old = former.legs[0].hand;
+    return fileReading.FileVersion < FIRST_WITH_TOES || foot.digitCount != old.digitCount ||
+           foot.digits[0].linkCount != old.digits[0].linkCount;
+}
+
+bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
+    const FootprintTrack& track = record.footsteps;
+    const float legRatio = LegRatio(record);
+    return !IsOne(RatioTo(track.refHeight, ComputeFigureHeight(record))) || !IsOne(legRatio) ||
+           !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[6])) || DoToesDiffer(record, former) ||
+           IsRootMoved(record, former, legRatio);
+}
+
+void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                            bool zeroFootHeight) {
+    const float ratio = LegRatio(record);
+    const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
+    if (IsOne(ratio) && !DoToesDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
+        if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
+        return StoreMeasures(record);
+    }
+    float formerSole;
+    {
+        const OnFormerLegs legs(record, former);
+        formerSole = SoleBelowHip(record);
+    }
+    for (SkeletonRecord* layer = record.layerAbove; layer; layer = layer->layerAbove)
+        RescaleLayerKeys(*layer, ratio);
+
+    LegKeysRefit legKeys(record);
+    legKeys.Scale(ratio, scaleAll);
+    if (scaleAll) ScaleHorizontalPath(record, ratio);
+    ShiftHorizontalPath(record, RootShift(record, former, ratio));
+    ScaleVerticalKeys(record, ratio);
+    if (scaleAll) ScalePropKeys(record, heightRatio);
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    MakeRotationsContinuous(record);
+    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    FlipLegKeysToKneeDirection(record);
+    MakeRotationsContinuous(record);
+
+    if (zeroFootHeight) {
+        DropKeysToFootLevel(record);
+    } else {
+        LowerVerticalKeys(record, SoleBelowHip(record) - formerSole);
+    }
+    legKeys.Finish();
+    StoreMeasures(record);
+    record.footsteps.refLegLength = ComputeLegLengths(record);
+    UpdatePropHandSwitches(record);
+}
+
+void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                                  bool zeroFootHeight) {
+    // Keys are kept relative to the footsteps, in the measures of the former figure.
+    {
+        const OnFormerLegs legs(record, former);
+        RefitComKeysToFootsteps(record);
+        UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
+    }
+    FootprintTrack& track = record.footsteps;
+    const float measures[] = {track.refHeight, track.refLegLength, track.refPelvisWidth, track.refGravity};
+    record.freeForm = track.allFreeForm = 1;
+    RefitAnimationToFigure(record, former, scaleAll, zeroFootHeight);
+    record.freeForm = track.allFreeForm = 0;
+
+    if (zeroFootHeight) {
+        track.ZeroFirstStepHeight();
+        RebuildFootstepMatrices(track);
+    }
+    if (scaleAll) {
+        track.refHeight = measures[0];
+        track.refLegLength = measures[1];
+        track.refPelvisWidth = measures[2];
+        track.refGravity = measures[3];
+        savedFootsteps = former.footsteps;
+        AdaptToProportionChange(record, true);
+    }
+
+    int first = 0, last = 0;
+    GetKeyRange(record, &first, &last);
+    ReapplyComKeysToFootsteps(record);
+    AdaptLegKeysToFootsteps(record, 0, last);
+    ReapplyVerticalKeyHeights(record, 0, last, true);
+    RegenerateLegFootstepKeys(record);
+    MakeRotationsContinuous(record);
+    UpdateKeyFootstepPhases(record);
+    BuildAirbornePeriods(record);
+    UpdateFootstepsFromLegKeys(record);
+    UpdateLegKeysFromFootsteps(record, 0, last);
+    RefitComKeysToFootsteps(record);
+    UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
+    RecomputeFootstepMotion(record, true, 0, last);
+}
+
+void StoreFormerFigure(const SkeletonRecord& record) {
+    FigureOfFile() = std::make_unique<FormerFigure>(record);
+}
+
+void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
+                         bool force) {
+    constexpr int FIRST_WITH_LINK_TRACKS = 15, FIRST_WITH_WHOLE_MOTION = 25;
+    if (!FigureOfFile()) StoreFormerFigure(record);
+    const FormerFigure& former = *FigureOfFile();
+    const bool getsSway = HasSwaylessTail(record);
+    if (getsSway) GenerateTailSwayKeys(record);
+
+    const float ratio = LegRatio(record);
+    const bool isOther = zeroFootHeight || force || DoToesDiffer(record, former);
+    const auto resetArms = [&] {
+        for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
+    };
+    if (record.freeForm) {
+        if (isOther || !IsOne(ratio)) {
+            RefitAnimationToFigure(record, former, scaleAll, zeroFootHeight);
+            RegenerateLegFootstepKeys(record);
+            if (master) {
+                for (LimbRecord& leg : record.legs) UpdateFirstIKKey(*master, record, leg);
+                resetArms();
+            }
+        }
+    } else {
+        if (isOther || ratio != 1) {
+            RefitMotionAfterFigureChange(record, former, scaleAll, zeroFootHeight);
+            resetArms();
+        } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
+            UpdateAllFootstepMotion(record);
+        }
+        int first = 0, last = 0;
+        GetKeyRange(record, &first, &last);
+        UpdateLegKeysFromFootsteps(record, 0, last);
+    }
+    if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
+    int first = 0, last = 0;
+    GetKeyRange(record, &first, &last);
+    const bool hasKeys = last >= 0;
+    if (record.footsteps.count > 0 || !hasKeys) record.freeForm = 0;
+}
+
+void DropKeysToFootLevel(SkeletonRecord& record) {
+    EvaluatePosture(record, GetTicksPerFrame(), 1);
+    RunForwardKinematics(record, false);
+    float level = INFINITY;
+    for (LimbRecord& leg : record.legs) {
+        ChooseLowestPivot(record, leg);
+        level = std::min(level, leg.current.firstPivot[1]);
+    }
+    LowerVerticalKeys(record, level);
+    for (LimbRecord& arm : record.Arms()) {
+        for (LimbKeyRecord& key : arm.keys.records) {
+            if (key.ikSpace == 0) continue;
+            key.ikTarget[1] -= level;
+            key.firstPivot[1] -= level;
+        }
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,69 @@
+#include <algorithm>
+#include <bitset>
+#include <cstdlib>
+#include <cstring>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/vectors.h"
+#include "kavel/keytools/twist_pose.h"
+#include "platform/host/base/cstr.h"
+
+namespace kavel {
+namespace {
+
+constexpr int NAME_BASE = 40116;
+constexpr std::size_t NAME_SIZE = sizeof(TwistPose::name);
+constexpr std::size_t LONGEST_NUMBER = 4;
+
+}  // namespace
+
+bool TwistPoseTable::Add() {
+    const std::string name = MakeUniqueName();
+    if (name.empty()) return false;
+    poses.emplace_back();
+    current = static_cast<int>(poses.size()) - 1;
+    return SetName(current, name.c_str());
+}
+
+bool TwistPoseTable::SetPoseData(int index, const Rotation& limbRotation, const float axis[3],
+                                 const float direction[3], float bias) {
+    if (!Has(index)) return false;
+    TwistPose& pose = poses[index];
+    pose.limbRotation = limbRotation;
+    VecCopy(axis, pose.axis);
+    VecCopy(direction, pose.direction);
+    pose.bias = bias;
+    return true;
+}
+
+bool TwistPoseTable::Delete(int index) {
+    if (!Has(index)) return false;
+    poses.erase(poses.begin() + index);
+    current = std::min(current, static_cast<int>(poses.size()) - 1);
+    return true;
+}
+
+bool TwistPoseTable::SetName(int index, const char* name) {
+    if (!Has(index) || !name || std::strlen(name) >= NAME_SIZE) return false;
+    std::strcpy(poses[index].name, name);
+    return true;
+}
+
+std::string TwistPoseTable::MakeUniqueName() const {
+    constexpr int NUMBERS = 10000;
+    std::string base = LoadResourceCStr(NAME_BASE).Data();
+    base.resize(std::min(base.size(), NAME_SIZE - 1 - LONGEST_NUMBER));
+
+    std::bitset<NUMBERS> used;
+    for (const TwistPose& pose : poses) {
+        if (strncasecmp(pose.name, base.c_str(), base.size()) != 0) continue;
+        const long number = std::strtol(pose.name + base.size(), nullptr, 10);
+        if (number >= 0 && number < NUMBERS) used.set(number);
+    }
+    for (int number = 1; number < NUMBERS; ++number) {
+        if (!used[number]) return base + (number < 10 ? "0" : "") + std::to_string(number);
+    }
+    return "";
+}
+
+}  // namespace kavel

@@ -1,0 +1,150 @@
+// The twist poses of a rig: one table for both arms, one for both legs.
+#include "kavel/core/limb_kinematics.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/twist_links.h"
+#include "kavel/keytools/twist_pose_defaults.h"
+#include "kavel/plugin/link_sizes.h"
+#include "kavel/plugin/part_controls.h"
+#include "platform/host/controllers/control.h"
+
+namespace kavel {
+namespace {
+
+const TwistPose* FindPose(KavMaster& master, int part, int index) {
+    const TwistPoseTable* table = master.GetTwistPoseTable(part);
+    return table && table->Has(index) ? &table->poses[index] : nullptr;
+}
+
+// The value of one pose. Also succeeds without such a pose.
+bool SetPoseValue(KavMaster& master, int part, int index, float TwistPose::*field, float value) {
+    TwistPoseTable* table = master.GetTwistPoseTable(part);
+    if (!table) return false;
+    master.SaveUndo(0);
+    if (table->Has(index)) table->poses[index].*field = value;
+    master.SaveTwistPosesToGlobals();
+    return true;
+}
+
+void TellLimbTurned(KavMaster& master, int part) {
+    const int twistPart = FirstTwistPartFromLink(*master.records.record, part, 0);
+    if (Control* twist = twistPart < 0 ? nullptr : GetNodeControl(master, twistPart, 0))
+        twist->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
+    TellChanged(GetNodeControl(master, part, 0));
+}
+
+}  // namespace
+
+TwistPoseTable* KavMaster::GetTwistPoseTable(int part) {
+    if (!records.record || !IsLimbPartId(part)) return nullptr;
+    return &records.record->twistPoses[IsLegGroupPartId(part)];
+}
+
+int KavMaster::GetCurrentTwistPoseIndex(int part) {
+    const TwistPoseTable* table = GetTwistPoseTable(part);
+    return table ? table->current : -1;
+}
+
+bool KavMaster::SetCurrentTwistPose(int part, int index) {
+    TwistPoseTable* table = GetTwistPoseTable(part);
+    if (!table || !table->Has(index)) return false;
+    table->current = index;
+    return true;
+}
+
+void KavMaster::SaveTwistPosesToGlobals() {
+    if (!records.record) return;
+    const SkeletonRecord& record = *records.record;
+    TwistPoseDefaults& defaults = GetTwistPoseDefaults();
+    for (int limbs = 0; limbs < 2; ++limbs) defaults.lastUsed[limbs] = record.twistPoses[limbs];
+    constexpr int PARTS[] = {part::LeftForearmTwist, part::LeftCalfTwist, part::RightHorseTwist};
+    for (int i = 0; i < 3; ++i) defaults.biases[i] = kavel::GetTwistBias(record, PARTS[i]);
+}
+
+int KavMaster::NumTwistPoses(int part) {
+    const TwistPoseTable* table = GetTwistPoseTable(part);
+    return table ? static_cast<int>(table->poses.size()) : 0;
+}
+
+int KavMaster::CreateTwistPose(int part) {
+    TwistPoseTable* table = GetTwistPoseTable(part);
+    if (!table || !PartExists(*records.record, part)) return 0;
+    SaveUndo(0);
+    return table->Add() && SetTwistPose(part, table->current);
+}
+
+bool KavMaster::SetTwistPose(int part, int index) {
+    TwistPoseTable* table = GetTwistPoseTable(part);
+    if (!table || !PartExists(*records.record, part)) return false;
+    const LimbDirections lies = GetLimbDirections(*records.record, part);
+    const float axis[3] = {lies.axis.x, lies.axis.y, lies.axis.z};
+    const float side[3] = {lies.side.x, lies.side.y, lies.side.z};
+    const Rotation& rotation = GetLimbRecordOfPart(*records.record, part)->current.upperRotation;
+    SaveUndo(0);
+    if (!table->SetPoseData(index, rotation, axis, side, 0.5f)) return false;
+    SaveTwistPosesToGlobals();
+    return true;
+}
+
+bool KavMaster::DeleteTwistPose(int part, int index) {
+    TwistPoseTable* table = GetTwistPoseTable(part);
+    if (!table) return false;
+    SaveUndo(0);
+    if (!table->Delete(index)) return false;
+    SaveTwistPosesToGlobals();
+    return true;
+}
+
+// Of all limbs.
+int KavMaster::SetDefaultTwistPoses(int) {
+    if (!records.record) return 0;
+    SaveUndo(0);
+    for (int limbs = 0; limbs < 2; ++limbs)
+        records.record->twistPoses[limbs] = GetTwistPoseDefaults().builtIn[limbs];
+    return 1;
+}
+
+bool KavMaster::SetTwistPoseName(int part, int index, const char* name) {
+    TwistPoseTable* table = GetTwistPoseTable(part);
+    if (!table || !table->SetName(index, name)) return false;
+    SaveTwistPosesToGlobals();
+    return true;
+}
+
+bool KavMaster::SetTwistPoseTwist(int part, int index, float degrees) {
+    return SetPoseValue(*this, part, index, &TwistPose::twist, degrees);
+}
+
+bool KavMaster::SetTwistPoseBias(int part, int index, float bias) {
+    return SetPoseValue(*this, part, index, &TwistPose::bias, bias);
+}
+
+const char* KavMaster::GetTwistPoseName(int part, int index) {
+    const TwistPose* pose = FindPose(*this, part, index);
+    return pose ? pose->name : nullptr;
+}
+
+float KavMaster::GetTwistPoseTwist(int part, int index) {
+    const TwistPose* pose = FindPose(*this, part, index);
+    return pose ? pose->twist : 0;
+}
+
+float KavMaster::GetTwistPoseBias(int part, int index) {
+    const TwistPose* pose = FindPose(*this, part, index);
+    return pose ? pose->bias : 0;
+}
+
+void KavMaster::ApplyTwistPose(int part, int index, int oppositeToo) {
+    const TwistPose* pose = FindPose(*this, part, index);
+    if (!pose || !PartExists(*records.record, part)) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(*records.record, part);
+    limb.current.upperRotation = pose->limbRotation;
+    LimbForwardKinematics(limb);
+    TellLimbTurned(*this, part);
+    if (oppositeToo) TellLimbTurned(*this, GetOppositePartId(part));  // its twist links use the same poses
+    RunForwardKinematics(*records.record, true);
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+}  // namespace kavel

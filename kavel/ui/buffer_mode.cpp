@@ -1,0 +1,109 @@
+// Buffer mode shows the copied footsteps with their motion on the rig, in place of its own, to be edited. One rig at
+// a time does so, as there is one buffer.
+#include "kavel/engine/centre_of_mass_keys.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_key_places.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/airborne_dynamics.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/mode_switches.h"
+
+namespace kavel {
+namespace {
+
+void CopyWhole(SkeletonRecord& destination, const SkeletonRecord& source) {
+    CopyStructureAndPosture(destination, source, true);
+    CopySkeletonRecord(destination, source);
+}
+
+// Keys and footsteps of the buffer on the rig's own figure.
+void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
+    FootprintTrack& track = record.footsteps;
+    const float reach = track.refReach;
+    CopySkeletonRecord(record, buffer);
+    record.freeForm = buffer.freeForm;
+    track.allFreeForm = buffer.footsteps.allFreeForm;
+    ResizeAllTracksToStructure(record);
+    SyncLinkTrackCounts(record);
+
+    track.StoreEndTime(record);
+    RecordKeyFootstepPhases(record);
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    record.turnKeys.EnforceQuatContinuity();
+    UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys);
+    track.Rebuild();
+    BuildAirbornePeriods(record);
+
+    track.refReach = reach;
+    track.refHeight = ComputeFigureHeight(record);
+    track.refLegLength = ComputeLegLengths(record);
+    track.refPelvisWidth = record.pelvisDims[6];
+    track.refGravity = record.gravity;
+    RebuildFootstepMatrices(track);
+}
+
+void ShowMotion(KavMaster& master) {
+    master.GetFootstepRange(master.footsteps.footstepRange);
+    master.RefreshRollouts(false, true);
+    UpdateModeButtons();
+    TellCentreOfMassChanged(master);
+    ShowOtherMotion(master);
+    RedrawNow();
+}
+
+KavMaster* FindRigOfBuffer() {
+    for (KavMaster* rig : CollectSceneRigs()) {
+        if (rig->modes.ownMotion) return rig;
+    }
+    return nullptr;
+}
+
+// The layer that shows the buffer, whichever is current by now.
+SkeletonRecord& LayerOf(KavMaster& master, int number) {
+    SkeletonRecord* layer = master.records.record;
+    while (layer->layerNumber > number && layer->layerBelow) layer = layer->layerBelow;
+    while (layer->layerNumber < number && layer->layerAbove) layer = layer->layerAbove;
+    return *layer;
+}
+
+}  // namespace
+
+void KavMaster::EnterBufferMode() {
+    const SkeletonRecord* buffer = GetFootstepCopy().buffer.get();
+    if (modeSwitches.bufferMode || !records.record || !buffer) return;
+    const RigEdit step(*this, 133);
+    auto own = std::make_shared<SkeletonRecord>(true, false);
+    CopyWhole(*own, *records.record);
+    modes.ownMotion = std::move(own);
+    TakeMotion(*records.record, *buffer);
+    modeSwitches.bufferMode = 1;
+    ShowMotion(*this);
+}
+
+void KavMaster::ExitBufferMode() {
+    if (!modeSwitches.bufferMode) return;
+    KavMaster* rig = FindRigOfBuffer();
+    if (!rig) {  // it was deleted
+        modeSwitches.bufferMode = 0;
+        return UpdateModeButtons();
+    }
+    const RigEdit step(*rig, 134);
+    const std::shared_ptr<const SkeletonRecord> own = std::exchange(rig->modes.ownMotion, nullptr);
+    SkeletonRecord& shown = LayerOf(*rig, own->layerNumber);
+    if (SkeletonRecord* buffer = GetFootstepCopy().buffer.get()) CopyWhole(*buffer, shown);
+    CopyWhole(shown, *own);
+    modeSwitches.bufferMode = 0;
+    ShowMotion(*rig);
+}
+
+}  // namespace kavel

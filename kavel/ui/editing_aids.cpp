@@ -1,0 +1,71 @@
+// Modes for all rigs that leave their motion alone: moving whole rigs, and longer strides for longer legs.
+#include "kavel/figure/skel_nodes.h"
+#include "kavel/geometry/skel_object.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/local_coordinates.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/move_all_dialog.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// In move-all mode the centres of mass look different.
+void ShowMoveAllMode() {
+    for (KavMaster* rig : CollectSceneRigs()) {
+        INode* centre = rig->GetNode(part::Horizontal, 0);
+        SkelObject* object = GetSkelObject(centre);
+        if (!object) continue;
+        rig->AssignBodyKind(part::Horizontal, 0, *object);
+        centre->SetMoveAll(modeSwitches.moveAllMode);
+        TellCentreOfMassChanged(*rig);
+    }
+}
+
+void UpdateLocalCoordinates(KavMaster& master) {
+    master.UpdateLocalCoordsFlagFromSelection();
+    ApplyLocalCoordsFlag();
+}
+
+}  // namespace
+
+void KavMaster::EnterMoveAllMode() {
+    modeSwitches.moveAllMode = 1;
+    ShowMoveAllMode();
+    constexpr int PRESENT_TRACKS = 8;
+    const INode* centre = GetNode(part::Horizontal, 0);
+    if (centre && !centre->Selected()) {
+        SetCOMTrackLevel(*this, PRESENT_TRACKS);
+    } else {
+        UpdateLocalCoordinates(*this);
+    }
+    RedrawNow();
+    ReopenMoveAllDialog(*this);
+    UpdateModeButtons();
+}
+
+void KavMaster::ExitMoveAllMode() {
+    if (!modeSwitches.moveAllMode) return;
+    modeSwitches.moveAllMode = 0;
+    ShowMoveAllMode();
+    UpdateLocalCoordinates(*this);
+    RedrawNow();
+    CloseMoveAllDialog(false);
+    UpdateModeButtons();
+}
+
+void KavMaster::EnterScaleStrideMode() {
+    modeSwitches.ScaleStrideMode = 1;
+    UpdateModeButtons();
+}
+
+void KavMaster::ExitScaleStrideMode() {
+    modeSwitches.ScaleStrideMode = 0;
+    UpdateModeButtons();
+}
+
+}  // namespace kavel

@@ -1,0 +1,246 @@
+// Figure mode shows the rig's figure in place of its motion, to be shaped. When it ends, the motion is fitted to
+// the figure as it has become.
+#include <optional>
+
+#include "kavel/core/prop_keys.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/leg_generation.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/upper_body_generation.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/structure_params.h"
+#include "kavel/figure/xtra_list.h"
+#include "kavel/files/figure_pose.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/motion_refit.h"
+#include "kavel/footsteps/limb_key_solving.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/local_coordinates.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/post_mat_manager.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int LEAVE_TEXT = 131, ENTER_TEXT = 132;
+
+// A step of undo, or part of the caller's.
+class FigureStep {
+  public:
+    FigureStep(KavMaster& master, int text, bool withUndo) {
+        if (withUndo)
+            edit_.emplace(master, text);
+        else
+            master.SaveUndo(0);
+    }
+
+  private:
+    std::optional<RigEdit> edit_;
+};
+
+float ReachOf(const SkeletonRecord& record) {
+    const float* foot = record.legs[0].hand.size;
+    return 1.33f * foot[0] + foot[3];
+}
+
+void CopyMeasures(FootprintTrack& to, const FootprintTrack& from) {
+    to.refReach = from.refReach;
+    to.refHeight = from.refHeight;
+    to.refLegLength = from.refLegLength;
+    to.refPelvisWidth = from.refPelvisWidth;
+    to.refGravity = from.refGravity;
+}
+
+// A limb is solved anew as a whole.
+void MergeLimbTracks(KavMaster& master) {
+    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        if (GetSeparateTracks(*master.records.record, part)) master.SetSeparateTracks(part, 0);
+    }
+}
+
+void HideFootsteps(KavMaster& master) {
+    INode* node = master.GetNode(part::Footprints, 0);
+    if (!node) return;
+    master.figure.footstepsHidden = node->Hidden();
+    node->SetHidden(true);
+}
+
+void ShowFootstepsAgain(KavMaster& master) {
+    INode* node = master.GetNode(part::Footprints, 0);
+    if (node && !master.figure.footstepsHidden) node->SetHidden(false);
+}
+
+void UpdateLocalCoordinates(KavMaster& master) {
+    master.UpdateLocalCoordsFlagFromSelection();
+    ApplyLocalCoordsFlag();
+}
+
+void EndXtraAttachment() {
+    if (!GetXtraList().attachState) return;
+    GetXtraList().attachState = 0;
+    GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+}
+
+void SwayNewTail(SkeletonRecord& record, bool hadTail) {
+    if (!hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
+        GenerateTailSwayKeys(record);
+}
+
+// placeChanged: the centre of mass was moved in the figure.
+void FitMotionToFigure(KavMaster& master, bool placeChanged) {
+    SkeletonRecord& record = *master.records.record;
+    if (!master.figure.former) return;
+    const FormerFigure& former = *master.figure.former;
+    const bool scaleStrides = modeSwitches.ScaleStrideMode;
+
+    if (!record.freeForm && record.footsteps.count > 0) {
+        const bool isResized = master.figure.figureResized || DoToesDiffer(record, former);
+        if (!isResized && !master.figure.figureRestructured && !placeChanged) return;
+        if (isResized) {
+            RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
+        } else {
+            UpdateFootstepMotion(record, -1, -1);
+        }
+    } else {
+        if (!HasFigureChanged(record, former)) return;
+        RefitAnimationToFigure(record, former, scaleStrides, !scaleStrides);
+        RegenerateLegFootstepKeys(record);
+    }
+    for (LimbRecord& arm : record.Arms()) ResetLimbKeys(&master, record, arm, false);
+}
+
+}  // namespace
+
+void KavMaster::EnterFigureMode() {
+    if (!records.record || records.record->figureMode || xref.xrefState) return;
+    UpdatePostMatrices(*records.record);
+    horseLinkAdded = false;
+    constexpr int PRESENT_TRACKS = 8;
+    if (INode* steps = GetNode(part::Footprints, 0); steps && steps->Selected())
+        SetCOMTrackLevel(*this, PRESENT_TRACKS);
+    LeavePivots();
+    ExitMixerMode(false);
+    ExitMotionFlowMode();
+
+    const FigureStep step(*this, ENTER_TEXT, modeSwitches.figureUndo && !fileReading.readingFile);
+    SkeletonRecord& record = *records.record;
+    MergeLimbTracks(*this);
+    if (record.footsteps.count > 0) SaveFootstepComOffsets(record);
+    figure.former = std::make_shared<const FormerFigure>(record);
+    figure.figureResized = 0;
+    figure.hadTail = GetLinkCount(record, part::Tail) > 0;
+    record.figureMode = 1;
+    SwitchSubAnimsForModes(*this);
+    HideFootsteps(*this);
+    LeaveTalentFigureMode(*this);
+    RestoreFigurePose(record);
+    RunForwardKinematics(record, true);
+
+    TellCentreOfMassChanged(*this);
+    RefreshWorkbenchCurves();
+    RedrawNow();
+    RebuildModePages(*this);
+    UpdateModeButtons();
+    UpdateLocalCoordinates(*this);
+}
+
+void KavMaster::EnterFigureModeEx(bool withUndo) {
+    const int former = std::exchange(modeSwitches.figureUndo, withUndo);
+    EnterFigureMode();
+    modeSwitches.figureUndo = former;
+}
+
+void KavMaster::ExitFigureMode(bool refresh) {
+    if (!records.record || !records.record->figureMode) return;
+    const FigureStep step(*this, LEAVE_TEXT, modeSwitches.figureUndo);
+    const WaitCursor wait;
+    GetMixerMain().PutMixMainRest(0);
+
+    SkeletonRecord& record = *records.record;
+    record.figureMode = 0;
+    const bool placeChanged = StoreFigurePose(record);
+    ResizeAllTracksToStructure(record);
+    EndXtraAttachment();
+    kavel::SyncLinkTrackCounts(record);
+    if (!figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
+        SetSeparateTracks(part::Tail, 1);
+    SwayNewTail(record, figure.hadTail);
+    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    FlipLegKeysToKneeDirection(record);
+    FitMotionToFigure(*this, placeChanged);
+    record.footsteps.refReach = ReachOf(record);
+
+    EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+    RunForwardKinematics(record, true);
+    for (int prop = 0; prop < 3; ++prop) {
+        if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
+    }
+    PropagateFigureToLayers();
+    StoreLinkDimensions(*evaluation.postMatrices, record);
+    SwitchSubAnimsForModes(*this);
+    ShowFootstepsAgain(*this);
+    UpdateDependentIKObjectKeys(0, true);
+    sources.moflow->RefitClipsToFigure();
+    sources.mixer->RefitSourcesToFigure();
+
+    evaluation.evalValid = 0;
+    TellCentreOfMassChanged(*this);
+    EnsureTrajectoryCapacity();
+    InvalidatePart(part::Horizontal, 0);
+    if (refresh) {
+        UpdateSelectedTrajectories();
+        RedrawNow();
+    }
+    RefreshWorkbenchCurves();
+    if (refresh) RebuildModePages(*this);
+    figure.figureResized = figure.figureRestructured = 0;
+    CheckSharedFigure(*this);
+    UpdateLocalCoordinates(*this);
+    RebuildNodeRefs();
+}
+
+void KavMaster::ExitFigureModeEx(bool refresh, bool withUndo) {
+    const int former = std::exchange(modeSwitches.figureUndo, withUndo);
+    ExitFigureMode(refresh);
+    modeSwitches.figureUndo = former;
+}
+
+void KavMaster::PropagateFigureToLayers() {
+    if (!records.record || (!records.record->layerBelow && !records.record->layerAbove)) return;
+    const SkeletonRecord& figure = *records.record;
+    SkeletonRecord* layer = records.record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    for (; layer; layer = layer->layerAbove) {
+        if (layer == &figure) continue;
+        const bool hadTail = GetLinkCount(*layer, part::Tail) > 0;
+        CopyFigure(*layer, figure);
+        CopyMeasures(layer->footsteps, figure.footsteps);
+        if (layer->layerBelow) {
+            layer->balanceFactor = layer->horizontalCurrent.balanceFactor = 0;
+        } else {
+            SwayNewTail(*layer, hadTail);  // what lies above adds to it
+        }
+    }
+    evaluation.evalValid = 0;
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    if (GetMotionPanel().panelInterface) RedrawNow();
+}
+
+}  // namespace kavel

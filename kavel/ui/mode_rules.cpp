@@ -1,0 +1,70 @@
+#include "kavel/ui/mode_rules.h"
+
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/ui/mode_switches.h"
+
+namespace kavel {
+namespace {
+
+constexpr bool IsListed(int action) {
+    return (action >= ActionFigureMode && action <= ActionBufferMode) || action == ActionRubberBand ||
+           (action >= ActionInPlace && action <= ActionMixerMode) || action == ActionLoadFile ||
+           action == ActionSaveFile;
+}
+
+// Rubber band moves the joints between links: of the centre of mass, and of the links of arms and legs.
+bool IsJointSelected(KavMaster& master) {
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &master) continue;
+        if (IsBodyTrackPartId(part)) return true;
+        const LinkRole role = GetPartLinkRole(*master.records.record, part, link);
+        if (IsLimbPartId(part) && (role == UpperLink || role == LowerLink || role == HorseLink)) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+bool IsModeActionEnabled(KavMaster& master, int action) {
+    if (!master.records.record) return !IsListed(action);
+    const SkeletonRecord& record = *master.records.record;
+    const bool shapesFigure = record.figureMode || record.talentFigMode;
+    const bool isBase = !record.layerBelow;
+    const bool isFree = !modeSwitches.bufferMode && !record.talentFigMode;
+    const bool isLocked = master.xref.xrefState && master.xref.xrefLocked;
+    const bool hasOwnMotion = !master.IsDrivenByMotionFlow();
+    switch (action) {
+        case ActionFigureMode:
+            return isFree && isBase && !master.xref.xrefState;
+        case ActionFootstepMode:
+            return hasOwnMotion && !record.freeForm && isBase && !master.modes.mixerMode && !isLocked &&
+                   GetMotionPanel().panelInterface;
+        case ActionMotionFlowMode:
+            return isFree && (isBase || master.modes.motionFlowMode) && !isLocked;
+        case ActionBufferMode:
+            return hasOwnMotion && GetFootstepCopy().available && GetFootstepCopy().buffer &&
+                   !master.footsteps.footstepsChanged && !record.figureMode;
+        case ActionRubberBand:
+            return shapesFigure && IsJointSelected(master);
+        case ActionInPlace:
+        case ActionInPlaceX:
+        case ActionInPlaceY:
+            return !shapesFigure;
+        case ActionMixerMode:
+            return isFree && isBase && !isLocked;
+        case ActionLoadFile:
+            return (hasOwnMotion && !master.modes.mixerMode && !isLocked) || shapesFigure;
+        case ActionSaveFile:
+            return !master.modes.mixerMode;
+        default:
+            return true;
+    }
+}
+
+}  // namespace kavel

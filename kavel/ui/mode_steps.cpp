@@ -1,0 +1,105 @@
+#include "kavel/ui/mode_steps.h"
+
+#include <utility>
+
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/rig_selection.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/pivot_selection.h"
+
+namespace kavel {
+namespace {
+
+struct Unwanted {
+    bool subAnims = false;
+    bool manipulation = false;
+};
+
+Unwanted UnwantedBy(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    const bool both = (record && record->figureMode) || master.modes.motionFlowMode;
+    return {both, both || master.modes.mixerMode};
+}
+
+}  // namespace
+
+void RedrawNow() {
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void TellCentreOfMassChanged(KavMaster& master) {
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+}
+
+void TellMotionSourceChanged(KavMaster& master) {
+    master.footsteps.footstepBoxStale = 1;
+    master.evaluation.evalValid = 0;
+    TellCentreOfMassChanged(master);
+    TellChanged(GetNodeControl(master, part::Footprints, 0));
+}
+
+void ShowOtherMotion(KavMaster& master) {
+    master.evaluation.evalValid = 0;
+    master.InvalidatePart(part::Horizontal, 0);
+    master.UpdateSelectedTrajectories();
+}
+
+void RebuildModePages(KavMaster& master) {
+    if (IObjParam* panel = GetMotionPanel().panelInterface)
+        master.AddMotionPanelRollouts(panel, BodyNodes, false, true);
+}
+
+void LeaveTalentFigureMode(KavMaster& master) {
+    constexpr int TOOLBAR = 1286, BUTTON = 2126;
+    if (!master.records.record || !master.records.record->talentFigMode) return;
+    master.records.record->talentFigMode = 0;
+    ShowToolbarCheck(PageMotionCapture, TOOLBAR, BUTTON, false);
+}
+
+void LeavePivots() {
+    LeavePivotSelection();
+    PivotFloater::Close(false);
+}
+
+void EndClipEditing(KavMaster& master) {
+    MoFlow& flow = *master.sources.moflow;
+    if (!flow.editing) return;
+    if (flow.graphEdit) {
+        flow.EndGraphClipEdit(false, false);
+    } else {
+        flow.EndClipEdit(false, false);
+    }
+}
+
+void SwitchSubAnimsForModes(KavMaster& master) {
+    const Unwanted own = UnwantedBy(master);
+    Unwanted any = own;
+    for (const KavMaster* rig : CollectSceneRigs()) {
+        const Unwanted others = UnwantedBy(*rig);
+        any.subAnims |= others.subAnims;
+        any.manipulation |= others.manipulation;
+    }
+    if (own.subAnims && master.GetEnableSubAnims()) {
+        modeSwitches.resumeSubAnims = 1;
+        master.SetEnableSubAnims(false);
+    }
+    if (own.manipulation && master.GetManipSubAnims()) {
+        modeSwitches.resumeManipulation = 1;
+        master.SetManipSubAnims(false);
+    }
+    if (!any.subAnims && std::exchange(modeSwitches.resumeSubAnims, 0)) master.SetEnableSubAnims(true);
+    if (!any.manipulation && std::exchange(modeSwitches.resumeManipulation, 0)) master.SetManipSubAnims(true);
+}
+
+void KavMaster::RestoreSubAnimFlags() {
+    if (std::exchange(modeSwitches.resumeSubAnims, 0)) SetEnableSubAnims(true);
+    if (std::exchange(modeSwitches.resumeManipulation, 0)) SetManipSubAnims(true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,23 @@
+// What entering and leaving modes have in common.
+#pragma once
+
+namespace kavel {
+
+class KavMaster;
+
+void RedrawNow();
+void TellCentreOfMassChanged(KavMaster& master);
+void TellMotionSourceChanged(KavMaster& master);  // also those who look at its footsteps
+void ShowOtherMotion(KavMaster& master);          // the rig is posed anew, with the paths of its nodes
+void RebuildModePages(KavMaster& master);         // each mode has pages of its own
+
+void LeaveTalentFigureMode(KavMaster& master);
+void LeavePivots();  // their mode and their window
+// Without the clip that is edited in place.
+void EndClipEditing(KavMaster& master);
+
+// While a rig is in a mode that can't do with extra tracks, their options are off for all rigs; the last one that
+// leaves such a mode switches them on again. Run it after every change of a rig's modes.
+void SwitchSubAnimsForModes(KavMaster& master);
+
+}  // namespace kavel

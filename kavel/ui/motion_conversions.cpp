@@ -1,0 +1,102 @@
+// From a motion on footsteps to one in free form, and back.
+#include "kavel/core/footstep_keys.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/centre_of_mass_keys.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_com_keys.h"
+#include "kavel/engine/footstep_leg_keys.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/vertical_key_heights.h"
+#include "kavel/footsteps/airborne_dynamics.h"
+#include "kavel/footsteps/limb_key_solving.h"
+#include "kavel/keytools/motion_baking.h"
+#include "kavel/mocap/footstep_extraction.h"
+#include "kavel/mocap/leg_footstep_fitting.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/mode_switches.h"
+
+namespace kavel {
+namespace {
+
+// Without it new keys lie only where the motion needs them.
+void KeyEveryFrame(KavMaster& master) {
+    if (!modeSwitches.keyPerFrame) return;
+    SkeletonRecord& record = *master.records.record;
+    int first = 0, last = 0;
+    GetKeyRange(record, &first, &last);
+    BakeOptions everyFrame;
+    everyFrame.keyEveryFrame = true;
+    BakeMotionSourceToKeys(record, master, record, first, last, everyFrame);
+}
+
+// The keys make the motion from now on, and footsteps follow from them.
+void StandOnNewFootsteps(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    record.freeForm = track.allFreeForm = 0;
+    StampFootstepPhasesIntoKeys(record, track, false);
+    for (VerticalKeyRecord& key : record.verticalKeys.records) key.dynamicsBlend = 0;
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    MakeRotationsContinuous(record);
+    BuildAirbornePeriods(record);
+    UpdateKeyFootstepPhases(record);
+    RegenerateLegFootstepKeys(record);
+
+    int first = 0, last = 0;
+    GetKeyRange(record, &first, &last);
+    UpdateLegKeysFromFootsteps(record, first, last);
+    RefitComKeysToFootsteps(record);
+    UpdateVerticalKeyHeights(record, 0, static_cast<int>(record.verticalKeys.records.size()) - 1);
+
+    if (modeSwitches.flattenToZ) {
+        for (Point& position : track.positions) position[1] = 0;
+    }
+    track.UnwrapHeadings();
+    RebuildFootstepMatrices(track);
+    if (modeSwitches.flattenToZ) UpdateFootstepMotion(record, 0, track.count - 1);
+}
+
+void ShowConvertedMotion(KavMaster& master) {
+    master.UpdateDependentIKObjectKeys(0, true);
+    TellCentreOfMassChanged(master);
+    ShowOtherMotion(master);
+    RedrawNow();
+    master.RefreshAllKeyInfo();
+    master.RefreshRollouts(false, true);
+}
+
+}  // namespace
+
+void KavMaster::ConvertToFreeForm() {
+    if (!records.record) return;
+    UpdatePostMatrices(*records.record);
+    const RigEdit step(*this, 323);
+    const WaitCursor wait;
+    SkeletonRecord& record = *records.record;
+    KeyEveryFrame(*this);
+    InsertMidStepLegKeys(record);
+    RegenerateLegFootstepKeys(record);
+    record.footsteps.Clear();
+    ShowConvertedMotion(*this);
+}
+
+int KavMaster::ConvertToFootSteps() {
+    if (!records.record || HasKeyBeforeZero()) return 0;
+    UpdatePostMatrices(*records.record);
+    const RigEdit step(*this, 324);
+    const WaitCursor wait;
+    SkeletonRecord& record = *records.record;
+    UpdateMotionRange(record);
+    footstepExtractionLimits.slidingAngle = static_cast<float>(footstepExtractionLimits.SlidingAngle);
+    footstepExtractionLimits.slidingDistance = static_cast<float>(footstepExtractionLimits.SlidingDist);
+    KeyEveryFrame(*this);
+    if (ExtractFootstepsFromMotion(record, record, true)) StandOnNewFootsteps(record);
+    SetDisplayFootsteps(1);
+    ShowConvertedMotion(*this);
+    return 1;
+}
+
+}  // namespace kavel
