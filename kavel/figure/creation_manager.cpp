@@ -185,7 +185,7 @@ void KavMasterCreationManager::ReleaseRig() {
     master->EndEditParams(host_, 0, nullptr);
     if (master->records.record)
         StoreLinkDimensions(*master->evaluation.postMatrices, *master->records.record);
-    ReplaceReference(0, nullptr);
+    RestoreReference(0, nullptr);
     attached = 0;
 }
 
@@ -320,7 +320,7 @@ void KavMasterCreationManager::BuildInitialRig() {
     attached = 1;
     INode* centre = master->GetNode(part::Horizontal, 0);
     ShowRootName(centre);
-    ReplaceReference(0, centre);
+    RestoreReference(0, centre);
 
     EvaluatePosture(record, 0, 1);
     for (LimbRecord* limb : {&record.legs[1], &record.legs[0], &record.arms[1], &record.arms[0]})

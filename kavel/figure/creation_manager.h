@@ -26,7 +26,7 @@ class KavMasterCreationManager : public MouseCallBack, public ReferenceMaker {
 
     int proc(HWND window, int message, int point, int flags, IPoint2 mouse) override;
 
-    // The centre-of-mass node of the rig: the manager lets go of a rig that is deleted or deselected.
+    // The centre-of-mass node of the rig: the manager lets go of a rig that is deleted, deselected or undone.
     int NumRefs() override { return 1; }
     ReferenceTarget* GetReference(int i) override;
     void SetReference(int i, ReferenceTarget* target) override;
@@ -47,7 +47,7 @@ class KavMasterCreationManager : public MouseCallBack, public ReferenceMaker {
     void StandOnPlace();
     void ShowRig();
 
-    INode* node_ = nullptr;  // reference 0
+    INode* node_ = nullptr;  // reference 0, without undo
     Interface* host_ = nullptr;
     IPoint2 firstClick_;
     Point3 planePoint_;  // on the construction plane

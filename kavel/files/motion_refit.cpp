@@ -7,6 +7,7 @@
 #include "kavel/core/footstep_keys.h"
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/matrices.h"
+#include "kavel/core/part_ids.h"
 #include "kavel/core/prop_keys.h"
 #include "kavel/core/vectors.h"
 #include "kavel/engine/centre_of_mass_keys.h"

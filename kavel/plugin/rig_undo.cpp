@@ -16,6 +16,7 @@
 #include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/rig_snapshot.h"
 #include "kavel/plugin/slave_control.h"
+#include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -148,6 +149,7 @@ void TellRestored(KavMaster& master, const Look& former) {
     master.FinishControllerMouseCycles();
 
     const Look look(master);
+    if (look.HasOtherPages(former)) SwitchSubAnimsForModes(master);
     if (look.HasOtherTracks(former)) {
         master.NotifyControllersStructureChanged();
         master.UpdateSelectedPart();

@@ -1,0 +1,118 @@
+// Modes change what drives a rig for a while. Whoever has left them all finds the rig as it was.
+#include <random>
+
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "kavel/plugin/sub_anim_options.h"
+#include "kavel/ui/mode_rules.h"
+#include "kavel/ui/mode_switches.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int MODES[] = {ModeFigure, ModeMotionFlow, ModeMixer, ModeBuffer, ModeMoveAll, ModeInPlace};
+constexpr int ALL_MODES = ModeFigure | ModeMotionFlow | ModeMixer | ModeBuffer | ModeMoveAll;
+
+class Modes : public RigTest {
+  protected:
+    // The copied footsteps, with their motion, as of a rig.
+    void FillBuffer(const KavMaster& rig) {
+        FootstepCopy& copy = GetFootstepCopy();
+        copy.buffer = std::make_unique<SkeletonRecord>(true, false);
+        CopyStructureAndPosture(*copy.buffer, *rig.records.record, true);
+        CopySkeletonRecord(*copy.buffer, *rig.records.record);
+        copy.available = 1;
+    }
+    ~Modes() override { GetFootstepCopy().buffer.reset(); }
+};
+
+TEST_F(Modes, LeaveRigsAsTheyWereInAnyOrder) {
+    KavMaster* const rigs[] = {&MakeWalkingRig(), &MakeMovingRig({.tailLinks = 2})};
+    FillBuffer(*rigs[0]);
+    for (KavMaster* rig : rigs) rig->records.record->rootMatrix[12] = 25;  // it was moved as a whole
+    subAnimOptions.manipSubAnims = 1;
+    const RigImage before[] = {RigImage(*rigs[0]), RigImage(*rigs[1])};
+
+    std::mt19937 random(1);
+    for (int round = 0; round < 6; ++round) {
+        std::string story;
+        for (int i = 0; i < 8; ++i) {
+            KavMaster& rig = *rigs[random() % 2];
+            const int mode = MODES[random() % std::size(MODES)];
+            const bool enters = random() % 3 > 0;
+            story += (enters ? " +" : " -") + std::to_string(mode) + (&rig == rigs[0] ? "a" : "b");
+            if (enters)
+                rig.EnterMode(mode, 0);
+            else
+                rig.ExitMode(mode, 0);
+        }
+        SCOPED_TRACE(story);
+        for (KavMaster* rig : rigs) rig->ExitMode(ALL_MODES | ModeInPlace, 0);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(rigs[i]->GetActiveModes() & (ALL_MODES | ModeInPlace), 0);
+            ExpectSame(before[i], RigImage(*rigs[i]));
+        }
+        EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims);
+        if (HasFailure()) return;
+    }
+}
+
+TEST_F(Modes, AreUndoneAndRedone) {
+    KavMaster& rig = MakeWalkingRig();
+    FillBuffer(rig);
+    rig.records.record->footsteps.positions[0][0] += 5;  // the buffer holds another motion
+    for (const int mode : {ModeFigure, ModeMotionFlow, ModeMixer, ModeBuffer}) {
+        SCOPED_TRACE(mode);
+        const RigImage before(rig);
+        rig.EnterMode(mode, 0);
+        const RigImage inside(rig);
+        rig.ExitMode(mode, 0);
+        ExpectSame(before, RigImage(rig));
+        ASSERT_TRUE(theHold.Undo());
+        EXPECT_TRUE(rig.GetActiveModes() & mode);
+        ExpectSame(inside, RigImage(rig));
+        ASSERT_TRUE(theHold.Undo());
+        EXPECT_FALSE(rig.GetActiveModes() & mode);
+        ExpectSame(before, RigImage(rig));
+        EXPECT_TRUE(subAnimOptions.enableSubAnims);
+        ASSERT_TRUE(theHold.Redo());
+        ExpectSame(inside, RigImage(rig));
+        rig.ExitMode(mode, 0);
+        ExpectSame(before, RigImage(rig));
+        if (HasFailure()) return;
+    }
+}
+
+TEST_F(Modes, SwitchExtraTracksOffUntilTheLastRigIsThrough) {
+    KavMaster &first = MakeMovingRig(), &second = MakeMovingRig();
+    first.EnterFigureMode();
+    second.EnterMotionFlowMode();
+    first.ExitFigureMode(false);
+    EXPECT_FALSE(subAnimOptions.enableSubAnims);
+    second.ExitMotionFlowMode();
+    EXPECT_TRUE(subAnimOptions.enableSubAnims);
+}
+
+TEST_F(Modes, ExcludeEachOther) {
+    KavMaster& rig = MakeMovingRig();
+    constexpr int EXCLUSIVE = ModeFigure | ModeMotionFlow | ModeMixer;
+    for (const int mode : {ModeFigure, ModeMixer, ModeMotionFlow, ModeFigure, ModeMotionFlow, ModeMixer}) {
+        rig.EnterMode(mode, 0);
+        EXPECT_EQ(rig.GetActiveModes() & EXCLUSIVE, mode);
+    }
+    rig.ExitMixerMode(false);
+
+    rig.xref = {.xrefState = 1, .xrefLocked = 1};
+    for (const int mode : {ModeFigure, ModeMixer, ModeMotionFlow}) rig.EnterMode(mode, 0);
+    EXPECT_EQ(rig.GetActiveModes() & EXCLUSIVE, 0) << "an external reference stays as it is";
+    for (const int action : {ActionFigureMode, ActionMixerMode, ActionMotionFlowMode, ActionLoadFile})
+        EXPECT_FALSE(IsModeActionEnabled(rig, action)) << action;
+    EXPECT_TRUE(IsModeActionEnabled(rig, ActionSaveFile));
+}
+
+}  // namespace
