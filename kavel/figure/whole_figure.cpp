@@ -7,6 +7,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/scalars.h"
+#include "kavel/core/vectors.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/link_transforms.h"
 #include "kavel/engine/posture_evaluation.h"
@@ -59,6 +60,7 @@ void KavMaster::SetHeight(float height, int keepFeetOnGround) {
     const int now = GetCOREInterface()->GetTime();
     const float sole = LowestSoleHeight(record);
     ForEachLink(*this, [&](int part, int link) { ScaleLink(part, link, now, ratio, ratio, ratio); });
+    for (ChainRecord* chain : {&record.spine, &record.neck}) VecScale(ratio, chain->baseOffset + 12);
     UpdateComHostMatrix(record);
     if (keepFeetOnGround) OffsetComPosition(record, 0, sole - LowestSoleHeight(record), 0, now);
 

@@ -378,7 +378,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
             RefitAnimationToFigure(record, former, scaleAll, zeroFootHeight);
             RegenerateLegFootstepKeys(record);
             if (master) {
-                for (LimbRecord& leg : record.legs) UpdateFirstIKKey(*master, record, leg);
+                for (LimbRecord& leg : record.legs) UpdateFirstIKKey(record, *master, leg);
                 resetArms();
             }
         }

@@ -6,14 +6,13 @@ namespace kavel {
 struct FootprintTrack;
 struct SkeletonRecord;
 
-// How far a foot may turn, in degrees, and move, in percent, and still stand.
-struct FootstepExtractionLimits {
-    int SlidingAngle = 360;  // of the rig's own motion, as the settings file has them
+// For the rig's own motion, in place of the import's values: how far a foot turns, in degrees, and moves, in
+// percent of half a leg, until its footstep is a sliding one. The settings file keeps them.
+struct SlidingFootSettings {
+    int SlidingAngle = 360;
     int SlidingDist = 100;
-    float slidingAngle = 360;  // of the extraction in hand
-    float slidingDistance = 100;
 };
-inline FootstepExtractionLimits footstepExtractionLimits;
+inline SlidingFootSettings slidingFootSettings;
 
 // Gives the target the footsteps of the source's motion, which may be the same record, in place of its own.
 // With byIK a foot stands where its leg is held; the times are those of the target's keys. Otherwise, for the

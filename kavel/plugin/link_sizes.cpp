@@ -108,11 +108,12 @@ class Resizing {
         if (factors.z != 1) MarkResized();
     }
 
+    bool ChangesFigure() const { return master && record.figureMode && factors != Point3(1, 1, 1); }
     void MarkResized() {
-        if (master && record.figureMode) master->figure.figureResized = 1;
+        if (ChangesFigure()) master->figure.figureResized = 1;
     }
     void MarkRestructured() {
-        if (master && record.figureMode) master->figure.figureRestructured = 1;
+        if (ChangesFigure()) master->figure.figureRestructured = 1;
     }
 
     SkeletonRecord& record;

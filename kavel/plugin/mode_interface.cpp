@@ -13,6 +13,7 @@
 #include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/rig_undo.h"
 #include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
 
@@ -27,11 +28,6 @@ struct LinkTool {
 };
 constexpr LinkTool LINK_TOOLS[] = {
     {ModeBendLinks, 1}, {ModeTwistLinks, 2}, {ModeTwistIndividual, 3}, {ModeSmoothTwist, 4}};
-
-void ShowTalentFigureMode(bool on) {
-    constexpr int TOOLBAR = 1286, BUTTON = 2126;
-    ShowToolbarCheck(PageMotionCapture, TOOLBAR, BUTTON, on);
-}
 
 SkeletonRecord& BaseLayer(SkeletonRecord& record) {
     SkeletonRecord* layer = &record;
@@ -53,10 +49,7 @@ void EnterFootstepMode(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     master.SaveUndo(0);
     if (record.figureMode) master.ExitFigureMode(true);
-    if (master.records.record->talentFigMode) {
-        master.records.record->talentFigMode = 0;
-        ShowTalentFigureMode(false);
-    }
+    LeaveTalentFigureMode(master);
     constexpr int FOOTSTEPS = 1;
     INode* node = master.GetNode(part::Footprints, 0);
     if (node && node->Hidden()) node->SetHidden(false);

@@ -190,11 +190,4 @@ void KavMaster::ResetAllLimbKeys() {
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
 }
 
-void UpdateFirstIKKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb) {
-    if (limb.keys.records.empty()) return;
-    limb.keys.EnforceQuatContinuity();
-    limb.keys.EnforceLinkQuatContinuity();
-    if (IsHeld(limb.keys.records.front())) SolveHeldKey(master, record, limb, 0);
-}
-
 }  // namespace kavel

@@ -19,6 +19,4 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
 // After the figure was refitted: the same for the first key alone, without the extra tracks.
 void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& limb);
 
-void UpdateFirstIKKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb);
-
 }  // namespace kavel

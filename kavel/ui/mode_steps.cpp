@@ -55,11 +55,15 @@ void RebuildModePages(KavMaster& master) {
         master.AddMotionPanelRollouts(panel, BodyNodes, false, true);
 }
 
-void LeaveTalentFigureMode(KavMaster& master) {
+void ShowTalentFigureMode(bool on) {
     constexpr int TOOLBAR = 1286, BUTTON = 2126;
+    ShowToolbarCheck(PageMotionCapture, TOOLBAR, BUTTON, on);
+}
+
+void LeaveTalentFigureMode(KavMaster& master) {
     if (!master.records.record || !master.records.record->talentFigMode) return;
     master.records.record->talentFigMode = 0;
-    ShowToolbarCheck(PageMotionCapture, TOOLBAR, BUTTON, false);
+    ShowTalentFigureMode(false);
 }
 
 void LeavePivots() {

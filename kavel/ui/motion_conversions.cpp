@@ -1,4 +1,6 @@
 // From a motion on footsteps to one in free form, and back.
+#include <utility>
+
 #include "kavel/core/footstep_keys.h"
 #include "kavel/core/window_helpers.h"
 #include "kavel/engine/centre_of_mass_keys.h"
@@ -14,6 +16,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/footstep_extraction.h"
 #include "kavel/mocap/leg_footstep_fitting.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
@@ -31,6 +34,16 @@ void KeyEveryFrame(KavMaster& master) {
     BakeOptions everyFrame;
     everyFrame.keyEveryFrame = true;
     BakeMotionSourceToKeys(record, master, record, first, last, everyFrame);
+}
+
+bool FindFootsteps(SkeletonRecord& record) {
+    MocapImport& import = GetMocapImport();
+    const float angle = std::exchange(import.fsSlidingAngle, float(slidingFootSettings.SlidingAngle));
+    const float distance = std::exchange(import.fsSlidingDist, float(slidingFootSettings.SlidingDist));
+    const bool isFound = ExtractFootstepsFromMotion(record, record, true);
+    import.fsSlidingAngle = angle;
+    import.fsSlidingDist = distance;
+    return isFound;
 }
 
 // The keys make the motion from now on, and footsteps follow from them.
@@ -90,10 +103,8 @@ int KavMaster::ConvertToFootSteps() {
     const WaitCursor wait;
     SkeletonRecord& record = *records.record;
     UpdateMotionRange(record);
-    footstepExtractionLimits.slidingAngle = static_cast<float>(footstepExtractionLimits.SlidingAngle);
-    footstepExtractionLimits.slidingDistance = static_cast<float>(footstepExtractionLimits.SlidingDist);
     KeyEveryFrame(*this);
-    if (ExtractFootstepsFromMotion(record, record, true)) StandOnNewFootsteps(record);
+    if (FindFootsteps(record)) StandOnNewFootsteps(record);
     SetDisplayFootsteps(1);
     ShowConvertedMotion(*this);
     return 1;

@@ -68,6 +68,7 @@ void KavMaster::ExitMotionFlowMode() {
     {
         const RigEdit step(*this, 281);
         CopyMasterMatrixToCore(*this);
+        records.savedPlacement = Matrix();
         sources.moflow->CloseEditorWindows(true);
         modes.motionFlowMode = 0;
         ReopenMoveAllDialog(*this);

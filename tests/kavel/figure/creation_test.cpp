@@ -5,6 +5,7 @@
 #include "kavel/figure/xtra_list.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/rig_lookup.h"
+#include "platform/host/core/class_desc.h"
 #include "platform/host/views/view_exp.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"

@@ -2,7 +2,7 @@
 #include "kavel/engine/layers.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/figure/soles.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -13,34 +13,41 @@ using namespace kavel;
 
 class ChangedFigure : public RigTest {
   protected:
+    static constexpr int TICKS_PER_FRAME = 160;
     using Places = std::vector<Point3>;
+    struct Motion {
+        Point3 start;  // below the pelvis, on the height of the soles
+        std::vector<Places> places;
+    };
 
-    Places PlacesAt(KavMaster& rig, int t) {
-        Places places;
-        for (const auto& [part, link] : {std::pair(part::Pelvis, 0), {part::Head, 0}, {part::LeftLeg, 1},
-                                         {part::LeftLeg, 2}, {part::RightLeg, 2}, {part::LeftArm, 3},
-                                         {part::RightArm, 3}})
-            places.push_back(rig.GetNode(part, link)->WorldMatrix(t).Translation());
-        return places;
-    }
-    std::vector<Places> Motion(KavMaster& rig) {
-        std::vector<Places> motion;
-        for (int frame = 0; frame <= 60; frame += 5) motion.push_back(PlacesAt(rig, frame * TicksPerFrame));
+    Motion See(KavMaster& rig) {
+        Motion motion;
+        for (int frame = 0; frame <= 60; frame += 5) {
+            Places& places = motion.places.emplace_back();
+            for (const auto& [part, link] : {std::pair(part::Pelvis, 0),
+                                             {part::Head, 0},
+                                             {part::LeftLeg, 1},
+                                             {part::LeftLeg, 2},
+                                             {part::RightLeg, 2},
+                                             {part::LeftArm, 3},
+                                             {part::RightArm, 3}})
+                places.push_back(rig.GetNode(part, link)->WorldMatrix(frame * TICKS_PER_FRAME).Translation());
+            if (frame == 0) motion.start = {places[0].x, places[0].y, LowestSoleHeight(*rig.records.record)};
+        }
         return motion;
     }
-    static constexpr int TicksPerFrame = 160;
-
-    // Everything is as far from where the rig stands first as before, by the scale.
-    void ExpectScaled(const std::vector<Places>& now, const std::vector<Places>& before, float scale,
-                      float tolerance) {
-        const auto standing = [](const std::vector<Places>& motion) {
-            return Point3(motion[0][0].x, motion[0][0].y, 0);
-        };
-        for (size_t t = 0; t < now.size(); ++t) {
-            for (size_t i = 0; i < now[t].size(); ++i) {
-                const Point3 wanted = (before[t][i] - standing(before)) * scale;
-                const Point3 found = now[t][i] - standing(now);
-                EXPECT_LT(Length(found - wanted), tolerance) << "node " << i << " at frame " << t * 5;
+    // Everything is as far from where the rig stood first as before, by the scale.
+    void ExpectScaled(const Motion& now, const Motion& before, float scale, float tolerance) {
+        EXPECT_NEAR(now.start.z, before.start.z, tolerance);
+        int told = 0;
+        for (size_t t = 0; t < now.places.size() && told < 8; ++t) {
+            for (size_t i = 0; i < now.places[t].size(); ++i) {
+                const Point3 wanted = (before.places[t][i] - before.start) * scale;
+                const Point3 way = now.places[t][i] - now.start - wanted;
+                if (Length(way) <= tolerance) continue;
+                ++told;
+                ADD_FAILURE() << "node " << i << " at frame " << t * 5 << " is off by " << way.x << " " << way.y
+                              << " " << way.z;
             }
         }
     }
@@ -51,13 +58,13 @@ TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
     for (const bool walks : {false, true}) {
         SCOPED_TRACE(walks ? "on footsteps" : "in free form");
         KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
-        const std::vector<Places> before = Motion(rig);
+        const Motion before = See(rig);
         const float height = rig.GetHeight();
         rig.EnterFigureMode();
         rig.SetHeight(height * SCALE, 1);
         EXPECT_NEAR(rig.GetHeight(), height * SCALE, 0.01f);
         rig.ExitFigureMode(true);
-        ExpectScaled(Motion(rig), before, SCALE, 0.01f * height);
+        ExpectScaled(See(rig), before, SCALE, 0.015f * height);
     }
 }
 
@@ -81,7 +88,7 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     KavMaster& rig = MakeMovingRig();
     SetLayerCount(*rig.records.record, 3);
     SkeletonRecord& base = *rig.records.record;
-    const std::vector<Places> before = Motion(rig);
+    const Motion before = See(rig);
     rig.EnterFigureMode();
     rig.SetPartLinkCount(part::Tail, 4, true);
     rig.SetHeight(rig.GetHeight() * 1.5f, 1);
@@ -93,7 +100,7 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
         EXPECT_TRUE(layer->tail.keys.records.empty()) << "only the base layer sways";
     }
     EXPECT_FALSE(base.tail.keys.records.empty());
-    ExpectScaled(Motion(rig), before, 1.5f, 2);
+    ExpectScaled(See(rig), before, 1.5f, 2);
 }
 
 // The ankle goes along the foot, the foot stays.

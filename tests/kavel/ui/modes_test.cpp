@@ -28,6 +28,12 @@ class Modes : public RigTest {
         CopySkeletonRecord(*copy.buffer, *rig.records.record);
         copy.available = 1;
     }
+    // The first visit to figure mode settles what the rig looks up only then.
+    void Settle(KavMaster& rig) {
+        rig.GetFootstepRange(rig.footsteps.footstepRange);
+        rig.EnterFigureMode();
+        rig.ExitFigureMode(false);
+    }
     ~Modes() override { GetFootstepCopy().buffer.reset(); }
 };
 
@@ -35,11 +41,12 @@ TEST_F(Modes, LeaveRigsAsTheyWereInAnyOrder) {
     KavMaster* const rigs[] = {&MakeWalkingRig(), &MakeMovingRig({.tailLinks = 2})};
     FillBuffer(*rigs[0]);
     for (KavMaster* rig : rigs) rig->records.record->rootMatrix[12] = 25;  // it was moved as a whole
+    for (KavMaster* rig : rigs) Settle(*rig);
     subAnimOptions.manipSubAnims = 1;
     const RigImage before[] = {RigImage(*rigs[0]), RigImage(*rigs[1])};
 
     std::mt19937 random(1);
-    for (int round = 0; round < 6; ++round) {
+    for (int round = 0; round < 10; ++round) {
         std::string story;
         for (int i = 0; i < 8; ++i) {
             KavMaster& rig = *rigs[random() % 2];
@@ -64,8 +71,8 @@ TEST_F(Modes, LeaveRigsAsTheyWereInAnyOrder) {
 
 TEST_F(Modes, AreUndoneAndRedone) {
     KavMaster& rig = MakeWalkingRig();
-    FillBuffer(rig);
-    rig.records.record->footsteps.positions[0][0] += 5;  // the buffer holds another motion
+    FillBuffer(MakeMovingRig());
+    Settle(rig);
     for (const int mode : {ModeFigure, ModeMotionFlow, ModeMixer, ModeBuffer}) {
         SCOPED_TRACE(mode);
         const RigImage before(rig);
