@@ -332,6 +332,7 @@ void KavMasterCreationManager::BuildInitialRig() {
     InitPropRecords(record);
     ApplyStoredEulerSettings(*master);
     AttachXtras(*master);
+    master->SetHeight(height_, 1);
 }
 
 void KavMaster::BuildRecordFromStructureParams(const Point3& position, float height, float angle) {

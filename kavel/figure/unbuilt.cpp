@@ -136,6 +136,10 @@ void KavMaster::RebuildMotionPanel() {
     Unbuilt("KavMaster::RebuildMotionPanel");
 }
 
+void KavMaster::RefreshRollouts(bool full, bool refreshKeyInfo) {
+    Unbuilt("KavMaster::RefreshRollouts");
+}
+
 int KavMaster::UpdateSelectedPart() {
     Unbuilt("KavMaster::UpdateSelectedPart");
     return 0;
