@@ -181,6 +181,11 @@ void NormaliseIKObjectRoles(HostObjectAnims&) {
     Unbuilt("NormaliseIKObjectRoles");
 }
 
+INode* KavMasterCheck(const HostObjectAnims&) {
+    Unbuilt("KavMasterCheck");
+    return nullptr;
+}
+
 void DeleteSubAnimCarriers(HostObjectAnims&) {
     Unbuilt("DeleteSubAnimCarriers");
 }
