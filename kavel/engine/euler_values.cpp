@@ -77,8 +77,10 @@ void RefreshChainEulerValues(const ChainKeyList& list, ChainKeyRecord& current, 
 void RefreshHeadNeckEulerValues(const HeadKeyList& list, HeadKeyRecord& current, int time) {
     const HeadKeyRecord* former = FindFormerKey(list, time);
     RefreshChain(list, former ? &former->neck : nullptr, current.neck, current.neck.valueCount);
-    if (list.eulerMode)
-        Continue(current.rotation, former ? former->euler.value : nullptr, list.eulerOrder, current.euler);
+    if (!list.eulerMode) return;
+    const float* angles = former ? former->euler.value : nullptr;
+    if (current.neck.valueCount < 3) angles = current.euler;  // without a neck the head goes on from itself
+    Continue(current.rotation, angles, list.eulerOrder, current.euler);
 }
 
 void RefreshPelvisEulerValues(const PelvisKeyList& list, PelvisKeyRecord& current, int time) {

@@ -25,12 +25,12 @@
 namespace kavel {
 namespace {
 
-// Key lists of two rigs that belong together, of the parts that the one given has.
+// Key lists of two rigs that belong together, of the parts that the one given has. The tail goes with the
+// body.
 
 template <typename Action>
 void ForEachAppendage(SkeletonRecord& to, const SkeletonRecord& from, const SkeletonRecord& owner,
                       Action action) {
-    if (owner.tailExists > 0) action(to.tail.keys, from.tail.keys);
     if (owner.pony1Exists) action(to.ponytails[0].keys, from.ponytails[0].keys);
     if (owner.pony2Exists) action(to.ponytails[1].keys, from.ponytails[1].keys);
     for (int i = 0; i < 3; ++i)
@@ -47,6 +47,7 @@ void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const Skele
     action(to.headKeys, from.headKeys);
     action(to.pelvisKeys, from.pelvisKeys);
     action(to.spine.keys, from.spine.keys);
+    if (owner.tailExists > 0) action(to.tail.keys, from.tail.keys);
     ForEachAppendage(to, from, owner, action);
 }
 

@@ -40,6 +40,15 @@ TEST(MotionRanges, ACopyMovesAsTheOriginal) {
         EXPECT_LT(Distance(SnapshotAt(*walker, time), SnapshotAt(*copy, time)), 0.01f) << time;
 }
 
+TEST(MotionRanges, ATailThatTheOriginalLacksKeepsItsKeys) {
+    const auto tailless = KeylessFigure(), copy = KeylessFigure();
+    tailless->tailExists = 0;
+    copy->tailExists = 1;
+    copy->tail.keys.InsertKey(ChainKeyRecord(), 0, 5 * kFrame);
+    CopySkeletonRecord(*copy, *tailless);
+    EXPECT_EQ(copy->tail.keys.records.size(), 1u);
+}
+
 TEST(MotionRanges, ACutOutWalkGoesOnAsBefore) {
     const auto walker = Walker(10), part = KeylessFigure();
     CopyStructureAndPosture(*part, *walker, true);
