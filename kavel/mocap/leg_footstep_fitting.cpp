@@ -179,7 +179,7 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
 
     const auto release = [](auto& list, const auto& releaseRecord) {
         for (auto& key : list.records) releaseRecord(key);
-        for (Key& key : list.track->keys) key.ikKind = 0;
+        for (Key& key : list.track->keys) key.footstepLocked = key.ikKind = 0;
     };
     for (LimbRecord& leg : record.legs)
         release(leg.keys, [](LimbKeyRecord& key) { key.footstepPhase = InAir; });

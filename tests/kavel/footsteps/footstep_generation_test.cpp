@@ -19,6 +19,7 @@
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/structure_params.h"
+#include "kavel/mocap/leg_footstep_fitting.h"
 #include "tests/fixtures/footsteps.h"
 #include "tests/fixtures/gaits.h"
 
@@ -247,6 +248,19 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
                     << "round " << round << " at tick " << time;
         }
     }
+}
+
+// The heights at which a flight begins and ends belong to the footsteps, until there are none.
+TEST(RunSetFree, HasNoLockedKeys) {
+    constexpr float kOrigin[3] = {0, 0, 0};
+    SkeletonRecord rig(kOrigin, 0, Structure({Running, Path::Straight}), false, false);
+    SetFootsteps(rig, Running, 8);
+    GenerateFootstepAnimation(rig);
+    const auto isLocked = [](const Key& key) { return key.footstepLocked != 0; };
+    const std::vector<Key>& heights = rig.verticalKeys.track->keys;
+    ASSERT_TRUE(std::any_of(heights.begin(), heights.end(), isLocked));
+    InsertMidStepLegKeys(rig);
+    EXPECT_TRUE(std::none_of(heights.begin(), heights.end(), isLocked));
 }
 
 }  // namespace
