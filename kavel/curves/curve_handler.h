@@ -22,6 +22,7 @@ class TVCurveHandler {
     void InvalidateKeyAt(int t);  // a key was set there
     void InvalidateKeys(const Interval& range);
     void Invalidate();            // the curve is sampled anew
+    void RefreshCurveLabel();     // the track's name changed
 
     // Keys are dragged in time. A selected handle of a range moves alone, through MapKeys. Else the curve stores
     // its values before, and hears afterwards through which track the keys went, whether unselected keys slid

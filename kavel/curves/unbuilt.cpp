@@ -65,6 +65,10 @@ void TVCurveHandler::Invalidate() {
     Unbuilt("TVCurveHandler::Invalidate");
 }
 
+void TVCurveHandler::RefreshCurveLabel() {
+    Unbuilt("TVCurveHandler::RefreshCurveLabel");
+}
+
 bool TVCurveHandler::IsCurveKeySelected(int, int) const {
     Unbuilt("TVCurveHandler::IsCurveKeySelected");
     return false;

@@ -237,19 +237,7 @@ int KavMaster::GetXtrasSeparateTracksState() {
     return 0;
 }
 
-void KavMaster::InvalidatePartCurves(int part, bool relabel) {
-    Unbuilt("KavMaster::InvalidatePartCurves");
-}
-
 // Clearing, mirroring, held limbs, bent paths.
-
-void KavMaster::ClearAllAnimation() {
-    Unbuilt("IKavMaster::ClearAllAnimation");
-}
-
-void KavMaster::ClearSelectedAnimation() {
-    Unbuilt("IKavMaster::ClearSelectedAnimation");
-}
 
 int KavMaster::Mirror() {
     Unbuilt("IKavMaster::Mirror");

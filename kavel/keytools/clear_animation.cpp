@@ -1,0 +1,97 @@
+// Takes the animation away from a rig, or from its selected nodes. Both work on the current layer.
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/part_keys.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/figure_pose.h"
+#include "kavel/footsteps/footsteps_from_keys.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/shown_motion.h"
+#include "kavel/plugin/followed_nodes.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/slave_control.h"
+#include "kavel/plugin/sub_anims.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int CLEAR_SELECTED_UNDO = 40310;
+constexpr int CLEAR_ALL_UNDO = 40311;
+constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+
+void DropFollowedNodes(KavMaster& master) {
+    constexpr int TARGET_REFERENCE = 1;
+    const auto drop = [&](int part) {
+        if (Control* control = GetNodeControl(master, part, 0)) control->DeleteReference(TARGET_REFERENCE);
+    };
+    for (int limb : LIMBS)
+        if (master.ik.ikObjects[GetIKObjectIndex(limb)]) drop(limb);
+    if (master.ik.headTarget) drop(part::Head);
+}
+
+void ClearLink(SkeletonRecord& record, int part, int link) {
+    if (part != part::Horizontal) return ClearPartAnimation(record, part, link);
+    const int tracks = comTrackSelection.trackMask;
+    if (tracks & COMHorizontal) ClearPartAnimation(record, part::Horizontal, 0);
+    if (tracks & COMVertical) ClearPartAnimation(record, part::Vertical, 0);
+    if (tracks & COMTurn) ClearPartAnimation(record, part::Turn, 0);
+}
+
+void ClearSelectedLinks(KavMaster& master, int part) {
+    for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
+        const INode* node = master.GetNode(part, link);
+        if (!node) return;
+        if (!node->Selected()) continue;
+        ClearLink(*master.records.record, part, link);
+        KavSlaveControl* control = GetTrackControl(master, part, link);
+        if (control && control->subAnims) control->subAnims->ClearTrackKeys();
+    }
+}
+
+// A limb without keys is held by nothing.
+void FreeUnkeyedLimbs(SkeletonRecord& record) {
+    for (auto limbs : {record.Legs(), record.Arms()}) {
+        for (LimbRecord& limb : limbs) {
+            if (!limb.keys.records.empty()) continue;
+            limb.current.ikBlend = 0;
+            limb.current.ikSpace = 0;
+        }
+    }
+}
+
+}  // namespace
+
+void KavMaster::ClearAllAnimation() {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const RigEdit step(*this, CLEAR_ALL_UNDO);
+    ClearPartAnimation(record, part::Footprints, 0);
+    RestoreFigurePose(record);
+    RunForwardKinematics(record, true);
+    DropFollowedNodes(*this);
+    ClearAllSubAnimKeys();
+    record.freeForm = record.footsteps.allFreeForm = 0;
+    RefreshRollouts(false, true);
+    ShowChangedMotion(*this);
+}
+
+void KavMaster::ClearSelectedAnimation() {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const RigEdit step(*this, CLEAR_SELECTED_UNDO);
+    for (int part = -1; NextPartId(record, part);) {
+        if (part != part::Footprints && part != part::Vertical && part != part::Turn)
+            ClearSelectedLinks(*this, part);
+    }
+    FreeUnkeyedLimbs(record);
+    if (!record.freeForm) {
+        UpdateAnimationAfterFootstepEdit(record, true);
+        UpdateActiveFootsteps(record);
+    }
+    ShowChangedMotion(*this);
+}
+
+}  // namespace kavel

@@ -1,0 +1,28 @@
+#include "kavel/keytools/shown_motion.h"
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/slave_control.h"
+
+namespace kavel {
+
+void KavMaster::InvalidatePartCurves(int part, bool relabel) {
+    for (int link = 0, count = CountAllLinks(*this, part); link < count; ++link) {
+        auto* control = static_cast<KavSlaveControl*>(GetPartController(part, link));
+        if (!control || !control->curveHandler) continue;
+        if (relabel) control->curveHandler->RefreshCurveLabel();
+        control->curveHandler->Invalidate();
+    }
+}
+
+void ShowChangedMotion(KavMaster& master) {
+    master.evaluation.evalValid = 0;
+    master.InvalidatePart(part::Horizontal, 0);
+    master.UpdateSelectedTrajectories();
+    for (int part = -1; NextPartId(*master.records.record, part);)
+        if (part != part::Footprints) master.InvalidatePartCurves(part, false);
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    if (Interface* host = GetCOREInterface()) host->Redraw(host->GetTime());
+}
+
+}  // namespace kavel
