@@ -239,21 +239,6 @@ int KavMaster::GetXtrasSeparateTracksState() {
 
 // Clearing, mirroring, held limbs, bent paths.
 
-int KavMaster::Mirror() {
-    Unbuilt("IKavMaster::Mirror");
-    return 0;
-}
-
-int KavMaster::MirrorInPlace() {
-    Unbuilt("IKavMaster11::MirrorInPlace");
-    return 0;
-}
-
-bool KavMaster::Mirror(bool inPlace) {
-    Unbuilt("KavMaster::Mirror");
-    return false;
-}
-
 void KavMaster::SetLimbAnchor(int limb) {
     Unbuilt("KavMaster::SetLimbAnchor");
 }
@@ -264,10 +249,6 @@ void KavMaster::BendHorizontalKeys(float angle) {
 
 void KavMaster::FinishPathBend() {
     Unbuilt("KavMaster::FinishPathBend");
-}
-
-void KavMaster::CollapseMoveAllMode() {
-    Unbuilt("KavMaster::CollapseMoveAllMode");
 }
 
 // The keyframing-tools page, and which of its buttons work.

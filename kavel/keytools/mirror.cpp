@@ -1,0 +1,156 @@
+// The mirror image of a rig's whole animation: what one side did, the other one does. The mirror stands
+// upright along the host's x axis, through the origin of the rig's placement.
+#include <cmath>
+#include <memory>
+#include <utility>
+
+#include "kavel/core/chain_keys.h"
+#include "kavel/core/euler_angles.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/footstep_com_keys.h"
+#include "kavel/engine/key_tangents.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/part_copies.h"
+#include "kavel/engine/part_keys.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/limb_key_solving.h"
+#include "kavel/keytools/motion_placement.h"
+#include "kavel/keytools/shown_motion.h"
+#include "kavel/plugin/followed_nodes.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/move_all_dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int MIRROR_UNDO = 343;
+constexpr float kLeastBlend = 0.001f;
+
+void MirrorFootsteps(FootprintTrack& steps) {
+    for (int i = 0; i < steps.count; ++i) {
+        steps.positions[i][2] = -steps.positions[i][2];
+        steps.headings[i] = -steps.headings[i];
+        steps.supportHeadings[i] = -steps.supportHeadings[i];
+        steps.sides[i] = !steps.sides[i];
+    }
+    std::swap(steps.sideLists[0], steps.sideLists[1]);
+    SetFootstepMatrices(steps);
+    steps.UnwrapHeadings();
+    steps.Rebuild();
+}
+
+void MirrorCentreOfMass(SkeletonRecord& record) {
+    for (HorizontalKeyRecord& key : record.horizontalKeys.records) key.position[2] = -key.position[2];
+    for (TurnKeyRecord& key : record.turnKeys.records) {
+        key.rotation[0] = -key.rotation[0];
+        key.rotation[1] = -key.rotation[1];
+    }
+    RefreshKeyEulerValues(record, part::Turn);
+    for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
+}
+
+// An Xtra without a partner of its own length is mirrored where it is.
+void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part) {
+    const int opposite = GetMirrorPart(record, part, -1);
+    if (GetLinkCount(record, opposite) == GetLinkCount(record, part))
+        return CopyPartTrack(record, original, opposite, true, nullptr);
+    ChainRecord& chain = *GetChainRecord(record, part);
+    for (ChainKeyRecord& key : chain.keys.records)
+        MirrorChainKey(key, chain.entryCount, chain.keys.eulerMode, chain.keys.eulerOrder);
+    chain.keys.EnforceLinkQuatContinuity();
+    for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
+}
+
+// What holds one arm does not hold the other.
+void FreeArmsOfObjects(const KavMaster& master, SkeletonRecord& record) {
+    if (!master.ik.ikObjects[GetIKObjectIndex(part::LeftArm)] &&
+        !master.ik.ikObjects[GetIKObjectIndex(part::RightArm)])
+        return;
+    for (LimbRecord& arm : record.Arms()) {
+        for (LimbKeyRecord& key : arm.keys.records) {
+            if (key.ikBlend <= kLeastBlend) continue;
+            key.ikBlend = 0;
+            key.ikSpace = 0;
+        }
+    }
+}
+
+// Limbs come last: a held one is set again from the posture of the body.
+void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
+    const auto original = std::make_unique<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*original, record, true);
+    CopySkeletonRecord(*original, record);
+    FreeArmsOfObjects(master, *original);
+    if (!record.freeForm) MirrorFootsteps(record.footsteps);
+    MirrorCentreOfMass(record);
+    for (int part : {part::Spine, part::Pelvis, part::Head})
+        CopyPartTrack(record, *original, part, true, nullptr);
+    for (int i = 0; i < GetXtraCount(record); ++i)
+        if (HasXtra(record, i)) MirrorXtra(record, *original, XtraIndexToId(i));
+    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        CopyPartTrack(record, *original, limb, true, &master);
+    RegenerateLegFootstepKeys(record);
+}
+
+float HeadingOf(const float centre[16]) {
+    return std::atan2(-centre[2], centre[0]);
+}
+
+Matrix CentreOfMassAt(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
+    return record.comMatrix;
+}
+
+// Back to where the centre of mass stood, and the way it faced.
+void MoveBack(KavMaster& master, SkeletonRecord& record, const Matrix& former, int time) {
+    const Matrix mirrored = CentreOfMassAt(record, time);
+    Matrix move;
+    AffineRotationY(move, HeadingOf(former) - HeadingOf(mirrored));
+    Point turned;
+    MatrixTransformVec4(move, mirrored + 12, turned);
+    for (int i = 0; i < 3; ++i) move[12 + i] = former[12 + i] - turned[i];
+    MoveMotion(record, move);
+    ResetAllLimbKeys(record, &master, true);
+}
+
+}  // namespace
+
+bool KavMaster::Mirror(bool inPlace) {
+    if (!records.record || IsUpperLayerActive() || IsBaseWithLayersAndSwitches()) return false;
+    SkeletonRecord& record = *records.record;
+    if (record.figureMode || modes.motionFlowMode || modes.mixerMode) return false;
+    const RigEdit step(*this, MIRROR_UNDO);
+    const WaitCursor wait;
+    const int now = GetCOREInterface()->GetTime();
+
+    const int moveAllMode = std::exchange(modeSwitches.moveAllMode, 0);
+    if (moveAllMode) CollapseMoveAllMode();
+    const Matrix former = CentreOfMassAt(record, now);
+    MirrorKeys(*this, record);
+    if (inPlace) MoveBack(*this, record, former, now);
+    modeSwitches.moveAllMode = moveAllMode;
+    if (moveAllMode) UpdateMoveAllDialog(*this);
+    if (!record.freeForm) RefitComKeysToFootsteps(record);
+
+    RefreshRollouts(false, true);
+    ShowChangedMotion(*this);
+    return true;
+}
+
+int KavMaster::Mirror() {
+    return Mirror(false);
+}
+
+int KavMaster::MirrorInPlace() {
+    return Mirror(true);
+}
+
+}  // namespace kavel

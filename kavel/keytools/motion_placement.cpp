@@ -1,0 +1,51 @@
+#include "kavel/keytools/motion_placement.h"
+
+#include "kavel/core/matrices.h"
+#include "kavel/core/part_ids.h"
+#include "kavel/engine/footprint_geometry.h"
+#include "kavel/engine/key_tangents.h"
+#include "kavel/engine/part_keys.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/followed_nodes.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "platform/host/base/matrix3.h"
+
+namespace kavel {
+
+void MoveMotion(SkeletonRecord& record, const float matrix[16]) {
+    for (HorizontalKeyRecord& key : record.horizontalKeys.records)
+        MatrixTransformVec4(matrix, key.position, key.position);
+    for (TurnKeyRecord& key : record.turnKeys.records) MatrixMultiplyQuat(matrix, key.rotation, key.rotation);
+    record.turnKeys.EnforceQuatContinuity();
+    for (VerticalKeyRecord& key : record.verticalKeys.records) {
+        key.comHeight += matrix[13];
+        key.height += matrix[13];
+    }
+    RefreshKeyEulerValues(record, part::Turn);
+    for (int track : {part::Turn, part::Horizontal, part::Vertical}) RecomputePartTangents(record, track, false);
+
+    Matrix3 world;
+    Matrix4ToMatrix3SwapYZ(matrix, world);
+    FootprintTrack& steps = record.footsteps;
+    for (int i = 0; i < steps.count; ++i) {
+        steps.matrices[i] = steps.matrices[i] * world;
+        UpdateFootstepHeading(steps, i);
+    }
+}
+
+// The rig stays where it is: its keys carry the placement from now on.
+void KavMaster::CollapseMoveAllMode() {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const Matrix centre = record.comMatrix;
+    MoveMotion(record, Matrix(record.rootMatrix));
+    if (record.footsteps.count > 0) TellChanged(GetNodeControl(*this, part::Footprints, 0));
+    record.comMatrix = centre;
+    PlaceRecord(record, Matrix3());
+    placement.rigFrame = placement.rigFrameInverse = Matrix3();
+    evaluation.evalValid = 0;
+    kavel::ResetAllLimbKeys(record, this, true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,79 @@
+#include <vector>
+
+#include "kavel/core/part_ids.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/scene/node.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class Mirror : public RigTest {
+  protected:
+    // Where the nodes are at a time; with opposite each at the place of its partner.
+    static std::vector<Point3> Places(KavMaster& rig, int time, bool opposite) {
+        std::vector<Point3> places;
+        const SkeletonRecord& record = *rig.records.record;
+        for (int part : {part::Horizontal, part::Pelvis, part::Spine, part::Head, part::LeftArm, part::RightArm,
+                         part::LeftLeg, part::RightLeg}) {
+            const int shown = opposite ? GetMirrorPart(record, part, -1) : part;
+            for (int link = 0; link < GetLinkCount(record, part); ++link)
+                places.push_back(rig.GetNode(shown, link)->WorldMatrix(time).Translation());
+        }
+        return places;
+    }
+
+    static void ExpectMirrored(KavMaster& rig, const std::vector<int>& times, float tolerance) {
+        std::vector<std::vector<Point3>> before;
+        for (int time : times) before.push_back(Places(rig, time, false));
+        ExpectStepUndoable(rig, [&] { EXPECT_TRUE(rig.Mirror()); });
+        for (size_t k = 0; k < times.size(); ++k) {
+            const std::vector<Point3> after = Places(rig, times[k], true);
+            for (size_t i = 0; i < after.size(); ++i) {
+                const Point3 place = before[k][i];
+                EXPECT_LT(Length(after[i] - Point3(place.x, -place.y, place.z)), tolerance)
+                    << "node " << i << " at " << times[k];
+            }
+        }
+    }
+};
+
+TEST_F(Mirror, EveryNodeGoesWhereItsPartnerWas) {
+    ExpectMirrored(MakeMovingRig(), {0, TicksPerSecond / 2, TicksPerSecond}, 0.1f);
+}
+
+TEST_F(Mirror, FootstepsChangeSides) {
+    KavMaster& rig = MakeWalkingRig();
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    const std::vector<signed char> sides = steps.sides;
+    const int middle = (steps.GetStartTime() + steps.GetEndTime()) / 2;
+    ExpectMirrored(rig, {steps.GetStartTime(), middle}, 1);
+    for (size_t i = 0; i < sides.size(); ++i)
+        EXPECT_NE(rig.records.record->footsteps.sides[i], sides[i]);
+}
+
+TEST_F(Mirror, InPlaceTheBodyStaysWhereItIsNow) {
+    KavMaster& rig = MakeMovingRig();
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const Matrix3 before = centre->WorldMatrix(0);
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(rig.MirrorInPlace()); });
+    const Matrix3 after = centre->WorldMatrix(0);
+    EXPECT_LT(Length(after.Translation() - before.Translation()), 0.05f);
+    const Point3 a = before.Row(0), b = after.Row(0);
+    EXPECT_NEAR(a.x * b.y - a.y * b.x, 0, 1e-3f);
+    EXPECT_GT(a.x * b.x + a.y * b.y, 0);
+}
+
+TEST_F(Mirror, IsRefusedInFigureMode) {
+    KavMaster& rig = MakeMovingRig();
+    rig.records.record->figureMode = 1;
+    const RigImage before(rig);
+    EXPECT_FALSE(rig.Mirror());
+    ExpectSame(before, RigImage(rig));
+}
+
+}  // namespace
+}  // namespace kavel
