@@ -34,10 +34,15 @@ TEST_F(ScriptedCreation, GivesAPlainFigure) {
 TEST_F(ScriptedCreation, FollowsItsKeywords) {
     const SkeletonRecord& rig = Made(
         "kavel.createNew 100 0 [0, 0, 0] tailLinks:5 prop1Exists:true prop3Exists:true calfTwistLinks:2 "
-        "colour:7");
+        "knuckles:true shortThumb:true triangleNeck:true colour:7");
     EXPECT_EQ(GetLinkCount(rig, part::Tail), 5);
     EXPECT_TRUE(rig.propExists[0] && !rig.propExists[1] && rig.propExists[2]);
     EXPECT_EQ(GetLinkCount(rig, part::LeftCalfTwist), 2);
+    EXPECT_TRUE(rig.triangleNeck && rig.knuckles && rig.shortThumb);
+    EXPECT_EQ(GetDigitCount(rig, part::LeftFingers), 5) << "knuckles belong to whole hands";
+
+    const SkeletonRecord& beast = Made("kavel.createNew 100 0 [0, 0, 0] foreFeet:true knuckles:true");
+    EXPECT_TRUE(beast.foreFeet && !beast.knuckles);
 }
 
 TEST_F(ScriptedCreation, RefusesWhatNoRigHas) {

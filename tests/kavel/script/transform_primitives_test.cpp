@@ -50,6 +50,14 @@ TEST_F(ScriptedTransforms, MayNameAnotherNodeOfTheRig) {
     EXPECT_TRUE(IsSame("(findNode \"Box\").position", "[1, 2, 3]")) << "only the rig's own nodes are moved";
 }
 
+TEST_F(ScriptedTransforms, ScaleAPartToWhatIsAskedFor) {
+    Run("com.figureMode = true");
+    for (const char* type : {"", " type:#absolute"}) {
+        Run(std::string("kavel.setTransform hand #scale [12, 9, 5] false") + type);
+        EXPECT_TRUE(IsSame("kavel.getTransform hand #scale", "[12, 9, 5]")) << type;
+    }
+}
+
 TEST_F(ScriptedTransforms, RefuseWhatTheyCannotUse) {
     const char* CASES[][2] = {
         {"kavel.getTransform hand \"pos\"",
