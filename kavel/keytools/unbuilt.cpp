@@ -21,55 +21,6 @@ void TVKeyInfo::UpdateDialog() {
 
 // IK objects and kinds of IK keys.
 
-void KavMaster::SetOsObject(INode* node) {
-    Unbuilt("IKavMaster::SetOsObject");
-}
-
-INode* KavMaster::GetOsObject() {
-    Unbuilt("IKavMaster::GetOsObject");
-    return nullptr;
-}
-
-void KavMaster::SetPlantedKey(int t, INode* node) {
-    Unbuilt("IKavMaster::SetPlantedKey");
-}
-
-void KavMaster::SetSlidingKey(int t, INode* node) {
-    Unbuilt("IKavMaster::SetSlidingKey");
-}
-
-void KavMaster::SetFreeKey(int t, INode* node) {
-    Unbuilt("IKavMaster::SetFreeKey");
-}
-
-void KavMaster::SetIKKeyKindAtTime(int t, int kind, int part, int link) {
-    Unbuilt("KavMaster::SetIKKeyKindAtTime");
-}
-
-void KavMaster::SetIKKeyKindOnSelection(int kind, bool useCurrentTime, int t) {
-    Unbuilt("KavMaster::SetIKKeyKindOnSelection");
-}
-
-void KavMaster::ApplyKindTCBDefaults(int part, int kind) {
-    Unbuilt("KavMaster::ApplyKindTCBDefaults");
-}
-
-void KavMaster::SetIKSpaceOrJoinOnSelection(int control, int value) {
-    Unbuilt("KavMaster::SetIKSpaceOrJoinOnSelection");
-}
-
-void KavMaster::SetIKBlendOrTensionOnSelection(int control, float value) {
-    Unbuilt("KavMaster::SetIKBlendOrTensionOnSelection");
-}
-
-void KavMaster::SetIKObjectFromParts(int limb, int objectPart, int objectLink) {
-    Unbuilt("KavMaster::SetIKObjectFromParts");
-}
-
-void KavMaster::UpdateIKObjectMatrixForPart(int part, int t) {
-    Unbuilt("KavMaster::UpdateIKObjectMatrixForPart");
-}
-
 void KavMaster::InitIKKeyRollout(HWND window) {
     Unbuilt("KavMaster::InitIKKeyRollout");
 }
@@ -86,20 +37,7 @@ void KavMaster::OnIKSpinnerChanged(int control) {
     Unbuilt("KavMaster::OnIKSpinnerChanged");
 }
 
-void KavMaster::OnIKSpinnerReleased(int control) {
-    Unbuilt("KavMaster::OnIKSpinnerReleased");
-}
-
 // The head's target.
-
-void KavMaster::SetHeadObject(INode* node) {
-    Unbuilt("IKavMaster::SetHeadObject");
-}
-
-INode* KavMaster::GetHeadObject() {
-    Unbuilt("IKavMaster::GetHeadObject");
-    return nullptr;
-}
 
 void KavMaster::InitHeadTargetRollout(HWND window) {
     Unbuilt("KavMaster::InitHeadTargetRollout");

@@ -1,0 +1,91 @@
+// The user chooses what the rig follows: an object for a limb, a target for the head.
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/object_space_keys.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/plugin/followed_nodes.h"
+#include "kavel/plugin/part_controls.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int REFUSED = 187;
+constexpr int AS_INFORMATION = 1;
+constexpr int TARGET_REFERENCE = 1;
+
+// -1 unless the key pages show a limb, or its digits.
+int ShownLimb() {
+    int limb = 0, digits = 0;
+    return GetLimbGroupParts(keyInfoSelection.selectedPart, &limb, &digits) ? limb : -1;
+}
+
+// False, told to the user, when the node itself follows the rig.
+bool Follow(KavMaster& master, int part, INode* node) {
+    Control* control = GetNodeControl(master, part, 0);
+    if (!control) return false;
+    if (control->ReplaceReference(TARGET_REFERENCE, node)) return true;
+    ShowResourceMessage(REFUSED, AS_INFORMATION);
+    return false;
+}
+
+void ShowFollowing(KavMaster& master, int part) {
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    master.UpdateDependentIKObjectKeys(0, true);
+    master.evaluation.evalValid = 0;
+    master.InvalidatePart(part, 0);
+    master.UpdateSelectedTrajectories();
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+}  // namespace
+
+void KavMaster::SetOsObject(INode* node) {
+    SaveUndo(0);
+    const int limb = ShownLimb();
+    if (limb >= 0 && records.record && node != ik.ikObjects[GetIKObjectIndex(limb)] &&
+        (!node || node != GetNode(limb, 0))) {
+        if (!Follow(*this, limb, node)) return;
+        ClearLimbObjectSpaceKeys(*records.record, limb);
+        UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
+        ShowFollowing(*this, limb);
+    }
+    RefreshIKKeyControls();
+    UpdateLayersRollout();
+}
+
+INode* KavMaster::GetOsObject() {
+    const int limb = GetIKObjectIndex(keyInfoSelection.selectedPart);
+    return limb < 0 ? nullptr : ik.ikObjects[limb];
+}
+
+void KavMaster::SetIKObjectFromParts(int limb, int objectPart, int objectLink) {
+    const int index = GetIKObjectIndex(limb);
+    if (index < 0 || objectPart == -1 || objectLink == -1) return;
+    INode *object = GetNode(objectPart, objectLink), *own = GetNode(limb, 0);
+    if (!object || !own || object == ik.ikObjects[index] || object == own) return;
+    own->Controller()->ReplaceReference(TARGET_REFERENCE, object);
+    ik.ikObjectValidity[index] = Interval::AllTime();
+}
+
+void KavMaster::UpdateIKObjectMatrixForPart(int part, int t) {
+    int limb = 0, digits = 0;
+    if (GetLimbGroupParts(part, &limb, &digits)) GetIKObjectTM(t, limb);
+}
+
+void KavMaster::SetHeadObject(INode* node) {
+    if (!records.record || node == ik.headTarget || (node && node == GetNode(part::Head, 0))) return;
+    SaveUndo(0);
+    if (!Follow(*this, part::Head, node)) return;
+    ClearHeadTargetBlends(*records.record);
+    ShowFollowing(*this, part::Head);
+    RefreshKeyInfoUI();
+}
+
+INode* KavMaster::GetHeadObject() {
+    return ik.headTarget;
+}
+
+}  // namespace kavel

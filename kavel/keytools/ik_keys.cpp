@@ -1,0 +1,182 @@
+// How the keys of hands and feet are held.
+#include "kavel/keytools/ik_key_kinds.h"
+
+#include "kavel/engine/footstep_phases.h"
+#include "kavel/engine/limb_pivots.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/planted_pivot.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/node_keys.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/rig_undo.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int SET_KEY_UNDO = 94;
+constexpr int EDIT_KEY_UNDO = 287;
+
+enum IKControl : int { BlendSpinner = 1096, BodySpace = 1097, ObjectSpace = 1100, TensionSpinner = 1101, JoinPivot = 1405 };
+
+int LimbOf(int part) {
+    int limb = 0, digits = 0;
+    return GetLimbGroupParts(part, &limb, &digits) ? limb : -1;
+}
+
+// Once for each limb of the rig that has a selected node.
+template <typename Action>
+void ForEachSelectedLimb(KavMaster& master, Action action) {
+    bool isSelected[part::StandardCount] = {};
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &master) continue;
+        if (const int limb = LimbOf(part); limb >= 0) isSelected[limb] = true;
+    }
+    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        if (isSelected[limb]) action(limb, *GetLimbRecordOfPart(*master.records.record, limb));
+}
+
+void TakeKind(LimbKeyRecord& pose, int kind) {
+    pose.ikBlend = kind == FreeKey ? 0 : 1;
+    pose.ikSpace = kind == FreeKey ? 0 : 2;
+    pose.ikJoinedPivot = kind == PlantedKey;
+}
+
+// On footsteps a foot that is put down in the air needs a pivot, and one that is let go is in the air.
+void FollowFootstepPhase(SkeletonRecord& record, LimbRecord& limb, LimbKeyRecord& key, int kind, int time) {
+    const bool isInAir = limb.current.footstepPhase == InAir;
+    if (kind == FreeKey && !isInAir) {
+        key.footstepPhase = limb.current.footstepPhase = InAir;
+    } else if (kind != FreeKey && isInAir) {
+        ChoosePlantedPivot(record, limb);
+        ComputeLimbPivotAtTime(record, limb, time);
+    }
+}
+
+void SetKindOfNode(KavMaster& master, int t, INode* node, int kind) {
+    if (!node) return master.SetIKKeyKindOnSelection(kind, false, t);
+    int part = 0, link = 0;
+    if (master.GetNodePartLink(node, part, link) && LimbOf(part) >= 0)
+        master.SetIKKeyKindAtTime(t, kind, part, link);
+}
+
+}  // namespace
+
+void KavMaster::SetPlantedKey(int t, INode* node) {
+    SetKindOfNode(*this, t, node, PlantedKey);
+}
+
+void KavMaster::SetSlidingKey(int t, INode* node) {
+    SetKindOfNode(*this, t, node, SlidingKey);
+}
+
+void KavMaster::SetFreeKey(int t, INode* node) {
+    SetKindOfNode(*this, t, node, FreeKey);
+}
+
+void KavMaster::SetIKKeyKindAtTime(int t, int kind, int part, int link) {
+    if (!records.record || LimbOf(part) < 0 || kind < PlantedKey || kind > FreeKey) return;
+    SkeletonRecord& record = *records.record;
+    KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!track) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    UpdateIKObjectMatrixForPart(part, t);
+
+    const RigEdit step(*this, SET_KEY_UNDO);
+    if (!track->HasKeyAtTime(t)) {
+        limb.newKeyKindSet = 1;
+        limb.newKeyIsIK = kind != FreeKey;
+        SetPartKey(t, false, true, false, part, link, true);
+        limb.newKeyKindSet = 0;
+        if (!track->HasKeyAtTime(t)) return;  // it was refused
+    }
+    const int formerKey = keyInfoSelection.currentKey;
+    const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);
+    LimbKeyRecord& key = limb.keys.records[i];
+    TakeKind(limb.current, kind);
+    key.ikBlend = limb.current.ikBlend;
+    key.ikAnkleTension = limb.current.ikAnkleTension;
+    if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
+    if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(part, kind);
+    KeySelectedParts(false, t, part, link);
+    keyInfoSelection.currentKey = formerKey;
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    RefreshIKKeyControls();
+}
+
+void KavMaster::SetIKKeyKindOnSelection(int kind, bool useCurrentTime, int t) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    if (useCurrentTime) t = GetCOREInterface()->GetTime();
+    {
+        const RigEdit step(*this, SET_KEY_UNDO);
+        ForEachSelectedLimb(*this, [&](int part, LimbRecord&) {
+            int freeForm = 0;
+            {
+                // Keying one limb poses the rig anew; the next one is keyed as it was.
+                const KeptPosture shown(record);
+                SetIKKeyKindAtTime(t, kind, part, -1);
+                freeForm = record.freeForm;
+            }
+            record.freeForm = freeForm;
+            UpdateIKObjectMatrixForPart(part, t);
+        });
+    }
+    evaluation.evalValid = 0;
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void KavMaster::ApplyKindTCBDefaults(int part, int kind) {
+    KeyTrack* track = records.record ? GetPartKeyTrack(*records.record, part) : nullptr;
+    const int key = keyInfoSelection.currentKey;
+    if (!track || key < 0 || key >= track->GetNumKeys()) return;
+    const IKKeyDefaults& d = ikKeyDefaults;
+    const auto apply = [&](TCBParams& tcb) {
+        tcb.tension = kind == PlantedKey ? d.PlantedTension : kind == SlidingKey ? d.SlidingTension : d.FreeTension;
+        tcb.continuity = kind == PlantedKey   ? d.PlantedContinuity
+                         : kind == SlidingKey ? d.SlidingContinuity
+                                              : d.FreeContinuity;
+        tcb.bias = kind == PlantedKey ? d.PlantedBias : kind == SlidingKey ? d.SlidingBias : d.FreeBias;
+    };
+    if (!track->separateTracks) return apply(track->keys[key].tcb);
+    for (int link = 0, count = CountAllLinks(*this, part); link < count; ++link) {
+        const INode* node = GetNode(part, link);
+        if (node && node->Selected())
+            apply(track->LinkKeyTCB(key, kavel::GetLinkTrackIndex(*records.record, part, link, false)));
+    }
+}
+
+void KavMaster::SetIKSpaceOrJoinOnSelection(int control, int value) {
+    if (!records.record) return;
+    const RigEdit step(*this, EDIT_KEY_UNDO);
+    ForEachSelectedLimb(*this, [&](int, LimbRecord& limb) {
+        if (control == BodySpace || control == ObjectSpace) limb.current.ikSpace = value;
+        if (control == JoinPivot) limb.current.ikJoinedPivot = value;
+    });
+    KeySelectedParts(true, 0, -1, -1);
+}
+
+void KavMaster::SetIKBlendOrTensionOnSelection(int control, float value) {
+    if (!records.record || (control != BlendSpinner && control != TensionSpinner)) return;
+    float LimbKeyRecord::*const field =
+        control == BlendSpinner ? &LimbKeyRecord::ikBlend : &LimbKeyRecord::ikAnkleTension;
+    ForEachSelectedLimb(*this, [&](int part, LimbRecord& limb) {
+        if (limb.keys.records.empty()) return;
+        const int key = limb.keys.track->FindKeyAtOrBeforeTime(GetCOREInterface()->GetTime());
+        limb.current.*field = limb.keys.records[key].*field = value;
+        RefreshPartKeyInfo(part, 0);
+    });
+}
+
+void KavMaster::OnIKSpinnerReleased(int control) {
+    if (control != BlendSpinner && control != TensionSpinner) return;
+    KeySelectedParts(true, 0, -1, -1);
+    AcceptUndo(EDIT_KEY_UNDO);
+}
+
+}  // namespace kavel

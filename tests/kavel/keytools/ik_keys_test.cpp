@@ -1,0 +1,70 @@
+#include "kavel/keytools/ik_key_kinds.h"
+
+#include "kavel/core/part_ids.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/scene/node.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class IKKeys : public RigTest {
+  protected:
+    static const LimbKeyRecord& KeyAt(KavMaster& rig, int part, int time) {
+        const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, part)->keys;
+        EXPECT_TRUE(keys.track->HasKeyAtTime(time));
+        return keys.records[keys.track->FindKeyAtOrBeforeTime(time)];
+    }
+    static void ExpectKind(const LimbKeyRecord& key, float blend, int space, int joined) {
+        EXPECT_EQ(key.ikBlend, blend);
+        EXPECT_EQ(key.ikSpace, space);
+        EXPECT_EQ(key.ikJoinedPivot, joined);
+    }
+};
+
+TEST_F(IKKeys, OfEachKindForANodeOrTheSelection) {
+    KavMaster& rig = MakeMovingRig();
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    const int between = TicksPerSecond / 2;
+    ExpectStepUndoable(rig, [&] { rig.SetPlantedKey(between, foot); });
+    ExpectKind(KeyAt(rig, part::LeftLeg, between), 1, 2, 1);
+    rig.SetSlidingKey(between, foot);
+    ExpectKind(KeyAt(rig, part::LeftLeg, between), 1, 2, 0);
+    rig.SetFreeKey(between, foot);
+    ExpectKind(KeyAt(rig, part::LeftLeg, between), 0, 0, 0);
+
+    GetCOREInterface()->Select(foot);
+    GetCOREInterface()->Select(rig.GetNode(part::RightArm, 3), false);
+    ExpectStepUndoable(rig, [&] { rig.SetSlidingKey(0, nullptr); });
+    ExpectKind(KeyAt(rig, part::LeftLeg, 0), 1, 2, 0);
+    ExpectKind(KeyAt(rig, part::RightArm, 0), 1, 2, 0);
+    EXPECT_EQ(KeyAt(rig, part::RightLeg, 0).ikBlend, 0);
+}
+
+TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {
+    KavMaster& rig = MakeMovingRig();
+    INode* object = MakeRig().GetNode(part::Horizontal, 0);
+    keyInfoSelection.selectedPart = part::LeftLeg;
+    rig.SetPlantedKey(0, rig.GetNode(part::LeftLeg, 2));
+    rig.SetOsObject(object);
+    EXPECT_EQ(rig.GetOsObject(), object);
+    ExpectKind(KeyAt(rig, part::LeftLeg, 0), 0, 0, 1);
+    rig.SetOsObject(rig.GetNode(part::LeftLeg, 0));
+    EXPECT_EQ(rig.GetOsObject(), object);
+    rig.SetOsObject(nullptr);
+    EXPECT_EQ(rig.GetOsObject(), nullptr);
+
+    rig.records.record->headKeys.records[0].headBlend = 1;
+    rig.SetHeadObject(object);
+    EXPECT_EQ(rig.GetHeadObject(), object);
+    EXPECT_EQ(rig.records.record->headKeys.records[0].headBlend, 0);
+    rig.SetHeadObject(rig.GetNode(part::Head, 0));
+    EXPECT_EQ(rig.GetHeadObject(), object);
+}
+
+}  // namespace
+}  // namespace kavel
