@@ -46,7 +46,7 @@ void GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     CopyStructureAndPosture(regenerated, record, true);
     ClearAllKeyLists(merged);
     merged.changeRange = range;
-    MergeRegeneratedMotion(record, regenerated, merged, true, false);
+    MergeRegeneratedMotion(record, regenerated, merged, true, true);
     CopySkeletonRecord(record, merged);
     for (int i = a; i < track.count; ++i) track.activeSteps.Set(i);
     track.Rebuild();

@@ -8,9 +8,11 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
+#include "kavel/footsteps/footstep_rows.h"
 #include "kavel/plugin/part_controls.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
+#include "platform/windows/user.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -26,6 +28,7 @@ class WalkingRig : public RigTest {
         core->Select(rig.GetNode(part::Footprints, 0));
         HostUser::ShowTask(MOTION_PANEL);
         core->SetLevel(1);
+        rig.GetFootstepRange(rig.footsteps.footstepRange);
     }
 
     FootprintTrack& Track() { return rig.records.record->footsteps; }
@@ -92,6 +95,44 @@ TEST_F(WalkingRig, FollowsBentAndScaledPaths) {
     Select(3, 5);
     rig.BendFootprints(0.5f);
     EXPECT_NEAR(Track().headings[9] - Track().headings[2], 1.5f, 1e-4f);
+}
+
+// Nothing stays of a drag that the rig can't follow, and the user hears why.
+TEST_F(WalkingRig, RefusesImpossibleTimes) {
+    const struct {
+        const char* name;
+        int footstep, frames;
+        const char* told;
+    } drags[] = {{"before time zero", 0, -5, "before time 0"}, {"onto the same foot's last one", 6, -25, "overlap"}};
+    for (const auto& drag : drags) {
+        SCOPED_TRACE(drag.name);
+        Select(drag.footstep, drag.footstep);
+        const RigImage before(rig);
+        User::log.clear();
+        HostUser::DragKeys(&Control(), {drag.frames * FRAME});
+        ExpectSame(before, RigImage(rig));
+        ASSERT_EQ(User::log.size(), 1u);
+        EXPECT_NE(User::log[0].text.find(drag.told), std::string::npos) << User::log[0].text;
+    }
+}
+
+TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
+    // Two strides in the time and place that the last ones leave.
+    const float stride = Track().positions[5][0] - Track().positions[4][0];
+    Select(6, 9);
+    HostUser::DragKeys(&Control(), {30 * FRAME});
+    Drag(Interface::TOOL_MOVE, {2 * stride, 0, 0});
+    core->SetTime(Track().EntryOf(5).End() - 3 * FRAME);
+    MultFprintParams& row = *GetMultFprintParams(Walking);
+    row.numFootsteps = 2;
+    row.multiInsertInTime = 1;
+    SetFSAddSide(1 - Track().sides[5]);
+    EXPECT_TRUE(ValidateMultipleFootprints(rig, row));
+    rig.AddMultipleFootprints(row);
+    EXPECT_EQ(Track().count, 12);
+    EXPECT_FALSE(Track().activeSteps.Test(6));
+    ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
 TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
