@@ -114,7 +114,8 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
                 other && !activeSteps.Test(steps[1 - side]) && (!ownIsLatest || own->start <= other->start);
             if (adjust && mayAdjust)
                 other->duration =
-                    own->End() + groundDuration + GetTicksPerFrame() - other->start - doubleSupport;
+                    std::max(own->End() + groundDuration + GetTicksPerFrame() - other->start - doubleSupport,
+                             2 * GetTicksPerFrame());
             return own->End() + groundDuration - 2 * doubleSupport;
         }
         case Running:

@@ -50,11 +50,12 @@ FootstepTiming Mix(const FootstepTiming& a, const FootstepTiming& b, float t) {
 }
 
 bool IsUsable(const MultFprintParams& row) {
+    constexpr float LARGEST = 1e6f;
     const float values[] = {row.paramStrideWidth,   row.paramStrideLength1, row.actualStrideHeight1,
                             row.paramStrideLength2, row.actualStrideHeight2};
     const int gait = GetFootstepCreationSettings().gait;
     return gait >= Walking && gait <= Jumping &&
-           std::all_of(std::begin(values), std::end(values), [](float x) { return std::isfinite(x); });
+           std::all_of(std::begin(values), std::end(values), [](float x) { return std::abs(x) <= LARGEST; });
 }
 
 // Lengths in the scene's units, and with automatic timing the durations.
@@ -127,7 +128,8 @@ int RowPlacer::PlaceFirstPair() {
     CreateInitialFootsteps(record, com[12], ground, com[14], -float(SafeAtan2(com[2], com[0])),
                            row.actualStrideWidth / 2, settings.nextSide != 1);
     const int now = std::max(GetCOREInterface()->GetTime(), 0);
-    for (StepList& steps : track.sideLists) steps[0].start = now, steps[0].duration = FootstepTimingOf(gait).ground;
+    const int ground = std::max(FootstepTimingOf(gait).ground, FramesToTicks(2));
+    for (StepList& steps : track.sideLists) steps[0].start = now, steps[0].duration = ground;
     row.multiInsertInTime = 0;
     if (row.numFootsteps == 1) track.DeleteStep(1);
     return std::max(row.numFootsteps - 2, 0);

@@ -2,6 +2,7 @@
 #include "kavel/footsteps/footstep_creation.h"
 
 #include <cmath>
+#include <limits>
 #include <random>
 
 #include "kavel/core/footstep_timing.h"
@@ -10,6 +11,8 @@
 #include "kavel/footsteps/footstep_rows.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/views/view_exp.h"
+#include "platform/windows/user.h"
+#include "platform/windows/window.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -76,6 +79,189 @@ TEST_F(Footsteps, PlacedOneByOneLeadAlongACurve) {
     rig.NewFootprintKeys();
     EXPECT_EQ(Track().count, 14);
     ExpectSoundGait(*rig.records.record);
+}
+
+// The user clicks in a viewport, seen from above.
+class ClickedFootsteps : public Footsteps {
+  protected:
+    ClickedFootsteps() {
+        view->SetView(ViewExp::TOP, ViewExp::StandardView(ViewExp::TOP));
+        view->Frame(nullptr);
+    }
+    ~ClickedFootsteps() override { core->ReleaseView(view); }
+
+    // Where a place on the ground lies in the picture.
+    IPoint2 PixelOf(float x, float y) {
+        Point2 pixel;
+        view->Graphics()->SetTransform(Matrix3());
+        EXPECT_TRUE(view->Graphics()->ToPixel(Point3(x, y, 0), pixel));
+        return IPoint2(int(pixel.x), int(pixel.y));
+    }
+    void Press(float x, float y) {
+        const IPoint2 at = PixelOf(x, y);
+        User::Mouse(view->Window(), WM_LBUTTONDOWN, at.x, at.y);
+    }
+    void Click(float x, float y) {
+        Press(x, y);
+        User::Mouse(view->Window(), WM_LBUTTONUP, 0, 0);
+    }
+
+    ViewExp* view = core->ActiveView();
+};
+
+TEST_F(ClickedFootsteps, FollowOneAnotherOnAlternatingSides) {
+    constexpr int FRAME = 160;
+    SetFSAddSide(0);
+    core->SetTime(10 * FRAME);
+    rig.SetFSCreateState(1);
+    EXPECT_EQ(rig.GetFSCreateState(), 1);
+    for (int i = 0; i < 5; ++i) Click(float(20 * i), i % 2 ? -8 : 8);
+    ASSERT_EQ(Track().count, 5);
+    for (int i = 0; i < 5; ++i) {
+        SCOPED_TRACE(i);
+        EXPECT_EQ(Track().sides[i], (i + 1) % 2);
+        EXPECT_NEAR(Track().positions[i][0], 20 * i, 2);
+        EXPECT_NEAR(Track().positions[i][2], i % 2 ? 8 : -8, 2);
+        EXPECT_EQ(Track().EntryOf(i).start, (10 + 15 * i) * FRAME);
+    }
+    core->SetTool(Interface::TOOL_SELECT);
+    EXPECT_EQ(rig.GetFSCreateState(), 0);
+
+    // Each click is a step of its own; one that is given up leaves nothing.
+    theHold.Undo();
+    EXPECT_EQ(Track().count, 4);
+    rig.SetFSAppendState(1);
+    Press(200, 0);
+    EXPECT_EQ(Track().count, 5);
+    User::Mouse(view->Window(), WM_RBUTTONDOWN, 0, 0);
+    EXPECT_EQ(Track().count, 4);
+    EXPECT_EQ(GetFootstepCreationSettings().insertIndex, 4);
+}
+
+TEST_F(ClickedFootsteps, AreRefusedWhereTheyCantBe) {
+    rig.SetFSAppendState(1);
+    Click(0, 0);  // behind nothing
+    EXPECT_EQ(Track().count, 0);
+    EXPECT_EQ(rig.GetFSAppendState(), 0);
+
+    AddRow(Walking, 4);
+    rig.SetFSAppendState(1);
+    FootstepTimingOf(Walking).air = FootstepTimingOf(Walking).ground / 2;
+    Click(100, 0);
+    EXPECT_EQ(Track().count, 4);
+
+    view->SetView(ViewExp::FRONT, ViewExp::StandardView(ViewExp::FRONT));
+    ResetFootstepTimings();
+    rig.SetFSAppendState(1);
+    Click(100, 0);  // on an upright grid
+    EXPECT_EQ(Track().count, 4);
+}
+
+// Timing that follows from a stride lets a person walk: two feet down for a short time, one foot for the rest.
+TEST_F(Footsteps, TakeTheirTimingFromTheirStrides) {
+    constexpr int FRAME = 160, CYCLE = 15 * FRAME;
+    const float leg = 90;
+    for (float stride : {0.0f, 0.3f, 0.75f, 1.0f, 2.0f, 5.0f}) {
+        SCOPED_TRACE(stride);
+        const FootstepTiming walk = ComputeAutoTiming(Walking, leg, stride * leg, CYCLE);
+        EXPECT_EQ(walk.ground - walk.air, CYCLE);
+        EXPECT_GE(walk.air, 2 * FRAME);
+        EXPECT_LT(2 * walk.air, walk.ground);
+        const FootstepTiming run = ComputeAutoTiming(Running, leg, stride * leg, CYCLE);
+        EXPECT_EQ(run.ground + run.air, CYCLE);
+        EXPECT_GE(run.ground, 2 * FRAME);
+        EXPECT_GT(run.air, 0);
+    }
+}
+
+TEST_F(Footsteps, OfARowChangeEvenlyFromFirstToLast) {
+    AddRow(Walking, 2);
+    MultFprintParams& row = *GetMultFprintParams(Walking);
+    row.numFootsteps = 6;
+    row.interpTiming = 1;
+    row.paramStrideLength2 = 1.25f;
+    row.actualStrideHeight2 = 10;
+    rig.AddMultipleFootprints(row);
+    ASSERT_EQ(Track().count, 8);
+    const float leg = rig.records.record->legs[0].totalLength;
+    for (int i = 0; i < 6; ++i) {
+        SCOPED_TRACE(i);
+        EXPECT_NEAR(Track().positions[i + 2][0] - Track().positions[i + 1][0], (0.75f + 0.1f * float(i)) * leg, 0.01f);
+        EXPECT_NEAR(Track().positions[i + 2][1] - Track().positions[i + 1][1], 2 * i, 0.01f);
+    }
+}
+
+TEST_F(Footsteps, CanComeBeforeAllOthers) {
+    AddRow(Jumping, 4);
+    for (StepList& steps : Track().sideLists)
+        for (StepEntry& step : steps) step.start += 100000;
+    const float first = Track().positions[0][0];
+    MultFprintParams& row = *GetMultFprintParams(Jumping);
+    row.numFootsteps = 4;
+    row.multiInsertInTime = 1;
+    rig.AddMultipleFootprints(row);
+    ASSERT_EQ(Track().count, 8);
+    EXPECT_EQ(Track().EntryOf(0).start, 0);
+    EXPECT_NEAR(Track().positions[3][0], first - row.actualStrideLength1, 0.01f);
+    EXPECT_NEAR(Track().positions[1][0], first - 2 * row.actualStrideLength1, 0.01f);
+}
+
+// A trial leaves nothing, and tells which footstep has no time.
+TEST_F(Footsteps, AreTriedOutBeforeTheyAreMade) {
+    AddRow(Running, 6);
+    MultFprintParams& row = *GetMultFprintParams(Running);
+    row.multiInsertInTime = 1;
+    row.numFootsteps = 20;
+    core->SetTime(Track().EntryOf(3).start + 160);
+    const RigImage before(rig);
+    User::log.clear();
+    EXPECT_FALSE(ValidateMultipleFootprints(rig, row));
+    EXPECT_EQ(User::log.size(), 1u);
+    ExpectSame(before, RigImage(rig));
+    row.multiInsertInTime = 0;
+    EXPECT_TRUE(ValidateMultipleFootprints(rig, row));
+}
+
+// Scripts ask for anything.
+TEST_F(Footsteps, SurviveNonsense) {
+    std::mt19937 random(1);
+    const auto pick = [&](auto... values) {
+        const float list[] = {float(values)...};
+        return list[random() % std::size(list)];
+    };
+    const float nothing = std::numeric_limits<float>::quiet_NaN(), most = std::numeric_limits<float>::max();
+    for (int round = 0; round < 60; ++round) {
+        SCOPED_TRACE(round);
+        if (round % 4 == 0) Track().Clear();
+        GetFootstepCreationSettings().gait = int(pick(0, 1, 1, 2, 2, 3, 3, 7));
+        SetFSAddSide(int(pick(0, 1, 1, 5)));
+        rig.SetFSGroundDuration(int(pick(-1000, 0, 1, 960, 2880, 1e6)));
+        rig.SetFSAirDuration(int(pick(-5000, 0, 1, 480, 1e6)));
+        core->SetTime(int(pick(-1600, 0, 3200, 32000)));
+        MultFprintParams row;
+        row.numFootsteps = int(pick(-3, 0, 1, 2, 5, 9));
+        row.cycle1 = int(pick(-100, 0, 1, 2400, 2e9));
+        row.cycle2 = int(pick(0, 2400));
+        row.paramStrideLength1 = pick(0, 0.75, -2, most, nothing);
+        row.paramStrideLength2 = pick(0, 0.75);
+        row.autoTiming = int(random() % 2);
+        row.interpTiming = int(random() % 2);
+        row.alternate = int(random() % 2);
+        row.multiInsertInTime = int(random() % 2);
+        ValidateMultipleFootprints(rig, row);
+        rig.AddMultipleFootprints(row);
+        Matrix3 place;
+        place.SetTranslation(Point3(pick(0, 50, nothing), 0, 0));
+        rig.AddFootprint(Point3(), 0, place, int(pick(-1, 0, 1, 99)));
+
+        rig.NewFootprintKeys();
+        for (const StepList& steps : Track().sideLists)
+            for (const StepEntry& step : steps) EXPECT_TRUE(step.start >= 0 && step.duration > 0);
+        Matrix3 pose;
+        Interval valid;
+        rig.EvaluateNodeAtTime(core->GetTime(), pose, valid, 1, part::Horizontal, 0);
+        EXPECT_TRUE(std::isfinite(pose.Translation().x + pose.Translation().z));
+    }
 }
 
 }  // namespace
