@@ -9,8 +9,8 @@ namespace kavel {
 namespace {
 
 int CountStartedSteps(const StepList& steps, int time) {
-    const auto next = std::find_if(steps.begin(), steps.end(),
-                                   [time](const StepEntry& entry) { return entry.start > time; });
+    const auto next = std::partition_point(steps.begin(), steps.end(),
+                                           [time](const StepEntry& entry) { return entry.start <= time; });
     return int(next - steps.begin());
 }
 
@@ -119,6 +119,7 @@ bool FootprintTrack::GetFreeFormPeriod(int footstep, int* start, int* end, int* 
 
 bool FootprintTrack::IsInFreeFormPeriod(int time) const {
     if (allFreeForm) return true;
+    if (!freeFormSteps.AnySet()) return false;
     for (int i = 0; i < count; ++i) {
         int start, end, next;
         if (freeFormSteps.Test(i) && GetFreeFormPeriod(i, &start, &end, &next) && time > start &&
@@ -129,6 +130,7 @@ bool FootprintTrack::IsInFreeFormPeriod(int time) const {
 }
 
 bool FootprintTrack::FindFreeFormPeriodAt(int time, int* start, int* end, int* footstep, int* next) const {
+    if (!freeFormSteps.AnySet()) return false;
     for (int i = 0; i < count; ++i) {
         int from, to, following;
         if (!freeFormSteps.Test(i) || !GetFreeFormPeriod(i, &from, &to, &following)) continue;
@@ -143,6 +145,7 @@ bool FootprintTrack::FindFreeFormPeriodAt(int time, int* start, int* end, int* f
 }
 
 bool FootprintTrack::IsInFreeFormStep(int time) const {
+    if (!freeFormSteps.AnySet()) return false;
     for (int i = 0; i < count; ++i)
         if (freeFormSteps.Test(i) && time >= EntryOf(i).start && time <= EntryOf(i).End()) return true;
     return false;

@@ -128,8 +128,8 @@ int RowPlacer::PlaceFirstPair() {
     CreateInitialFootsteps(record, com[12], ground, com[14], -float(SafeAtan2(com[2], com[0])),
                            row.actualStrideWidth / 2, settings.nextSide != 1);
     const int now = std::max(GetCOREInterface()->GetTime(), 0);
-    const int ground = std::max(FootstepTimingOf(gait).ground, FramesToTicks(2));
-    for (StepList& steps : track.sideLists) steps[0].start = now, steps[0].duration = ground;
+    const int duration = std::max(FootstepTimingOf(gait).ground, FramesToTicks(2));
+    for (StepList& steps : track.sideLists) steps[0].start = now, steps[0].duration = duration;
     row.multiInsertInTime = 0;
     if (row.numFootsteps == 1) track.DeleteStep(1);
     return std::max(row.numFootsteps - 2, 0);

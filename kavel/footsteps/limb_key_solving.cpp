@@ -51,7 +51,7 @@ void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
     EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
     MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
     MatrixMultiplyQuat(record.comMatrix, k.pose.rotation, k.pose.orientation);
-    leg.keys.EnforceLinkQuatContinuity();
+    leg.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     UpdateAnglesFromQuat(k.pose);
     k.ikBlend = 1;
     k.ikSpace = kObjectSpace;
