@@ -7,6 +7,7 @@
 #include "kavel/core/resource_texts.h"
 #include "kavel/engine/footprint_geometry.h"
 #include "kavel/engine/footstep_update.h"
+#include "kavel/engine/layers.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/crowd_interfaces.h"
@@ -16,6 +17,7 @@
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/rig_interfaces.h"
+#include "kavel/plugin/rig_snapshot.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/files/scene_file.h"
@@ -235,7 +237,6 @@ void FootprintControl::UpdateFootsteps(int t) {
     if (!track) return;
     track->SortByStartTime(false);
     track->MoveFreeFormFlags();
-    track->Rebuild();
     if (master->modes.motionFlowMode && master->sources.moflow->editing) master->records.record->clipEdited = 1;
     ShowFootstepMotion(*master, t);
     master->UpdateFootstepCreationButtons();
@@ -279,12 +280,23 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     Assign(track->endSelected, i, key.edges & FootstepKey::END_SELECTED);
     Assign(track->activeSteps, i, key.active);
     track->matrices[i] = key.matrix;
+    UpdateFootstepHeading(*track, i);
     StepEntry& step = track->EntryOf(i);
+    const StepEntry former = step;
     step.start = std::max(key.time, 0);
     step.duration = std::max(key.duration, 2 * GetTicksPerFrame());
-    UpdateFootstepHeading(*track, i);
+    if (step.start != former.start || step.duration != former.duration) FollowTimes(i);
     UpdateFootstepMotion(*master->records.record, i, i);
     master->evaluation.evalValid = 0;
+}
+
+// Scripts set one value after the other. The rig follows as soon as all footsteps have possible times.
+void FootprintControl::FollowTimes(int footstep) {
+    SkeletonRecord& record = *master->records.record;
+    if (record.freeForm || record.footsteps.HasInactiveFootsteps() || !record.footsteps.AreSideListsValid()) return;
+    const LayersCopy former(record);
+    firstChanged = lastChanged = footstep;
+    if (!ApplyTrackEdit(false)) master->records.record = &CopyAllLayers(record, *former.current);
 }
 
 // Footsteps are made by the commands alone: the record goes into the one that starts at its time.

@@ -52,9 +52,10 @@ class FprintAddMouseProc : public MouseCallBack {
 
     WeakReference master;
 
+    void Release();
+
   private:
     int Press(KavMaster& rig, ViewExp& view, IPoint2 mouse);
-    void Release();
     void Abort();
 
     bool pressed = false;  // a click made a footstep, and the button is still down
@@ -97,6 +98,7 @@ void FprintAddCMode::EnterMode() {
 }
 
 void FprintAddCMode::ExitMode() {
+    mouse.Release();
     CheckFootstepButton(CreateFootsteps, false);
     CheckFootstepButton(AppendFootsteps, false);
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->PopPrompt();
@@ -129,7 +131,7 @@ int FprintAddMouseProc::proc(HWND window, int message, int point, int, IPoint2 m
             if (pressed && view && view->PlaneEdgeOn()) goesOn = 0;
             break;
         case MOUSE_INIT:
-            pressed = false;
+            Release();  // of a click that the host ended early
             break;
         case MOUSE_FREEMOVE:
             ShowSideCursor();

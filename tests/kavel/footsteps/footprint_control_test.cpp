@@ -11,6 +11,7 @@
 #include "platform/windows/dialog.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/user.h"
+#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -72,6 +73,15 @@ TEST_F(FootstepsNode, GivesWholeFootsteps) {
     ExpectUndoable(rig, [&] { keys->WriteKey(4, &key); });
     EXPECT_NEAR(Track().positions[4][2], -key.matrix.Translation().y, 1e-4f);
     EXPECT_TRUE(Track().endSelected.Test(4) && !Track().startSelected.Test(4));
+
+    // Keys follow a footstep that gets another time.
+    for (int i = 7; i >= 5; --i) {
+        keys->ReadKey(i, &key);
+        key.time += 3 * FRAME;
+        keys->WriteKey(i, &key);
+        control.UpdateFootsteps(core->GetTime());
+    }
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 
     // Nonsense does nothing, or as little as possible.
     const RigImage before(rig);
