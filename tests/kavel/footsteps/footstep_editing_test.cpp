@@ -135,11 +135,47 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them at once.
+TEST_F(WalkingRig, CatchesUpWithMovedFootsteps) {
+    SetFSAddSide(1 - Track().sides[9]);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    Select(4, 4);
+    Drag(Interface::TOOL_MOVE, {-5, 12, 0});
+    rig.NewFootprintKeys();
+    EXPECT_EQ(Track().count, 14);
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
 TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
-    Select(9, 9);
-    ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
-    EXPECT_EQ(Track().count, 9);
-    ExpectSoundGait(*rig.records.record);
+    const Edit deletions[] = {
+        {"the last one", 9, 9, {}},
+        {"one on the way", 5, 5, {}},
+    };
+    for (const Edit& deletion : deletions) {
+        SCOPED_TRACE(deletion.name);
+        Select(deletion.first, deletion.last);
+        ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
+        EXPECT_EQ(Track().count, 10 - (deletion.last - deletion.first + 1));
+        ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+        theHold.Undo();
+    }
+    DeleteFootsteps(rig, AllFootsteps);
+    EXPECT_EQ(Track().count, 0);
+    EXPECT_EQ(rig.records.record->freeForm, 1);
+    theHold.Undo();
+
+    // New ones go without a trace, but never all of them, nor one that has motion.
+    User::log.clear();
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(9, 10);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_EQ(User::log.size(), 2u);
+    EXPECT_EQ(Track().count, 14);
+    Select(12, 13);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_EQ(Track().count, 12);
+    EXPECT_EQ(User::log.size(), 2u);
 }
 
 }  // namespace
