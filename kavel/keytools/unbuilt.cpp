@@ -158,23 +158,6 @@ void KavMaster::FinishKeyParamsEdit(WPARAM wParam) {
 
 // Links with keys of their own.
 
-void KavMaster::SetSeparateTracks(int part, int on) {
-    Unbuilt("IKavMaster::SetSeparateTracks");
-}
-
-void KavMaster::SetLimbSeparateTracks(int limb, bool on) {
-    Unbuilt("KavMaster::SetLimbSeparateTracks");
-}
-
-void KavMaster::SetDigitSeparateTracks(int digits, bool on, bool quiet) {
-    Unbuilt("KavMaster::SetDigitSeparateTracks");
-}
-
-int KavMaster::GetXtrasSeparateTracksState() {
-    Unbuilt("KavMaster::GetXtrasSeparateTracksState");
-    return 0;
-}
-
 // Clearing, mirroring, held limbs, bent paths.
 
 void KavMaster::SetLimbAnchor(int limb) {

@@ -1,0 +1,225 @@
+// Links with keys of their own. Both sides of the body share a group's setting. Splitting copies every key to
+// all links; joining keys the motion between them first, so that it stays the same.
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/copypaste/layer_file.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/key_tangents.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/object_space_keys.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/part_rekeying.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/plugin/master.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int TITLE = 12;
+constexpr int ASK_ARM_PIVOTS = 582;
+constexpr int ASK_LEG_PIVOTS = 584;
+constexpr int kStandardPivot = 5;
+
+struct LimbSide {
+    int limb;
+    int digits;
+    LimbRecord* record;
+
+    KeyTrack& Track() const { return *record->keys.track; }
+};
+
+constexpr std::uint32_t FirstLinkTracks(int count) {
+    return (std::uint32_t(1) << count) - 1;
+}
+
+// Both sides of the group that a part belongs to.
+std::array<LimbSide, 2> SidesOf(SkeletonRecord& record, int part) {
+    std::array<LimbSide, 2> sides = {};
+    for (int i = 0; i < 2; ++i) {
+        GetLimbGroupParts(i ? GetOppositePartId(part) : part, &sides[i].limb, &sides[i].digits);
+        sides[i].record = GetLimbRecordOfPart(record, sides[i].limb);
+    }
+    return sides;
+}
+
+// Adds each key to the link tracks that `wanted` names for it.
+template <typename Wanted>
+void JoinLinkTracks(SkeletonRecord& record, const LimbSide& side, Wanted wanted) {
+    KeyTrack& track = side.Track();
+    std::vector<std::uint32_t> added(track.keys.size());
+    for (int i = 0; i < track.GetNumKeys(); ++i) {
+        const std::uint32_t mask = wanted(i);
+        added[i] = mask & ~track.keys[i].linkTracks;
+        track.AddKeyLinkTracks(i, mask);
+    }
+    for (int i = 0; i < track.GetNumKeys(); ++i) {
+        if (!added[i]) continue;
+        for (int part : {side.limb, side.digits})
+            RecomputeLinkKeyTangentsAtTime(record, part, added[i], i, true, false);
+    }
+}
+
+// The link tracks from first on get the keys of the first one.
+void SpreadLinkTrack(KeyTrack& track, int first, int end) {
+    for (int linkTrack = first + 1; linkTrack < end; ++linkTrack) track.CopyLinkTrack(first, linkTrack, false);
+}
+
+void SplitTrack(KeyTrack& track, int linkTracks) {
+    track.SetNumLinkTracks(linkTracks);
+    track.SetSeparateTracks(true);
+}
+
+// A digit with keys of its own can't carry the limb.
+void ReleaseDigitPivots(KavMaster& master, SkeletonRecord& record, const LimbSide& side) {
+    bool any = false;
+    for (LimbKeyRecord& key : side.record->keys.records) {
+        if (!key.digitPivot) continue;
+        key.digitPivot = 0;
+        key.solePivot = kStandardPivot;
+        any = true;
+    }
+    if (any) ResetLimbKeys(&master, record, *side.record, true);
+}
+
+SkeletonRecord* EditedRecord(KavMaster& master) {
+    SkeletonRecord* record = master.records.record;
+    return record && layerFile.LayerFileMode ? GetLayerRecord(*record, layerFile.layer) : record;
+}
+
+bool AllowsPivotsToGo(const SkeletonRecord& record, int limb) {
+    if (!LimbHasPivotObjectKeys(record, limb)) return true;
+    const int question = IsArmGroupPartId(limb) ? ASK_ARM_PIVOTS : ASK_LEG_PIVOTS;
+    return MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(question).Data(),
+                      LoadResourceCStr(TITLE).Data(), MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
+}
+
+void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {
+    KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!track) return;
+    SyncLinkTrackCounts(record);
+    if (!on) RekeyPartAtOwnKeys(record, part);
+    track->SetSeparateTracks(on);
+    SetSeparateTracks(record, part, on);
+}
+
+}  // namespace
+
+void KavMaster::SetLimbSeparateTracks(int limb, bool on) {
+    SkeletonRecord* edited = EditedRecord(*this);
+    if (!edited || !GetPartKeyTrack(*edited, limb)) return;
+    SkeletonRecord& record = *edited;
+    const auto sides = SidesOf(record, limb);
+    const int links = GetLinkCount(record, sides[0].limb);
+    const bool digitsSeparate = kavel::GetSeparateTracks(record, sides[0].digits);
+    if (on != kavel::GetSeparateTracks(record, limb)) {
+        if (!on)
+            for (const LimbSide& side : sides) RekeyPartAtOwnKeys(record, side.limb);
+        for (const LimbSide& side : sides) {
+            KeyTrack& track = side.Track();
+            if (on && digitsSeparate) {
+                SpreadLinkTrack(track, 0, links);
+            } else if (on) {
+                SplitTrack(track, links + 1);
+            } else {
+                const std::uint32_t joined =
+                    digitsSeparate ? FirstLinkTracks(links) : track.GetAllLinkTracksMask();
+                JoinLinkTracks(record, side,
+                               [&](int i) { return track.keys[i].linkTracks & joined ? joined : 0; });
+            }
+        }
+    }
+    kavel::SetSeparateTracks(record, limb, on);
+    for (const LimbSide& side : sides) side.Track().SetSeparateTracks(on || digitsSeparate);
+    kavel::SyncLinkTrackCounts(record);
+}
+
+void KavMaster::SetDigitSeparateTracks(int digits, bool on, bool quiet) {
+    SkeletonRecord* edited = EditedRecord(*this);
+    if (!edited || !GetPartKeyTrack(*edited, digits)) return;
+    SkeletonRecord& record = *edited;
+    const auto sides = SidesOf(record, digits);
+    const int links = GetLinkCount(record, sides[0].limb);
+    const bool limbSeparate = kavel::GetSeparateTracks(record, sides[0].limb);
+    const bool changes = on != kavel::GetSeparateTracks(record, digits);
+    if (changes && on) {
+        if (!quiet && !layerFile.LayerFileMode && !AllowsPivotsToGo(record, sides[0].limb)) return;
+        if (!layerFile.LayerFileMode || layerFile.layer <= 0)
+            for (const LimbSide& side : sides) ReleaseDigitPivots(*this, record, side);
+        for (const LimbSide& side : sides) {
+            const int linkTracks = links + side.record->hand.digitCount;
+            SplitTrack(side.Track(), linkTracks);
+            if (limbSeparate) SpreadLinkTrack(side.Track(), links, linkTracks);
+        }
+    } else if (changes) {
+        for (const LimbSide& side : sides) RekeyPartAtOwnKeys(record, side.limb);
+        for (const LimbSide& side : sides) {
+            const KeyTrack& track = side.Track();
+            const std::uint32_t all = track.GetAllLinkTracksMask(), ofDigits = all & ~FirstLinkTracks(links);
+            JoinLinkTracks(record, side, [&](int i) {
+                if (!limbSeparate) return all;
+                if (!(track.keys[i].linkTracks & ofDigits)) return std::uint32_t(0);
+                // A held limb is keyed as a whole.
+                return std::fabs(side.record->keys.records[i].ikBlend) > 0.0001f ? all : ofDigits;
+            });
+        }
+    }
+    kavel::SetSeparateTracks(record, digits, on);
+    for (const LimbSide& side : sides) side.Track().SetSeparateTracks(on || limbSeparate);
+    kavel::SyncLinkTrackCounts(record);
+}
+
+void KavMaster::SetSeparateTracks(int part, int on) {
+    if ((IsUpperLayerActive() && on) || IsBaseWithLayersAndSwitches()) return;
+    SkeletonRecord* record = EditedRecord(*this);
+    if (!record) return;
+    const bool isLayerFile = layerFile.LayerFileMode;
+    if (!life.beingCreated && !isLayerFile) SaveUndo(0);
+    int limb = 0, digits = 0;
+    const bool isLimb = GetLimbGroupParts(part, &limb, &digits);
+    if (isLimb && part == limb)
+        SetLimbSeparateTracks(part, on != 0);
+    else if (isLimb)
+        SetDigitSeparateTracks(part, on != 0, !keyToolOptions.interactiveRequest);
+    else if (IsChainPartId(part) || part == part::Neck)
+        SetChainSeparateTracks(*record, part, on != 0);
+    if (isLayerFile) return;
+
+    evaluation.evalValid = 0;
+    for (int changed : {part, isLimb ? GetOppositePartId(part) : -1}) {
+        if (changed < 0) continue;
+        if (isLimb) {
+            GetLimbGroupParts(changed, &limb, &digits);
+            InvalidatePartCurves(limb, false);
+            InvalidatePartCurves(digits, false);
+        } else {
+            InvalidatePartCurves(changed, false);
+        }
+        RefreshPartKeyInfo(changed, 1);
+    }
+    keyInfoSelection.keyInfoMode = UpdateSelectedPart();
+    UpdateSelectedTrajectories();
+    RefreshKeyInfoUI();
+    UpdateKeyframingToolsRollout();
+    NotifyControllersStructureChanged();
+}
+
+int KavMaster::GetXtrasSeparateTracksState() {
+    int common = -1;
+    const int count = records.record ? GetXtraCount(*records.record) : 0;
+    for (int i = 0; i < count; ++i) {
+        if (!HasXtra(*records.record, i)) continue;
+        const int state = GetSeparateTracks(XtraIndexToId(i));
+        if (common >= 0 && state != common) return -1;
+        common = state;
+    }
+    return common;
+}
+
+}  // namespace kavel

@@ -1,0 +1,76 @@
+#include <algorithm>
+#include <vector>
+
+#include "kavel/core/part_ids.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class SeparateTracks : public RigTest {
+  protected:
+    static std::vector<Point3> Ends(KavMaster& rig) {
+        std::vector<Point3> places;
+        for (int time = 0; time <= TicksPerSecond; time += TicksPerSecond / 4)
+            for (int part : {part::LeftArm, part::RightArm, part::LeftFingers, part::RightLeg, part::Spine})
+                for (int link = 0; link < GetLinkCount(*rig.records.record, part); ++link)
+                    places.push_back(rig.GetNode(part, link)->WorldMatrix(time).Translation());
+        return places;
+    }
+    static void ExpectSamePlaces(const std::vector<Point3>& a, const std::vector<Point3>& b, const char* step) {
+        float farthest = 0;
+        for (size_t i = 0; i < a.size(); ++i) farthest = std::max(farthest, Length(a[i] - b[i]));
+        EXPECT_LT(farthest, 0.05f) << step;
+    }
+};
+
+TEST_F(SeparateTracks, ComeAndGoInAnyOrderWithoutAChangeOfMotion) {
+    struct Step {
+        const char* name;
+        int part, on, linkTracks;  // of the left arm: 4 links and 5 fingers
+    };
+    constexpr Step STEPS[] = {
+        {"arms on", part::LeftArm, 1, 5},        {"fingers on", part::LeftFingers, 1, 9},
+        {"arms off", part::RightArm, 0, 9},      {"arms on again", part::LeftArm, 1, 9},
+        {"fingers off", part::RightFingers, 0, 5}, {"arms off again", part::LeftArm, 0, 0},
+        {"fingers alone", part::LeftFingers, 1, 9}, {"fingers off again", part::LeftFingers, 0, 0},
+        {"spine on", part::Spine, 1, 0},         {"spine off", part::Spine, 0, 0},
+    };
+    KavMaster& rig = MakeMovingRig();
+    const std::vector<Point3> before = Ends(rig);
+    for (const Step& step : STEPS) {
+        theHold.Begin();
+        rig.SetSeparateTracks(step.part, step.on);
+        theHold.Accept("");
+        EXPECT_EQ(rig.GetSeparateTracks(step.part), step.on) << step.name;
+        for (int arm : {part::LeftArm, part::RightArm}) {
+            const KeyTrack& track = *GetPartKeyTrack(*rig.records.record, arm);
+            EXPECT_EQ(track.GetNumKeys(), 2) << step.name;
+            EXPECT_EQ(track.separateTracks, step.linkTracks > 0) << step.name;
+            EXPECT_EQ(track.linkTrackCount, step.linkTracks) << step.name;
+        }
+        ExpectSamePlaces(before, Ends(rig), step.name);
+    }
+}
+
+TEST_F(SeparateTracks, JoinedKeysHoldTheMotionOfLinksThatHadNone) {
+    KavMaster& rig = MakeMovingRig();
+    ExpectUndoable(rig, [&] { rig.SetSeparateTracks(part::Spine, 1); });
+    rig.SetPartKey(TicksPerSecond / 2, false, false, false, part::Spine, 1, true);
+    rig.evaluation.evalValid = 0;
+    const std::vector<Point3> before = Ends(rig);
+    rig.SetSeparateTracks(part::Spine, 0);
+    const std::vector<Point3> after = Ends(rig);
+    // At the key times, which are every other one of the samples.
+    const size_t perTime = before.size() / 5;
+    for (size_t i = 0; i < before.size(); ++i)
+        if (i / perTime % 2 == 0) EXPECT_LT(Length(after[i] - before[i]), 0.05f) << i;
+}
+
+}  // namespace
+}  // namespace kavel
