@@ -55,6 +55,7 @@ void EnterFootstepMode(KavMaster& master) {
     if (node && node->Hidden()) node->SetHidden(false);
     SelectAlone(node);
     GetCOREInterface()->SetLevel(FOOTSTEPS);
+    master.modes.footstepMode = 1;  // scripts edit footsteps without an open panel too
     Redraw();
 }
 
@@ -62,9 +63,9 @@ void LeaveFootstepMode(KavMaster& master) {
     Interface* host = GetCOREInterface();
     if (host->SelectionLocked()) host->LockSelection(false);
     host->SetLevel(0);
+    master.modes.footstepMode = 0;
     if (master.life.panelOpen) {
         constexpr int TOOLBAR = 3042, BUTTON = 2027;
-        master.modes.footstepMode = 0;
         ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, false);
     }
     FootprintTrack& footsteps = master.records.record->footsteps;

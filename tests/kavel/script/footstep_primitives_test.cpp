@@ -22,4 +22,19 @@ TEST_F(ScriptedFootsteps, HaveParametersForEachGait) {
     for (const auto& [script, answer] : STEPS) EXPECT_EQ(Run(script), answer) << script;
 }
 
+TEST_F(ScriptedFootsteps, LetARigWalk) {
+    Use(MakeRig());
+    EXPECT_EQ(Run("com.footstepMode = true; com.footstepMode"), "true");
+    EXPECT_EQ(Run("kavel.addMultipleFootprints com (kavel.getMultipleFSParams #walk)"), "ok");
+    EXPECT_EQ(Run("kavel.newFootprintKeys com"), "ok");
+    EXPECT_EQ(Run("com.footstepMode = false; com.footstepMode"), "false");
+    const std::string END = "within time:60f { kavel.getTransform rig #pos }";
+    EXPECT_EQ(Run("a = within time:0f { kavel.getTransform rig #pos }; b = " + END + "; b[1] - a[1] > 50"),
+              "true")
+        << "it has come " << Run("b");
+    EXPECT_EQ(Run("steps = (kavel.getNode com #footprints).controller; (kavel.getKey steps 2).side == "
+                  "(kavel.getKey steps 3).side"),
+              "false");
+}
+
 }  // namespace
