@@ -18,5 +18,15 @@ void UpdateCOMTrackButtons(KavMaster& master);  // they show the selection
 
 // Selects the centre of mass and the tracks of a level, as the host's tool then has it. 8: the present tracks.
 void SetCOMTrackLevel(KavMaster& master, int level);
+int LevelFromTrackMask(int mask);
+int TrackMaskFromLevel(int level);
+
+// A track's button was pressed. Without the lock it replaces the other tracks.
+void ToggleCOMTrack(KavMaster& master, int track);
+int IsCOMTrackActionChecked(KavMaster& master, int action);
+
+// The selected parts' partners on the other side of the body: in their place, or with them.
+void SelectOppositeParts(KavMaster& master);
+void SelectSymmetricalParts(KavMaster& master);
 
 }  // namespace kavel

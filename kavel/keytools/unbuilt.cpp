@@ -217,19 +217,6 @@ bool KavMaster::SelectionHasKeyAt(int t) {
 
 // Tracks of the centre of mass, in step with the host's tool.
 
-void KavMaster::SetTrackSelection(int selection) {
-    Unbuilt("IKavMaster::SetTrackSelection");
-}
-
-int KavMaster::GetTrackSelection() {
-    Unbuilt("IKavMaster::GetTrackSelection");
-    return 0;
-}
-
-void KavMaster::SetLockCom(bool on) {
-    Unbuilt("IKavMaster8::SetLockCom");
-}
-
 // Twist poses.
 
 bool KavMaster::NextTwistPose() {
@@ -264,10 +251,6 @@ void ZeroChainRotations(KavMaster&, int) {
 
 void SmoothChainTwist(KavMaster&, int, float) {
     Unbuilt("SmoothChainTwist");
-}
-
-void SetCOMTrackLevel(KavMaster&, int) {
-    Unbuilt("SetCOMTrackLevel");
 }
 
 }  // namespace kavel

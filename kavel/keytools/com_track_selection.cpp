@@ -1,0 +1,216 @@
+#include "kavel/keytools/com_track_selection.h"
+
+#include <set>
+#include <utility>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/rig_selection.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int SELECT_UNDO = 122;
+constexpr int PRESENT_LEVEL = 8;
+constexpr int TRACKS_OF_LEVEL[] = {0,
+                                   COMHorizontal,
+                                   COMVertical,
+                                   COMTurn,
+                                   COMHorizontal | COMVertical,
+                                   COMHorizontal | COMTurn,
+                                   COMVertical | COMTurn,
+                                   COMHorizontal | COMVertical | COMTurn};
+enum TrackLevel : int { HorizontalLevel = 1, VerticalLevel, TurnLevel, PlaceLevel, HorizontalTurnLevel };
+
+// One undo step for a change of the selection, or part of the caller's.
+class SelectionStep {
+  public:
+    SelectionStep() : isOwn(!theHold.Holding()), wasLocked(GetCOREInterface()->SelectionLocked()) {
+        if (isOwn) theHold.Begin();
+    }
+    void Select(INode* node, bool alone, int formerKind) {
+        if (MotionPanel& panel = GetMotionPanel(); panel.panelInterface) {
+            panel.beginKindOverride = BodyPartController;
+            panel.endKindOverride = formerKind;
+        }
+        Interface* host = GetCOREInterface();
+        if (host->SelectionLocked()) host->LockSelection(false);
+        host->Select(node, alone);
+        any = true;
+    }
+    void Finish(KavMaster& master) {
+        if (!any) {
+            if (isOwn) theHold.Cancel();
+            return;
+        }
+        if (isOwn) theHold.Accept(LoadResourceCStr(SELECT_UNDO).Data());
+        if (wasLocked) GetCOREInterface()->LockSelection(true);
+        master.UpdateSelectedTrajectories();
+        GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    }
+
+  private:
+    bool isOwn;
+    bool wasLocked;
+    bool any = false;
+};
+
+int CurrentSelectionKind() {
+    int comSelected = 0;
+    return GetSelectionKind(&comSelected);
+}
+
+bool FindSidedPart(INode* node, int& part, int& link) {
+    return GetMasterPartLink(node, &part, &link) && part != part::Footprints &&
+           (IsStandardPartId(part) || IsXtraId(part));
+}
+
+// The tool that edits the tracks, along the axes that it needs.
+void ApplyTrackLevelTool(int level) {
+    Interface& host = *GetCOREInterface();
+    if (level == TurnLevel) return host.SetTool(Interface::TOOL_ROTATE);
+    if (level < HorizontalLevel || level > PlaceLevel) return;
+    host.SetTool(Interface::TOOL_MOVE);
+    if (host.RefSystem() != Interface::REF_WORLD) host.SetRefSystem(Interface::REF_WORLD);
+    const int limit = host.AxisLimit();
+    const bool isPlane = limit == Interface::AXIS_YZ || limit == Interface::AXIS_ZX;
+    if (level == VerticalLevel)
+        host.SetAxisLimit(Interface::AXIS_Z);
+    else if (level == HorizontalLevel && (isPlane || limit == Interface::AXIS_Z))
+        host.SetAxisLimit(Interface::AXIS_XY);
+    else if (level == PlaceLevel && !isPlane)
+        host.SetAxisLimit(limit == Interface::AXIS_Y ? Interface::AXIS_YZ : Interface::AXIS_ZX);
+}
+
+bool IsCentreSelected(KavMaster& master) {
+    const INode* centre = master.GetNode(part::Horizontal, 0);
+    return centre && centre->Selected();
+}
+
+}  // namespace
+
+int LevelFromTrackMask(int mask) {
+    for (int level = 0; level < PRESENT_LEVEL; ++level)
+        if (TRACKS_OF_LEVEL[level] == mask) return level;
+    return 0;
+}
+
+int TrackMaskFromLevel(int level) {
+    return level >= 0 && level < PRESENT_LEVEL ? TRACKS_OF_LEVEL[level] : 0;
+}
+
+void SetCOMTrackLevel(KavMaster& master, int level) {
+    COMTrackSelection& tracks = comTrackSelection;
+    if (level == PRESENT_LEVEL) level = tracks.lock ? LevelFromTrackMask(tracks.trackMask) : HorizontalLevel;
+    if (!tracks.lock && level >= HorizontalTurnLevel && level < PRESENT_LEVEL) return;
+    Interface* host = GetCOREInterface();
+    INode* centre = master.GetNode(part::Horizontal, 0);
+    if (!host || !centre) return;
+
+    const bool isOwnStep = !theHold.Holding();
+    if (isOwnStep) theHold.Begin();
+    if (host->SelectionLocked()) host->LockSelection(false);
+    if (centre->Frozen()) centre->SetFrozen(false);
+    if (master.footsteps.footstepsChanged) master.ApplyPendingFootstepChanges();
+    tracks.beingSet = 1;
+    if (!tracks.lock) ApplyTrackLevelTool(level);
+    tracks.trackMask = TrackMaskFromLevel(level);
+    const bool selects = !centre->Selected() || host->SelectedCount() > 1;
+    if (selects) {
+        if (host->Level() != 0) host->SetLevel(0);
+        if (MotionPanel& panel = GetMotionPanel(); panel.panelInterface) {
+            panel.endKindOverride = CurrentSelectionKind();
+            panel.beginKindOverride = BodyPartController;
+        }
+        host->Select(centre);
+    }
+    tracks.beingSet = 0;
+    master.UpdateSelectedTrajectories();
+    host->Redraw(host->GetTime());
+    if (!selects) master.RefreshAfterCOMTrackChange();
+    if (isOwnStep) theHold.Accept(LoadResourceCStr(SELECT_UNDO).Data());
+}
+
+void KavMaster::SetTrackSelection(int selection) {
+    SetCOMTrackLevel(*this, selection);
+}
+
+int KavMaster::GetTrackSelection() {
+    return LevelFromTrackMask(comTrackSelection.trackMask);
+}
+
+void KavMaster::SetLockCom(bool on) {
+    COMTrackSelection& tracks = comTrackSelection;
+    if (on == (tracks.lock != 0)) return;
+    tracks.lock = on;
+    // Without the lock only some combinations remain.
+    const int level = LevelFromTrackMask(tracks.trackMask);
+    if (on || !IsCentreSelected(*this) || level < HorizontalTurnLevel) return UpdateCOMTrackButtons(*this);
+    constexpr int REMAINING[] = {HorizontalLevel, VerticalLevel, PlaceLevel};
+    SetCOMTrackLevel(*this, REMAINING[level - HorizontalTurnLevel]);
+}
+
+void ToggleCOMTrack(KavMaster& master, int track) {
+    if (!master.GetNode(part::Horizontal, 0)) return;
+    const int mask = comTrackSelection.trackMask;
+    if (!comTrackSelection.lock) {
+        if (mask == track) return UpdateCOMTrackButtons(master);
+        return SetCOMTrackLevel(master, LevelFromTrackMask(track));
+    }
+    const bool onlySelects = (mask & track) && !IsCentreSelected(master);
+    SetCOMTrackLevel(master, LevelFromTrackMask(onlySelects ? mask : mask ^ track));
+}
+
+int IsCOMTrackActionChecked(KavMaster& master, int action) {
+    constexpr int HORIZONTAL = 40019, VERTICAL = 40020, TURN = 40021, LOCK = 40185;
+    const COMTrackSelection& tracks = comTrackSelection;
+    if (action == LOCK) return tracks.lock;
+    if (!master.GetNode(part::Horizontal, 0) || (!IsCentreSelected(master) && !tracks.lock)) return 0;
+    const int track = action == HORIZONTAL ? COMHorizontal
+                      : action == VERTICAL ? COMVertical
+                      : action == TURN     ? COMTurn
+                                           : 0;
+    return tracks.trackMask & track;
+}
+
+void SelectOppositeParts(KavMaster& master) {
+    if (!master.records.record) return;
+    Interface* host = GetCOREInterface();
+    std::set<std::pair<int, int>> selected;
+    int part = 0, link = 0;
+    for (int i = 0; i < host->SelectedCount(); ++i)
+        if (FindSidedPart(host->SelectedNode(i), part, link)) selected.insert({part, link});
+
+    const int kind = CurrentSelectionKind();
+    SelectionStep step;
+    bool isFirst = true;
+    for (const auto& [ofPart, ofLink] : selected) {
+        INode* node = master.GetNode(GetMirrorPart(*master.records.record, ofPart, ofLink), ofLink);
+        if (!node) continue;
+        step.Select(node, isFirst, kind);
+        isFirst = false;
+    }
+    step.Finish(master);
+}
+
+void SelectSymmetricalParts(KavMaster& master) {
+    if (!master.records.record) return;
+    Interface* host = GetCOREInterface();
+    SelectionStep step;
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        if (!FindSidedPart(host->SelectedNode(i), part, link)) continue;
+        const int opposite = GetMirrorPart(*master.records.record, part, link);
+        INode* node = opposite == part ? nullptr : master.GetNode(opposite, link);
+        if (node && !node->Selected()) step.Select(node, false, CurrentSelectionKind());
+    }
+    step.Finish(master);
+}
+
+}  // namespace kavel
