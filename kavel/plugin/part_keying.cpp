@@ -71,6 +71,7 @@ void Evaluate(SkeletonRecord& record, int t) {
 }
 
 void TellKeysChanged(KavMaster& master, int t, const KeyRequest& request, int part, int link) {
+    if (t != master.evaluation.evalTime) master.evaluation.evalValid = 0;  // the record shows the key's time
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     master.UpdateDependentIKObjectKeys(0, true);
     master.UpdateTrajectoriesAroundTime(t);

@@ -62,7 +62,6 @@ TEST_F(SeparateTracks, JoinedKeysHoldTheMotionOfLinksThatHadNone) {
     KavMaster& rig = MakeMovingRig();
     ExpectUndoable(rig, [&] { rig.SetSeparateTracks(part::Spine, 1); });
     rig.SetPartKey(TicksPerSecond / 2, false, false, false, part::Spine, 1, true);
-    rig.evaluation.evalValid = 0;
     const std::vector<Point3> before = Ends(rig);
     rig.SetSeparateTracks(part::Spine, 0);
     const std::vector<Point3> after = Ends(rig);
