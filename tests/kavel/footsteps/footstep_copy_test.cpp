@@ -3,6 +3,7 @@
 #include "kavel/footsteps/footstep_copy.h"
 
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/part_controls.h"
@@ -58,6 +59,50 @@ TEST_F(CopiedFootsteps, FloatUntilTheyAreDropped) {
     EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
     EXPECT_EQ(Track().count, target + 4);
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
+TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
+    const int target = 3, pushed = Track().count - target;
+    BeginFootstepPaste(rig, true);
+    DropOn(target);
+    EXPECT_EQ(Track().count, target + 4);
+    ASSERT_EQ(rig.footsteps.footstepsChanged, 1);
+    ASSERT_EQ(Placement().count, pushed);
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+
+    // They go on where the pasted ones end.
+    const int end = Track().count - 1;
+    ASSERT_NE(Track().sides[end], Placement().sides[0]);
+    DropOn(end - 1);
+    EXPECT_EQ(Track().count, end - 1 + pushed);
+    EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
+// A smaller rig makes smaller steps of them.
+TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
+    const float stride = Track().positions[5][0] - Track().positions[4][0];
+    KavMaster& child = MakeRig({.height = 90}, {0, 300, 0});
+    MultFprintParams row;
+    row.init(1);
+    child.AddMultipleFootprints(row);
+    child.NewFootprintKeys();
+    BeginFootstepPaste(child, false);
+    const float ratio = child.records.record->legs[0].totalLength / rig.records.record->legs[0].totalLength;
+    EXPECT_NEAR(Placement().positions[2][0] - Placement().positions[1][0], stride * ratio, 0.5f);
+}
+
+TEST_F(CopiedFootsteps, GoNowhereFarFromFootsteps) {
+    BeginFootstepPaste(rig, false);
+    const RigImage before(rig);
+    ToolDrag drag(Interface::TOOL_MOVE, GetNodeControl(rig, part::Footprints, 0));
+    drag.Step({0, 5000, 0});
+    drag.Accept();
+    EXPECT_EQ(rig.footsteps.footstepsChanged, 1);
+    ExpectSame(before, RigImage(rig));
+    rig.ApplyPendingFootstepChanges();
+    EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
+    EXPECT_EQ(Track().count, 10);
 }
 
 }  // namespace
