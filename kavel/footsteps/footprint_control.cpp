@@ -42,7 +42,8 @@ struct FootstepTools {
           select(control, host),
           host(host) {}
     ~FootstepTools() {
-        for (CommandMode* mode : std::initializer_list<CommandMode*>{&move, &rotate, &scale, &uniformScale, &squash, &select})
+        for (CommandMode* mode :
+             std::initializer_list<CommandMode*>{&move, &rotate, &scale, &uniformScale, &squash, &select})
             host->RemoveMode(mode);
     }
 
@@ -237,7 +238,8 @@ void FootprintControl::UpdateFootsteps(int t) {
     if (!track) return;
     track->SortByStartTime(false);
     track->MoveFreeFormFlags();
-    if (master->modes.motionFlowMode && master->sources.moflow->editing) master->records.record->clipEdited = 1;
+    if (master->modes.motionFlowMode && master->sources.moflow->editing)
+        master->records.record->clipEdited = 1;
     ShowFootstepMotion(*master, t);
     master->UpdateFootstepCreationButtons();
 }
@@ -293,7 +295,8 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
 // Scripts set one value after the other. The rig follows as soon as all footsteps have possible times.
 void FootprintControl::FollowTimes(int footstep) {
     SkeletonRecord& record = *master->records.record;
-    if (record.freeForm || record.footsteps.HasInactiveFootsteps() || !record.footsteps.AreSideListsValid()) return;
+    if (record.freeForm || record.footsteps.HasInactiveFootsteps() || !record.footsteps.AreSideListsValid())
+        return;
     const LayersCopy former(record);
     firstChanged = lastChanged = footstep;
     if (!ApplyTrackEdit(false)) master->records.record = &CopyAllLayers(record, *former.current);

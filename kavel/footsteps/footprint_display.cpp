@@ -1,5 +1,5 @@
-// Footsteps in the viewports: outlines of feet that can be picked, moved and turned. While a paste floats, its
-// footsteps take the place of the rig's own for that.
+// Footsteps in the viewports: outlines of feet that can be picked, moved and turned. While a paste floats,
+// its footsteps take the place of the rig's own for that.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -9,7 +9,6 @@
 
 #include "kavel/engine/footprint_geometry.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/motionflow/moflow.h"
@@ -27,10 +26,10 @@ constexpr int OUTLINE_POINTS = 15, HEEL = 4, TIP = 11;
 constexpr int HIGHLIGHT_NONE = 0, HIGHLIGHT_CURRENT = 1, HIGHLIGHT_NEXT = 2;
 
 // Of the left foot, from the heel. Along the foot 0 to 1 is the sole and 1 to 2 the toes.
-constexpr Point2 OUTLINE[OUTLINE_POINTS] = {
-    {0.8f, -0.4f}, {0.5f, -0.3f}, {0.25f, -0.35f}, {0.05f, -0.2f}, {0, 0},
-    {0.05f, 0.25f}, {0.25f, 0.35f}, {0.5f, 0.35f}, {0.8f, 0.4f}, {1, 0.5f},
-    {1.4f, 0.45f}, {1.9f, 0}, {2, -0.4f}, {1.9f, -0.45f}, {1.1f, -0.5f}};
+constexpr Point2 OUTLINE[OUTLINE_POINTS] = {{0.8f, -0.4f}, {0.5f, -0.3f},  {0.25f, -0.35f}, {0.05f, -0.2f},
+                                            {0, 0},        {0.05f, 0.25f}, {0.25f, 0.35f},  {0.5f, 0.35f},
+                                            {0.8f, 0.4f},  {1, 0.5f},      {1.4f, 0.45f},   {1.9f, 0},
+                                            {2, -0.4f},    {1.9f, -0.45f}, {1.1f, -0.5f}};
 
 using Outline = std::array<Point3, OUTLINE_POINTS>;
 
@@ -115,8 +114,8 @@ void DrawFootsteps(GraphicsWindow& window, const FootstepShapes& shapes, const F
 // Where a clip's footsteps lie in the script.
 Matrix3 FrameOf(const ScriptClip& clip) {
     const Matrix3 pivot = TranslationMatrix(Point3(clip.pivot[0], -clip.pivot[2], 0));
-    const Matrix3 place =
-        RotateZMatrix(clip.angle) * TranslationMatrix(Point3(clip.offset[0], -clip.offset[2], clip.offset[1]));
+    const Matrix3 place = RotateZMatrix(clip.angle) *
+                          TranslationMatrix(Point3(clip.offset[0], -clip.offset[2], clip.offset[1]));
     return Inverse(pivot) * place * pivot;
 }
 
@@ -149,7 +148,8 @@ int FindPasteTarget(const KavMaster& master) {
     for (int i = 0; i < own.count; ++i) {
         if (own.sides[i] != placement->footsteps.sides[0]) continue;
         const Point3 offset = own.matrices[i].Translation() * master.placement.rigFrame - place;
-        const bool isNear = std::abs(offset.x) <= reach && std::abs(offset.y) <= reach && std::abs(offset.z) <= reach;
+        const bool isNear =
+            std::abs(offset.x) <= reach && std::abs(offset.y) <= reach && std::abs(offset.z) <= reach;
         if (!isNear || Length(offset) >= shortest) continue;
         shortest = Length(offset);
         nearest = i;
@@ -184,7 +184,8 @@ int FootprintControl::HitTest(int, INode* node, int type, int crossing, unsigned
     const auto test = [&](const FootprintTrack& track, const Matrix3& frame, int firstInfo) {
         for (int i = 0; i < track.count && !(found && flags & HIT_STOP_AT_FIRST); ++i) {
             const bool isSelected = track.IsSelected(i);
-            if ((flags & HIT_SELECTED_ONLY && !isSelected) || (flags & HIT_UNSELECTED_ONLY && isSelected)) continue;
+            if ((flags & HIT_SELECTED_ONLY && !isSelected) || (flags & HIT_UNSELECTED_ONLY && isSelected))
+                continue;
             window.ClearHit();
             shapes.Draw(window, track, i, frame);
             if (!window.WasHit()) continue;
@@ -218,7 +219,8 @@ void FootprintControl::GetWorldBoundBox(int, INode*, ViewExp* view, Box3& box) {
                               if (numberSize == 0) continue;
                               const Point3 place = world.Translation();
                               const float half = numberSize * view->ScreenScale(place);
-                              extent += Box3(place - Point3(half, half, half), place + Point3(half, half, half));
+                              extent +=
+                                  Box3(place - Point3(half, half, half), place + Point3(half, half, half));
                           }
                       });
     placementIsStale = 0;
@@ -327,9 +329,8 @@ void FootprintControl::RotateHits(int, Matrix3&, Matrix3& axis, Quat& turn, bool
     for (int i = 0; i < track->count; ++i) {
         if (!track->IsSelected(i)) continue;
         const Matrix3 turned =
-            ownCentres
-                ? turnAbout(host.TransformAxis(master->GetNode(part::Footprints, 0), subObject++))
-                : common;
+            ownCentres ? turnAbout(host.TransformAxis(master->GetNode(part::Footprints, 0), subObject++))
+                       : common;
         track->matrices[i] = track->matrices[i] * frame * turned * fromWorld;
         UpdateFootstepHeading(*track, i);
     }

@@ -1,5 +1,5 @@
-// The end of a drag of footsteps, in the track view or in a viewport: its steps only moved them, now the rig follows. An
-// edit that the rig can't follow is taken back.
+// The end of a drag of footsteps, in the track view or in a viewport: its steps only moved them, now the rig
+// follows. An edit that the rig can't follow is taken back.
 #include <algorithm>
 #include <utility>
 
@@ -45,7 +45,8 @@ bool IsTargetUnclear(const KavMaster& master) {
     for (int i = 0; i < own.count; ++i) {
         if (i == GetFootstepCopy().pasteTarget || own.sides[i] != placed.sides[0]) continue;
         const Point3 offset = own.matrices[i].Translation() * master.placement.rigFrame - place;
-        if (std::abs(offset.x) <= reach && std::abs(offset.y) <= reach && std::abs(offset.z) <= reach) return true;
+        if (std::abs(offset.x) <= reach && std::abs(offset.y) <= reach && std::abs(offset.z) <= reach)
+            return true;
     }
     return false;
 }

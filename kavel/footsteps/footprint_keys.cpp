@@ -1,5 +1,5 @@
-// Footsteps as keys in the track view: one key each, at its start. Both edges can be selected and moved by themselves.
-// A drag only moves them; the rig follows at its end.
+// Footsteps as keys in the track view: one key each, at its start. Both edges can be selected and moved by
+// themselves. A drag only moves them; the rig follows at its end.
 #include <algorithm>
 #include <utility>
 
@@ -37,7 +37,8 @@ class FootSelSave : public RestoreObj {
   private:
     struct Selection {
         Selection() = default;
-        explicit Selection(const FootprintTrack& track) : start(track.startSelected), end(track.endSelected) {}
+        explicit Selection(const FootprintTrack& track)
+            : start(track.startSelected), end(track.endSelected) {}
         BitArray start, end;
     };
 
@@ -96,14 +97,16 @@ void MapLayerKeys(SkeletonRecord& record, TimeMap& map) {
             if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
             KeyTrack* track = GetPartKeyTrack(*layer, part);
             if (!track) continue;
-            for (int i = 0; i < track->GetNumKeys(); ++i) track->SetKeyTime(i, map.MapTime(track->keys[i].time));
+            for (int i = 0; i < track->GetNumKeys(); ++i)
+                track->SetKeyTime(i, map.MapTime(track->keys[i].time));
         }
     }
 }
 
-// Moves selected edges. With slide, unselected footsteps keep their distance to the edge before them; first and last
-// are then those that moved along.
-bool MapSelectedEdges(FootprintTrack& track, TimeMap& map, bool slide, bool lastToFirst, int* first, int* last) {
+// Moves selected edges. With slide, unselected footsteps keep their distance to the edge before them; first
+// and last are then those that moved along.
+bool MapSelectedEdges(FootprintTrack& track, TimeMap& map, bool slide, bool lastToFirst, int* first,
+                      int* last) {
     bool changed = false;
     int shift = 0;
     for (int n = 0; n < track.count; ++n) {
@@ -167,7 +170,7 @@ int FootprintControl::NextKeyTime(int t, unsigned flags, int& out) {
     const FootprintTrack* track = ShownTrack(*this);
     if (!track || !(flags & (KEY_TIME_BEFORE | KEY_TIME_AFTER))) return 0;
     out = t;
-    flags & KEY_TIME_AFTER ? track->NextStartAfter(&out) : track->PrevStartBefore(&out);
+    flags& KEY_TIME_AFTER ? track->NextStartAfter(&out) : track->PrevStartBefore(&out);
     return 1;
 }
 

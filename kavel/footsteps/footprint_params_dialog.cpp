@@ -1,4 +1,5 @@
-// The dialog of the footsteps' row: what the blocks show, and which edges of the selected footsteps are selected.
+// The dialog of the footsteps' row: what the blocks show, and which edges of the selected footsteps are
+// selected.
 #include <algorithm>
 #include <string>
 #include <utility>
@@ -60,8 +61,8 @@ void FillToolbar(HWND dialog) {
         constexpr int FIRST_TOOLTIP = 124;
         const int id = START_EDGES + i, enabled = 2 * i, disabled = 2 * i + 1;
         if (i > 0) toolbar->AddSeparator(GAP);
-        toolbar->AddButton(BUTTON_PUSH, id, enabled, enabled, disabled, disabled, IMAGE_WIDTH, IMAGE_HEIGHT, WIDTH,
-                           HEIGHT);
+        toolbar->AddButton(BUTTON_PUSH, id, enabled, enabled, disabled, disabled, IMAGE_WIDTH, IMAGE_HEIGHT,
+                           WIDTH, HEIGHT);
         if (ICustButton* button = toolbar->Button(id)) {
             button->SetTooltip(LoadResourceCStr(FIRST_TOOLTIP + i).Data());
             ReleaseICustButton(button);
@@ -134,7 +135,8 @@ void RunCommand(HWND dialog, FootprintControl& control, int id) {
 LRESULT FootstepTrackProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         auto* control = reinterpret_cast<FootprintControl*>(lParam);
-        SetWindowLong(dialog, GWL_USERDATA, reinterpret_cast<LPARAM>(new DialogOwner{WeakReference(control)}));
+        SetWindowLong(dialog, GWL_USERDATA,
+                      reinterpret_cast<LPARAM>(new DialogOwner{WeakReference(control)}));
         OpenDialog(dialog, *control);
         return 1;
     }
@@ -163,8 +165,10 @@ LRESULT FootstepTrackProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
 void FootprintControl::EditTrackParams(int, ParamDimension*, const char*, HWND parent, IObjParam*, unsigned) {
     constexpr int FOOTSTEP_TRACK = 201;
     const FootprintTrack* track = EditableTrack();
-    if (!track || track->count == 0 || master->records.record->freeForm || !resourceLibrary || paramsDialog) return;
-    CreateDialogParam(resourceLibrary, FOOTSTEP_TRACK, parent, FootstepTrackProc, reinterpret_cast<LPARAM>(this));
+    if (!track || track->count == 0 || master->records.record->freeForm || !resourceLibrary || paramsDialog)
+        return;
+    CreateDialogParam(resourceLibrary, FOOTSTEP_TRACK, parent, FootstepTrackProc,
+                      reinterpret_cast<LPARAM>(this));
 }
 
 // It may be in the middle of a message, so that it has to close itself.
@@ -176,7 +180,8 @@ void FootprintControl::RefreshParamsDialog() {
     if (!paramsDialog) return;
     CheckRadioButton(paramsDialog, GAPS_ON, GAPS_OFF, freeFormEdit ? GAPS_ON : GAPS_OFF);
     EnableToolbar(paramsDialog, !freeFormEdit);
-    for (int id = FIRST_LABEL; id <= NO_SUPPORT; ++id) EnableWindow(GetDlgItem(paramsDialog, id), !freeFormEdit);
+    for (int id = FIRST_LABEL; id <= NO_SUPPORT; ++id)
+        EnableWindow(GetDlgItem(paramsDialog, id), !freeFormEdit);
     for (int id : LABELS) CheckDlgButton(paramsDialog, id, id == numberDisplay);
     CheckDlgButton(paramsDialog, AIR_DURATIONS, showAirDurations != 0);
     CheckDlgButton(paramsDialog, NO_SUPPORT, showNoSupport != 0);

@@ -1,5 +1,5 @@
-// The footsteps' row in the track view: a block for each, the left foot's above the right foot's, with numbers, times
-// and the gaps between them.
+// The footsteps' row in the track view: a block for each, the left foot's above the right foot's, with
+// numbers, times and the gaps between them.
 #include <algorithm>
 #include <cmath>
 #include <string>
@@ -11,8 +11,8 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/track_label.h"
-#include "platform/host/core/scene_time.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/track_view/track_view.h"
 #include "platform/windows/drawing.h"
@@ -23,7 +23,7 @@ namespace {
 constexpr int BAND = 27, NARROW_BAND = 17;  // pixels; narrow while gaps are edited
 constexpr int LABEL_HEIGHT = 14;
 constexpr COLORREF BLACK = 0, WHITE = 0xFFFFFF, GREY = 0x808080, YELLOW = 0x00FFFF;
-constexpr COLORREF NEW_LEFT = 0xFF0000, NEW_RIGHT = 0x00FF00;     // without motion yet
+constexpr COLORREF NEW_LEFT = 0xFF0000, NEW_RIGHT = 0x00FF00;  // without motion yet
 constexpr COLORREF ACTIVE_LEFT = 0xF0CAA6, ACTIVE_RIGHT = 0xC0DCC0;
 enum NumberDisplay : int { START = 1119, START_AND_END = 1120, DURATION = 1121, DOUBLE_SUPPORT = 1123 };
 
@@ -125,13 +125,15 @@ class RowPainter {
 
     COLORREF BlockColour(int side, bool isActive) const {
         if (!isActive) return side == 1 ? NEW_LEFT : NEW_RIGHT;
-        if (displayOptions.rigColorsInTrackView) return control.master->display.footstepColors[side == 1 ? 0 : 1];
+        if (displayOptions.rigColorsInTrackView)
+            return control.master->display.footstepColors[side == 1 ? 0 : 1];
         return side == 1 ? ACTIVE_LEFT : ACTIVE_RIGHT;
     }
 
     void PaintSide(int side, const Band& band) {
         const StepList& steps = track.sideLists[side];
-        const auto first = std::find_if(steps.begin(), steps.end(), [&](const StepEntry& s) { return Last(s) >= from; });
+        const auto first =
+            std::find_if(steps.begin(), steps.end(), [&](const StepEntry& s) { return Last(s) >= from; });
         const StepEntry* previous = first == steps.begin() ? nullptr : &first[-1];
         int previousX = paint.left + 1;
         for (auto step = first; step != steps.end() && step->start <= to; ++step) {
@@ -219,7 +221,8 @@ class RowPainter {
             if (!GetGap(track, i, &gap)) continue;
             const std::string text = TimeToString(gap.end - gap.start);
             if (Width(text) <= scale.ToPixel(gap.end) - scale.ToPixel(gap.start) - 4)
-                WriteAround(scale.ToPixel(gap.start + (gap.end - gap.start) / 2), upper.LabelLine() - 13, text, BLACK);
+                WriteAround(scale.ToPixel(gap.start + (gap.end - gap.start) / 2), upper.LabelLine() - 13,
+                            text, BLACK);
         }
     }
 
@@ -286,7 +289,8 @@ struct Picker {
 // The nearest of start, end and middle.
 int PartAt(int x, int x0, int x1) {
     enum { START_EDGE = 1, END_EDGE = 2, WHOLE = 3 };
-    const int toStart = std::abs(x - x0), toEnd = std::abs(x - x1), toMiddle = std::abs(x - (x0 + (x1 - x0) / 2));
+    const int toStart = std::abs(x - x0), toEnd = std::abs(x - x1),
+              toMiddle = std::abs(x - (x0 + (x1 - x0) / 2));
     if (toMiddle < toStart) return toMiddle < toEnd ? WHOLE : END_EDGE;
     return toStart < toEnd ? START_EDGE : END_EDGE;
 }
@@ -300,13 +304,14 @@ void PickFootsteps(const FootprintTrack& track, Picker& picker) {
         if (picker.flags & TRACK_HIT_SELECTED && !isSelected) continue;
         const StepEntry& step = track.EntryOf(i);
         const int x0 = picker.scale.ToPixel(step.start), x1 = picker.scale.ToPixel(step.End());
-        const RECT block = track.sides[i] == 1 ? RECT{x0, row.top + MARGIN, x1, row.top + MARGIN + BAND}
-                                               : RECT{x0, row.bottom - MARGIN - BAND, x1, row.bottom - MARGIN};
+        const RECT block = track.sides[i] == 1
+                               ? RECT{x0, row.top + MARGIN, x1, row.top + MARGIN + BAND}
+                               : RECT{x0, row.bottom - MARGIN - BAND, x1, row.bottom - MARGIN};
         if (step.start > to) return;
         if (picker.IsClick()) {
             const int x = picker.X();
-            const bool isHit =
-                picker.Y() >= block.top && picker.Y() <= block.bottom && step.End() >= from && x >= x0 && x <= x1;
+            const bool isHit = picker.Y() >= block.top && picker.Y() <= block.bottom && step.End() >= from &&
+                               x >= x0 && x <= x1;
             if (isHit && !picker.Add(i, PartAt(x, x0, x1))) return;
         } else if (!(picker.flags & TRACK_HIT_UNSELECTED && isSelected) && RectInRect(block, picker.hit)) {
             if (!picker.Add(i, WHOLE)) return;
@@ -323,7 +328,8 @@ void PickGaps(const FootprintTrack& track, Picker& picker) {
         if (!GetGap(track, i, &gap) || gap.end < from) continue;
         if (gap.start > to) return;
         const int x0 = picker.scale.ToPixel(gap.start), x1 = picker.scale.ToPixel(gap.end);
-        const bool isHit = picker.IsClick() ? picker.Y() >= top && picker.Y() <= bottom && picker.X() >= x0 && picker.X() <= x1
+        const bool isHit = picker.IsClick() ? picker.Y() >= top && picker.Y() <= bottom && picker.X() >= x0 &&
+                                                  picker.X() <= x1
                                             : RectInRect({x0, top, x1, bottom}, picker.hit);
         if (isHit && !picker.Add(i, GAP)) return;
     }
@@ -336,8 +342,8 @@ int FootprintControl::RowLines() {
     return master->records.record->freeForm ? 1 : 4;
 }
 
-int FootprintControl::PaintTrack(ParamDimension*, HDC dc, const RECT& track, const RECT& paint, float zoom, int scroll,
-                                 unsigned) {
+int FootprintControl::PaintTrack(ParamDimension*, HDC dc, const RECT& track, const RECT& paint, float zoom,
+                                 int scroll, unsigned) {
     constexpr int MOTION_FLOW = 418, MIXER = 40204;
     if (!Track()) return 1;
     if (!EditableTrack())
@@ -365,7 +371,8 @@ int FootprintControl::TrackParamsKind() {
     return WHOLE_TRACK;
 }
 
-int FootprintControl::PaintFCurves(ParamDimension*, HDC, const RECT&, const RECT&, float, int, float, int, unsigned) {
+int FootprintControl::PaintFCurves(ParamDimension*, HDC, const RECT&, const RECT&, float, int, float, int,
+                                   unsigned) {
     return 1;
 }
 

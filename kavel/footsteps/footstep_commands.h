@@ -1,5 +1,5 @@
-// What the user does with footsteps that exist. New ones only have a place and a time; they become active when the
-// rig's motion is made from them.
+// What the user does with footsteps that exist. New ones only have a place and a time; they become active
+// when the rig's motion is made from them.
 #pragma once
 
 namespace kavel {
@@ -7,8 +7,8 @@ namespace kavel {
 class KavMaster;
 
 enum FootstepDeletion : int { SelectedFootsteps = 1, AllFootsteps = 2 };
-// While some footsteps have no motion yet, these are removed. Else the leg keys of the deleted ones are freed, and the
-// footsteps that the motion then still has are found in it.
+// While some footsteps have no motion yet, these are removed. Else the leg keys of the deleted ones are
+// freed, and the footsteps that the motion then still has are found in it.
 void DeleteFootsteps(KavMaster& master, int flags);
 void DeactivateFootsteps(KavMaster& master);  // from the first selected one to the last
 
@@ -19,7 +19,8 @@ void ScaleSelectedFootsteps(KavMaster& master, float factor);
 enum class FootstepEdit { Bend, Scale };
 void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit);  // the rig follows; ends the caller's undo step
 
-// After footsteps moved: everything that hangs from them is solved anew, and the rig shows the pose of the time.
+// After footsteps moved: everything that hangs from them is solved anew, and the rig shows the pose of the
+// time.
 void ShowFootstepMotion(KavMaster& master, int t);
 
 }  // namespace kavel

@@ -12,7 +12,6 @@
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/mocap/leg_footstep_fitting.h"
 #include "kavel/plugin/command_texts.h"
@@ -61,7 +60,8 @@ void EndPaste(KavMaster& master) {
 
 void ShowPlacement(KavMaster& master) {
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    if (INode* steps = master.GetNode(part::Footprints, 0)) steps->Refresh(GetCOREInterface()->GetTime(), false);
+    if (INode* steps = master.GetNode(part::Footprints, 0))
+        steps->Refresh(GetCOREInterface()->GetTime(), false);
     master.InvalidatePart(part::Footprints, 0);
     master.UpdateSelectedTrajectories();
 }
@@ -185,7 +185,8 @@ void CommitFootstepPaste(KavMaster& master) {
     rig.footsteps.StoreEndTime(rig);
     const Point start = placed.positions[0];
     for (Point& position : placed.positions)
-        for (int axis = 0; axis < 3; ++axis) position[axis] += rig.footsteps.positions[target][axis] - start[axis];
+        for (int axis = 0; axis < 3; ++axis)
+            position[axis] += rig.footsteps.positions[target][axis] - start[axis];
     if (target == rig.footsteps.count - 1) copy.insertForm = 0;
     if (copy.insertForm) CopyFootsteps(rig, MakeRecord(copy.tail), target, rig.footsteps.count - 1);
     if (!InsertMotionAtFootstep(placement, rig, target)) {

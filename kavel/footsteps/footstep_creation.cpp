@@ -25,7 +25,7 @@
 namespace kavel {
 namespace {
 
-constexpr int NEXT_IS_RIGHT = 81, NEXT_IS_LEFT = 82;               // prompts
+constexpr int NEXT_IS_RIGHT = 81, NEXT_IS_LEFT = 82;  // prompts
 constexpr int LEFT_FOOT_CURSOR = 171, RIGHT_FOOT_CURSOR = 172;
 constexpr int CREATE_FOOTSTEP = 98;
 
@@ -87,7 +87,8 @@ FprintAddCMode& CreationMode() {
 }
 
 void FprintAddCMode::EnterMode() {
-    if (KavMaster* master = Master()) (createForm ? master->modes.fsCreateState : master->modes.fsAppendState) = 1;
+    if (KavMaster* master = Master())
+        (createForm ? master->modes.fsCreateState : master->modes.fsAppendState) = 1;
     CheckFootstepButton(createForm ? CreateFootsteps : AppendFootsteps, true);
     refusal = FootstepFits;
     ShowNextSide(std::exchange(isFirstEntry, false));
@@ -317,7 +318,8 @@ FootstepCreationCheck CheckFootstepCreation(KavMaster& master) {
     return fits ? FootstepFits : FootstepsOverlap;
 }
 
-bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse, float& heading, Matrix3& matrix) {
+bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse, float& heading,
+                                Matrix3& matrix) {
     const SkeletonRecord& record = *master.records.record;
     const int before = GetFootstepCreationSettings().insertIndex - 1;
     if (before >= 0 && before < record.footsteps.count) {
@@ -335,15 +337,16 @@ bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse,
     if (IsNearZero(normal.z)) return false;
     const float c = std::cos(heading), s = std::sin(heading);
     const Point3 ahead = Normalize(Point3(c, s, -(normal.x * c + normal.y * s) / normal.z));
-    matrix = Matrix3(ahead, CrossProd(normal, ahead), normal, grid.Translation()) * master.placement.rigFrameInverse;
+    matrix = Matrix3(ahead, CrossProd(normal, ahead), normal, grid.Translation()) *
+             master.placement.rigFrameInverse;
     return true;
 }
 
 int FindNextFootstepStart(FootprintTrack& track, int gait, bool adjust, bool noPairing) {
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
     const FootstepTiming& timing = FootstepTimingOf(gait);
-    return track.ComputeNewStepStart(settings.insertIndex, settings.nextSide == 1, gait, timing.air, timing.ground,
-                                     FootstepTimingOf(Walking).air, adjust, noPairing);
+    return track.ComputeNewStepStart(settings.insertIndex, settings.nextSide == 1, gait, timing.air,
+                                     timing.ground, FootstepTimingOf(Walking).air, adjust, noPairing);
 }
 
 void FinishFootstepCreation(KavMaster& master) {

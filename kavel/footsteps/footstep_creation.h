@@ -11,11 +11,12 @@ namespace kavel {
 class KavMaster;
 struct FootprintTrack;
 
-// The rig gets the mode's clicks. Its footsteps are deselected, and the next one is of the other foot than the last.
+// The rig gets the mode's clicks. Its footsteps are deselected, and the next one is of the other foot than
+// the last.
 void PrepareFootstepCreation(KavMaster& master);
 
-void ToggleFootstepAddSide(bool push);   // push: the prompt comes above the present one
-void ShowFootstepCreationRefusal();      // why the mode ended, if a click was refused
+void ToggleFootstepAddSide(bool push);  // push: the prompt comes above the present one
+void ShowFootstepCreationRefusal();     // why the mode ended, if a click was refused
 
 // Behind the footsteps that have begun by now.
 void FindFootstepInsertIndex(KavMaster& master);
@@ -30,9 +31,10 @@ enum FootstepCreationCheck : int {
 };
 FootstepCreationCheck CheckFootstepCreation(KavMaster& master);
 
-// Where a click puts a footstep: on the grid, in the direction of the one before it. The matrix is in the rig's own
-// space. False when the grid is upright.
-bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse, float& heading, Matrix3& matrix);
+// Where a click puts a footstep: on the grid, in the direction of the one before it. The matrix is in the
+// rig's own space. False when the grid is upright.
+bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse, float& heading,
+                                Matrix3& matrix);
 
 // When the next footstep starts, by the gait, the next side and the insert index; -1 without one before it.
 int FindNextFootstepStart(FootprintTrack& track, int gait, bool adjust, bool noPairing);

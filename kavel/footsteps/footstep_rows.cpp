@@ -9,7 +9,6 @@
 #include "kavel/core/matrices.h"
 #include "kavel/core/resource_texts.h"
 #include "kavel/core/scalars.h"
-#include "kavel/core/vectors.h"
 #include "kavel/engine/footprint_geometry.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/skeleton_record.h"
@@ -23,7 +22,7 @@ namespace kavel {
 namespace {
 
 constexpr int CREATE_FOOTSTEPS = 98;
-constexpr int LONGEST_DURATION = 10000;     // frames, as in the dialog
+constexpr int LONGEST_DURATION = 10000;      // frames, as in the dialog
 constexpr int LATEST_START = 1'000'000'000;  // ticks
 
 int FramesToTicks(int frames) {
@@ -51,7 +50,7 @@ FootstepTiming Mix(const FootstepTiming& a, const FootstepTiming& b, float t) {
 
 bool IsUsable(const MultFprintParams& row) {
     constexpr float LARGEST = 1e6f;
-    const float values[] = {row.paramStrideWidth,   row.paramStrideLength1, row.actualStrideHeight1,
+    const float values[] = {row.paramStrideWidth, row.paramStrideLength1, row.actualStrideHeight1,
                             row.paramStrideLength2, row.actualStrideHeight2};
     const int gait = GetFootstepCreationSettings().gait;
     return gait >= Walking && gait <= Jumping &&
@@ -81,8 +80,8 @@ class RowPlacer {
           sidesChange(gait == Walking || row.alternate),
           inPairs(gait == Jumping && row.alternate) {}
 
-    // Returns the number of the first footstep that has no place, 0 when there is none. These are only looked for on
-    // request.
+    // Returns the number of the first footstep that has no place, 0 when there is none. These are only looked
+    // for on request.
     int Place(bool stopsAtMisfit);
 
   private:
@@ -153,7 +152,8 @@ RowPlacer::Pass RowPlacer::ValuesOf(int step, bool moves) {
     pass.stride = Mix(row.actualStrideLength1, row.actualStrideLength2, t);
     pass.height = Mix(row.actualStrideHeight1, row.actualStrideHeight2, t);
     if (row.interpTiming && row.autoTiming)
-        pass.timing = ComputeAutoTiming(gait, legLength, pass.stride, ToTicks(Mix(row.cycle1, row.cycle2, t)));
+        pass.timing =
+            ComputeAutoTiming(gait, legLength, pass.stride, ToTicks(Mix(row.cycle1, row.cycle2, t)));
     else
         pass.timing = Mix(FootstepTimingOf(gait), settings.endTiming, t);
     return pass;
@@ -197,8 +197,8 @@ int RowPlacer::Place(bool stopsAtMisfit) {
                 for (StepEntry& step : steps) step.duration = ground;
         const int start = i == 0 && atCurrentTime
                               ? GetCOREInterface()->GetTime()
-                              : track.ComputeNewStepStart(settings.insertIndex, side, gait, pass.timing.air, ground,
-                                                          pass.timing.air, true, i == 0);
+                              : track.ComputeNewStepStart(settings.insertIndex, side, gait, pass.timing.air,
+                                                          ground, pass.timing.air, true, i == 0);
         if (start > LATEST_START) break;
         if (stopsAtMisfit && !track.CanPlaceFootstep(start, start + ground - 1, settings.insertIndex, side))
             return i + 1;
@@ -210,7 +210,8 @@ int RowPlacer::Place(bool stopsAtMisfit) {
 
     if (inFront) {
         for (int i = 0; i < settings.insertIndex; ++i) {
-            for (int axis = 0; axis < 3; ++axis) track.positions[i][axis] -= ahead[axis] * (travelled + pass.stride);
+            for (int axis = 0; axis < 3; ++axis)
+                track.positions[i][axis] -= ahead[axis] * (travelled + pass.stride);
             track.positions[i][1] -= climbed + pass.height;
         }
     }
@@ -224,15 +225,16 @@ int FindRowRefusal(KavMaster& master, const MultFprintParams& row) {
     const FootprintTrack& track = master.records.record->footsteps;
     const FootstepTiming &first = FootstepTimingOf(settings.gait), &last = settings.endTiming;
     const auto isTooLong = [](const FootstepTiming& timing) { return 2 * timing.air >= timing.ground; };
-    if (settings.gait == Walking && (isTooLong(first) || (row.interpTiming && isTooLong(last)))) return DOUBLE_SUPPORT;
+    if (settings.gait == Walking && (isTooLong(first) || (row.interpTiming && isTooLong(last))))
+        return DOUBLE_SUPPORT;
     if (settings.gait == Running && first.air < FramesToTicks(1) && (!row.alternate || track.count == 0))
         return NO_TIME_IN_AIR;
     if (!row.multiInsertInTime) return 0;
     if (GetCOREInterface()->GetTime() < 0) return BEFORE_ZERO;
     int from = 0, to = 0;
     FindFootstepInsertIndex(master);
-    const bool isAmongActive =
-        track.GetInactiveRange(&from, &to) && (settings.insertIndex < from - 1 || settings.insertIndex > to + 1);
+    const bool isAmongActive = track.GetInactiveRange(&from, &to) &&
+                               (settings.insertIndex < from - 1 || settings.insertIndex > to + 1);
     return isAmongActive ? AMONG_ACTIVE : 0;
 }
 
@@ -269,7 +271,8 @@ FootstepTiming ComputeAutoTiming(int gait, float legLength, float stride, int cy
 
 void UpdateStartAutoTiming(SkeletonRecord& record, const MultFprintParams& row) {
     const int gait = GetFootstepCreationSettings().gait;
-    FootstepTimingOf(gait) = ComputeAutoTiming(gait, ComputeLegLengths(record), row.actualStrideLength1, row.cycle1);
+    FootstepTimingOf(gait) =
+        ComputeAutoTiming(gait, ComputeLegLengths(record), row.actualStrideLength1, row.cycle1);
 }
 
 void UpdateEndAutoTiming(SkeletonRecord& record, const MultFprintParams& row) {
@@ -300,7 +303,8 @@ bool ValidateMultipleFootprints(KavMaster& master, MultFprintParams& row) {
     FootprintTrack& track = master.records.record->footsteps;
     FootstepCreationSettings& settings = GetFootstepCreationSettings();
     const FootprintTrack footsteps = track;
-    const int nextSide = settings.nextSide, insertIndex = settings.insertIndex, insertInTime = row.multiInsertInTime;
+    const int nextSide = settings.nextSide, insertIndex = settings.insertIndex,
+              insertInTime = row.multiInsertInTime;
     const int refusal = FindRowRefusal(master, row);
     const int misfit = refusal || row.numFootsteps < 1 ? 0 : RowPlacer(master, row).Place(true);
     track = footsteps;

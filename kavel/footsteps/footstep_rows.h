@@ -12,8 +12,8 @@ struct SkeletonRecord;
 // The timing that goes with a stride and the time from one footstep's start to the next one's.
 FootstepTiming ComputeAutoTiming(int gait, float legLength, float stride, int cycle);
 
-// Gives the first and the last footstep of a row, of the present gait, the timing of their strides. The first one's
-// is that of all new footsteps.
+// Gives the first and the last footstep of a row, of the present gait, the timing of their strides. The first
+// one's is that of all new footsteps.
 void UpdateStartAutoTiming(SkeletonRecord& record, const MultFprintParams& row);
 void UpdateEndAutoTiming(SkeletonRecord& record, const MultFprintParams& row);
 

@@ -65,8 +65,8 @@ void ScaleSelectedFootsteps(KavMaster& master, float factor) {
     SkeletonRecord& record = *master.records.record;
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
     const auto scale = [&](int first, int last, bool useSaved) {
-        ScaleFootsteps(record, first, last, factor, factor, settings.scaleLength != 0, settings.scaleWidth != 0,
-                       useSaved, FootstepScaling::ByUser);
+        ScaleFootsteps(record, first, last, factor, factor, settings.scaleLength != 0,
+                       settings.scaleWidth != 0, useSaved, FootstepScaling::ByUser);
     };
     if (ForEachSelectedRun(record.footsteps, scale)) ShowMovedFootsteps(master);
 }
@@ -80,7 +80,8 @@ void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
     Interface& host = *GetCOREInterface();
     {
         const WaitCursor wait;
-        if (track.count > 0 && !track.HasInactiveFootsteps()) UpdateFootstepMotion(record, 0, track.count - 1);
+        if (track.count > 0 && !track.HasInactiveFootsteps())
+            UpdateFootstepMotion(record, 0, track.count - 1);
         master.evaluation.evalValid = 0;
         EvaluatePosture(record, host.GetTime(), 1);
         if (!record.figureMode) {

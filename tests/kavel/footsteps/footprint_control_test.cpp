@@ -1,4 +1,5 @@
-// The footsteps' node as the host sees it: keys and a row in the track view, shapes that can be picked in viewports.
+// The footsteps' node as the host sees it: keys and a row in the track view, shapes that can be picked in
+// viewports.
 #include "kavel/footsteps/footprint_control.h"
 
 #include "kavel/engine/skeleton_record.h"
@@ -200,7 +201,8 @@ TEST_F(FootstepsNode, ShowsFeetThatCanBePicked) {
         Point2 pixel;
         view->Graphics()->SetTransform(Matrix3());
         view->Graphics()->ToPixel(Track().matrices[i].Translation() * rig.placement.rigFrame, pixel);
-        IPoint2 corners[2] = {IPoint2(int(pixel.x) - 15, int(pixel.y) - 15), IPoint2(int(pixel.x) + 15, int(pixel.y) + 15)};
+        IPoint2 corners[2] = {IPoint2(int(pixel.x) - 15, int(pixel.y) - 15),
+                              IPoint2(int(pixel.x) + 15, int(pixel.y) + 15)};
         view->ClearHits();
         control.HitTest(0, node, HitRegion::RECTANGLE, true, flags, corners, view);
         return view->Hits();

@@ -1,5 +1,5 @@
-// Copied footsteps float beside the rig's own until the user drops them on one of these. Their motion then takes the
-// place of what came from there on.
+// Copied footsteps float beside the rig's own until the user drops them on one of these. Their motion then
+// takes the place of what came from there on.
 #include "kavel/footsteps/footstep_copy.h"
 
 #include "kavel/engine/skeleton_record.h"

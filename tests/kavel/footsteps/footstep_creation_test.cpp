@@ -157,7 +157,8 @@ TEST_F(ClickedFootsteps, AreRefusedWhereTheyCantBe) {
     EXPECT_EQ(Track().count, 4);
 }
 
-// Timing that follows from a stride lets a person walk: two feet down for a short time, one foot for the rest.
+// Timing that follows from a stride lets a person walk: two feet down for a short time, one foot for the
+// rest.
 TEST_F(Footsteps, TakeTheirTimingFromTheirStrides) {
     constexpr int FRAME = 160, CYCLE = 15 * FRAME;
     const float leg = 90;
@@ -186,7 +187,8 @@ TEST_F(Footsteps, OfARowChangeEvenlyFromFirstToLast) {
     const float leg = rig.records.record->legs[0].totalLength;
     for (int i = 0; i < 6; ++i) {
         SCOPED_TRACE(i);
-        EXPECT_NEAR(Track().positions[i + 2][0] - Track().positions[i + 1][0], (0.75f + 0.1f * float(i)) * leg, 0.01f);
+        EXPECT_NEAR(Track().positions[i + 2][0] - Track().positions[i + 1][0],
+                    (0.75f + 0.1f * float(i)) * leg, 0.01f);
         EXPECT_NEAR(Track().positions[i + 2][1] - Track().positions[i + 1][1], 2 * i, 0.01f);
     }
 }

@@ -1,5 +1,5 @@
-// Whatever the user does with footsteps that have motion, the rig goes on walking on them, and undo brings everything
-// back.
+// Whatever the user does with footsteps that have motion, the rig goes on walking on them, and undo brings
+// everything back.
 #include <cmath>
 #include <functional>
 
@@ -58,8 +58,12 @@ struct Edit {
 
 TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
     const auto move = [&](Point3 by) { return [=, this] { Drag(Interface::TOOL_MOVE, by); }; };
-    const auto turn = [&](float degrees) { return [=, this] { Drag(Interface::TOOL_ROTATE, {0, 0, degrees}); }; };
-    const auto shift = [&](int frames) { return [=, this] { HostUser::DragKeys(&Control(), {FRAME, frames * FRAME}); }; };
+    const auto turn = [&](float degrees) {
+        return [=, this] { Drag(Interface::TOOL_ROTATE, {0, 0, degrees}); };
+    };
+    const auto shift = [&](int frames) {
+        return [=, this] { HostUser::DragKeys(&Control(), {FRAME, frames * FRAME}); };
+    };
     const Edit edits[] = {
         {"a footstep moves aside", 4, 4, move({0, -10, 0})},
         {"a footstep rises", 4, 4, move({0, 0, 10})},
@@ -103,7 +107,8 @@ TEST_F(WalkingRig, RefusesImpossibleTimes) {
         const char* name;
         int footstep, frames;
         const char* told;
-    } drags[] = {{"before time zero", 0, -5, "before time 0"}, {"onto the same foot's last one", 6, -25, "overlap"}};
+    } drags[] = {{"before time zero", 0, -5, "before time 0"},
+                 {"onto the same foot's last one", 6, -25, "overlap"}};
     for (const auto& drag : drags) {
         SCOPED_TRACE(drag.name);
         Select(drag.footstep, drag.footstep);
@@ -135,7 +140,8 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
-// While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them at once.
+// While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them
+// at once.
 TEST_F(WalkingRig, CatchesUpWithMovedFootsteps) {
     SetFSAddSide(1 - Track().sides[9]);
     rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
