@@ -31,6 +31,7 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
     FootprintTrack& track = record.footsteps;
     const float reach = track.refReach;
     CopySkeletonRecord(record, buffer);
+    if (!record.tailExists) record.tail.keys.Clear();  // the buffer's tail has no place here
     record.freeForm = buffer.freeForm;
     track.allFreeForm = buffer.footsteps.allFreeForm;
     ResizeAllTracksToStructure(record);

@@ -117,9 +117,12 @@ TEST_F(FootstepUpdate, OneFootstepTakesItsFootAlongAndLeavesTheRest) {
     for (size_t f = 0; f < after.size(); ++f) {
         const int time = int(f) * frame;
         const float moved = after[f].ankles[0][2] - before_[f].ankles[0][2];
-        if (time >= step.start && time <= step.End()) EXPECT_NEAR(moved, 15, 1) << "at frame " << f;
-        if (rig_.footsteps.GetPhaseAt(1, time) < InAir)
+        if (time >= step.start && time <= step.End()) {
+            EXPECT_NEAR(moved, 15, 1) << "at frame " << f;
+        }
+        if (rig_.footsteps.GetPhaseAt(1, time) < InAir) {
             EXPECT_LT(VecDistance(after[f].ankles[1], before_[f].ankles[1]), 1) << "at frame " << f;
+        }
     }
     EXPECT_LT(VecDistance(after.front().com, before_.front().com), kClose);
 }

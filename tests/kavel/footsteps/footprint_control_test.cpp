@@ -134,7 +134,9 @@ TEST_F(FootstepsRow, IsPickedByEdgesAndMiddle) {
     const auto expect = [&](int frame, int y, int footstep, int kind) {
         const TrackHit hit = HitAt(frame, y);
         EXPECT_EQ(hit.index, footstep) << "at frame " << frame;
-        if (footstep >= 0) EXPECT_EQ(hit.kind, kind) << "at frame " << frame;
+        if (footstep >= 0) {
+            EXPECT_EQ(hit.kind, kind) << "at frame " << frame;
+        }
     };
     expect(start + 1, RIGHT, step, START);
     expect((start + end) / 2, RIGHT, step, WHOLE);

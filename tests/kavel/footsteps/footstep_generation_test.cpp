@@ -131,7 +131,9 @@ TEST_P(FootstepMotion, PlantedFeetRestOnTheirFootsteps) {
             // The point that carries the weight does not slide.
             const LimbKeyRecord& pose = leg.current;
             const int contact = pose.digitPivot ? 10 + pose.pivotDigit : pose.solePivot;
-            if (contact == contactBefore[side]) EXPECT_LT(VecDistance(pivot, pivotBefore[side]), tolerance);
+            if (contact == contactBefore[side]) {
+                EXPECT_LT(VecDistance(pivot, pivotBefore[side]), tolerance);
+            }
             contactBefore[side] = contact;
             pivotBefore[side] = pivot;
         }

@@ -67,8 +67,11 @@ TEST_F(SeparateTracks, JoinedKeysHoldTheMotionOfLinksThatHadNone) {
     const std::vector<Point3> after = Ends(rig);
     // At the key times, which are every other one of the samples.
     const size_t perTime = before.size() / 5;
-    for (size_t i = 0; i < before.size(); ++i)
-        if (i / perTime % 2 == 0) EXPECT_LT(Length(after[i] - before[i]), 0.05f) << i;
+    for (size_t i = 0; i < before.size(); ++i) {
+        if (i / perTime % 2 == 0) {
+            EXPECT_LT(Length(after[i] - before[i]), 0.05f) << i;
+        }
+    }
 }
 
 }  // namespace

@@ -161,9 +161,11 @@ TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
         const Matrix3 before = Place(link);
         ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {3, 4, 5}));
         ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {20, 10, 5}));
-        for (int part = -1; NextPartId(record, part);)
-            if (const KeyTrack* track = GetPartKeyTrack(record, part))
+        for (int part = -1; NextPartId(record, part);) {
+            if (const KeyTrack* track = GetPartKeyTrack(record, part)) {
                 EXPECT_EQ(track->GetNumKeys(), 0) << part;
+            }
+        }
         EXPECT_FALSE(Place(link).Equals(before, 0.05f)) << link.name;
     }
     SetAnimating(1);
@@ -337,8 +339,9 @@ TEST_F(Drags, HeldHandsAndFeetStayWhateverMovesTheBody) {
                 core->SetTool(Interface::TOOL_ROTATE);
                 core->SetRefSystem(Interface::REF_WORLD);
                 ASSERT_TRUE(Drag(moved, Interface::TOOL_ROTATE, {4, 3, 6}));
-                if (moved.part == part::Horizontal)
+                if (moved.part == part::Horizontal) {
                     ASSERT_TRUE(Drag(moved, Interface::TOOL_MOVE, {1, 1, -2}));
+                }
                 EXPECT_FALSE(Place(moved).Equals(before, 0.02f)) << moved.name;
                 for (int i = 0; i < 4; ++i) {
                     const std::string what = std::string(ENDS[i].name) + ", moved " + moved.name + " frame " +
