@@ -37,7 +37,7 @@ std::vector<GaitTransition> BuildTransitions(const StepList sideLists[2], int st
     int previousSupport = -1;
     for (int time = startTime - frame;;) {
         for (SideSweep& sweep : sweeps) sweep.LeaveFinishedSteps(time);
-        int eventTimes[2];
+        int eventTimes[2] = {0, 0};
         bool found = false;
         int next = 0;
         for (int side = 0; side < 2; ++side) {

@@ -2,6 +2,7 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
+#include "kavel/plugin/post_mat_manager.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -135,6 +136,7 @@ TEST_F(RigNodes, ShowTheMeshesOfTheirBodyStyle) {
     float* foot = master.records.record->legs[1].hand.size;
     foot[3] = 9;  // behind the ankle
     foot[0] = 36;
+    StoreLinkDimensions(*master.evaluation.postMatrices, *master.records.record);  // or the old ones come back
     for (int style : {0, 1, 2, 3}) {
         master.SetBodyType(style);
         for (const Row& row : ROWS) {
