@@ -12,7 +12,7 @@
 #include "kavel/figure/structure_params.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/save_segment.h"
+#include "kavel/files/motion_save_options.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_tool_options.h"
@@ -84,7 +84,8 @@ void KavMasterClassDesc::ResetClassParams(int) {
     displayOptions.trajectoriesShown = 0;
     GetMotionPanel().ResetOpenPages();
     layerDisplay = LayerDisplay();
-    saveSegment = SaveSegment();
+    motionSaveOptions.SegmentStart = motionSaveOptions.SegmentEnd = 0;
+    motionSaveOptions.SegmentOption = motionSaveOptions.RangeFromAnimationOnce = 1;
     copyPasteOptions.Reset();
     PivotFloater::ForgetPlace();
 

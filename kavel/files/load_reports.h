@@ -1,0 +1,20 @@
+// What loaders of a rig tell about files of other versions, and about those that can't be read.
+#pragma once
+
+#include <string>
+
+namespace kavel {
+
+struct LoadReports {
+    int ShowObsoleteFileMsg = 1;   // setting: tell of older files
+    std::string ReportedFileName;  // told in place of the path, while set
+};
+
+inline LoadReports loadReports;
+
+// They take a PromptMode (file_dialogs.h).
+void ReportOlderFile(int promptMode, const std::string& path);
+void ReportNewerOrUnreadableFile(int promptMode, const std::string& path);  // newer, if FileIsNewer is set
+void ReportUnreadableFile(int promptMode, const std::string& path);
+
+}  // namespace kavel
