@@ -199,4 +199,27 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     return true;
 }
 
+bool ReadMotionFileHeader(const char* path, MotionFileInfo& info) {
+    info.Clear();
+    fileReading.FileVersion = 0;
+    int tag = 0;
+    bool hasHeader = false;
+    if (path && OpenMotion(path, &tag)) {
+        ReadVersionTag(tag);
+        info.OldVersion = FileStream.IsGood() && fileReading.FileVersion < kInfoVersion;
+        hasHeader = !info.OldVersion && ReadMotionFileInfo(FileStream.ReadTag(), info) != NotOfThisSection;
+    } else {
+        FileStream.SetFailed();
+    }
+    const bool isRead = FileStream.IsGood() && !info.OldVersion;
+    FileStream.Close();
+    if (isRead) {
+        info.Found = hasHeader;
+        return true;
+    }
+    if (hasHeader) info.Clear();  // half of one
+    fileReading.FileVersion = kNewestFileVersion;
+    return false;
+}
+
 }  // namespace kavel

@@ -10,6 +10,7 @@
 #include "kavel/files/file_reading.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
@@ -51,6 +52,43 @@ TEST(MotionFile, KeysComeBack) {
     ASSERT_TRUE(ReadMotionFile(*read, path.c_str(), nullptr, nullptr));
     for (int time : {0, 800, 1600, 3000, 4800})
         ExpectSame(SnapshotAt(*written, time), SnapshotAt(*read, time));
+}
+
+TEST(MotionFile, TellsAboutItselfBeforeItIsLoaded) {
+    const auto figure = MovingFigure();
+    MotionFileInfo written;
+    written.hostObjects = {"Sword", "Shield"};
+    written.controllers.push_back({1, 2, 4, "Forearm"});
+    ASSERT_TRUE(WriteMotionFile(*figure, path.c_str(), nullptr, &written, nullptr));
+    const std::string whole = ReadAll(path);
+    MotionFileInfo info;
+    ASSERT_TRUE(ReadMotionFileHeader(path.c_str(), info));
+    EXPECT_TRUE(info.Found);
+    EXPECT_EQ(info.hostObjects, written.hostObjects);
+    ASSERT_EQ(info.controllers.size(), 1u);
+    EXPECT_EQ(info.controllers[0].nodeName, "Forearm");
+
+    ASSERT_TRUE(WriteMotionFile(*figure, path.c_str(), nullptr, nullptr, nullptr));
+    const struct {
+        std::string bytes;
+        bool isRead;
+        int found, oldVersion, fileVersion;
+    } cases[] = {
+        {ReadAll(path), true, 0, 0, kNewestFileVersion},
+        {"VERSION\n30\n205\n1\n", true, 0, 0, 30},
+        {std::string("\x90\x01\x1B\0\0\0", 6), false, 0, 1, kNewestFileVersion},
+        {whole.substr(0, 30), false, 0, 0, kNewestFileVersion},
+        {"", false, 0, 0, kNewestFileVersion},
+    };
+    for (const auto& test : cases) {
+        WriteAll(path, test.bytes);
+        EXPECT_EQ(ReadMotionFileHeader(path.c_str(), info), test.isRead);
+        EXPECT_EQ(info.Found, test.found);
+        EXPECT_EQ(info.OldVersion, test.oldVersion);
+        EXPECT_EQ(fileReading.FileVersion, test.fileVersion);
+        EXPECT_TRUE(info.hostObjects.empty());
+    }
+    EXPECT_FALSE(ReadMotionFileHeader("/no/such/file", info));
 }
 
 TEST(FootstepFile, FootstepsComeBackWithTheirMotion) {
