@@ -77,27 +77,25 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
 }
 
 // The text of the refusal, 0 when the footsteps can go.
-int FindDeletionRefusal(const KavMaster& master, int flags) {
-    constexpr int NOTHING_SELECTED = 40066, PASTE_FLOATS = 149, MUST_BE_INACTIVE = 150;
+int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
+    constexpr int PASTE_FLOATS = 149, MUST_BE_INACTIVE = 150;
     const FootprintTrack& track = master.records.record->footsteps;
     int first = 0, last = 0;
-    if (!(flags & AllFootsteps) && !track.GetSelectedSpan(&first, &last)) return NOTHING_SELECTED;
     if (master.footsteps.footstepsChanged) return PASTE_FLOATS;
     if (!track.GetInactiveRange(&first, &last)) return 0;
-    if (flags & AllFootsteps) return MUST_BE_INACTIVE;
-    bool allSelected = true, activeSelected = false;
+    bool allInactive = true, someActive = false;
     for (int i = 0; i < track.count; ++i) {
-        if (i >= first && i <= last) allSelected &= track.IsSelected(i);
-        activeSelected |= track.IsSelected(i) && track.activeSteps.Test(i);
+        if (i >= first && i <= last) allInactive &= doomed.Test(i);
+        someActive |= doomed.Test(i) && track.activeSteps.Test(i);
     }
-    return allSelected || activeSelected ? MUST_BE_INACTIVE : 0;
+    return allInactive || someActive ? MUST_BE_INACTIVE : 0;
 }
 
-void RemoveSelectedFootsteps(SkeletonRecord& record) {
+void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     FootprintTrack& track = record.footsteps;
     const bool haveMotion = !track.HasInactiveFootsteps();
     for (int i = track.count - 1; i >= 0; --i) {
-        if (!track.IsSelected(i)) continue;
+        if (!doomed.Test(i)) continue;
         track.Select(i, false);
         haveMotion ? FreeLegKeys(record, i) : void(track.DeleteStep(i));
     }
@@ -114,6 +112,23 @@ void RefreshFootstepButtons(KavMaster& master) {
     master.UpdateFootstepSelectionButtons();
     master.UpdateFootstepCreationButtons();
     master.GetFootstepRange(master.footsteps.footstepRange);
+}
+
+void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
+    SkeletonRecord& record = *master.records.record;
+    {
+        const WaitCursor wait;
+        const RigEdit edit(master, DELETE_FOOTSTEPS);
+        RemoveFootsteps(record, doomed);
+        RefreshFootstepButtons(master);
+    }
+    if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
+    master.evaluation.evalValid = 0;
+    master.NotifyAllControllersChanged();
+    master.UpdateDependentIKObjectKeys(0, true);
+    master.InvalidatePart(part::Footprints, 0);
+    master.UpdateSelectedTrajectories();
+    if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
 }
 
 }  // namespace
@@ -153,29 +168,26 @@ void KavMaster::NewFootprintKeys() {
 }
 
 void DeleteFootsteps(KavMaster& master, int flags) {
+    constexpr int NOTHING_SELECTED = 40066, AS_INFORMATION = 1;
     if (!master.records.record) return;
-    if (const int refusal = FindDeletionRefusal(master, flags)) {
-        constexpr int AS_INFORMATION = 1;
+    const FootprintTrack& track = master.records.record->footsteps;
+    const bool all = flags & AllFootsteps;
+    BitArray doomed(track.count);
+    for (int i = 0; i < track.count; ++i)
+        if (all || track.IsSelected(i)) doomed.Set(i);
+    const int refusal = all || doomed.AnySet() ? FindDeletionRefusal(master, doomed) : NOTHING_SELECTED;
+    if (refusal)
         ShowResourceMessage(refusal, AS_INFORMATION);
-        return;
-    }
-    SkeletonRecord& record = *master.records.record;
-    {
-        const WaitCursor wait;
-        const RigEdit edit(master, DELETE_FOOTSTEPS);
-        FootprintTrack& track = record.footsteps;
-        if (flags & AllFootsteps)
-            for (int i = 0; i < track.count; ++i) track.Select(i, true);
-        RemoveSelectedFootsteps(record);
-        RefreshFootstepButtons(master);
-    }
-    if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
-    master.evaluation.evalValid = 0;
-    master.NotifyAllControllersChanged();
-    master.UpdateDependentIKObjectKeys(0, true);
-    master.InvalidatePart(part::Footprints, 0);
-    master.UpdateSelectedTrajectories();
-    if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
+    else
+        DeleteFromRig(master, doomed);
+}
+
+int DeleteFootstep(KavMaster& master, int footstep) {
+    BitArray doomed(master.records.record->footsteps.count);
+    doomed.Set(footstep);
+    const int refusal = FindDeletionRefusal(master, doomed);
+    if (!refusal) DeleteFromRig(master, doomed);
+    return refusal;
 }
 
 void DeactivateFootsteps(KavMaster& master) {

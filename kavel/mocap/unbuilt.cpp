@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/plugin/master.h"
@@ -39,6 +40,26 @@ int ConvertMotionCapture(MocapImport&, KavMaster&, bool) {
 
 int CaptureTalentPose(MocapImport&, SkeletonRecord&, int) {
     Unbuilt("CaptureTalentPose");
+    return 0;
+}
+
+int ReadMarkerNameFile(const char*) {
+    Unbuilt("ReadMarkerNameFile");
+    return 0;
+}
+
+int ReadJointNameFile(const char*) {
+    Unbuilt("ReadJointNameFile");
+    return 0;
+}
+
+int LoadMocapParameterFile(MocapImport&, const char*) {
+    Unbuilt("LoadMocapParameterFile");
+    return 0;
+}
+
+int SaveMocapParameterFile(MocapImport&, const char*) {
+    Unbuilt("SaveMocapParameterFile");
     return 0;
 }
 

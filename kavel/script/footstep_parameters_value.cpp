@@ -1,10 +1,10 @@
 #include "kavel/script/footstep_parameters_value.h"
 
 #include "kavel/footsteps/creation_settings.h"
-#include "kavel/script/script_errors.h"
+#include "kavel/script/rig_value.h"
 #include "kavel/script/script_names.h"
 #include "platform/host/script/parser.h"
-#include "platform/host/script/script_thread.h"
+#include "platform/host/script/script_error.h"
 
 namespace kavel {
 
@@ -76,23 +76,18 @@ Value* TSMultFprintParams::set_property(Value** args, int count) {
     return value;
 }
 
-// showProperties value to:stream
+static std::vector<ShownProperty> ListProperties() {
+    std::vector<ShownProperty> shown;
+    for (const Parameter& parameter : table) shown.push_back({*parameter.name, kindNames[parameter.kind]});
+    return shown;
+}
+
 Value* TSMultFprintParams::showProperties(Value** args, int count) {
-    Value* to = _get_key_arg(args, count, n_to);
-    CharStream* stream = to == &unsupplied ? script_thread().output : dynamic_cast<CharStream*>(to);
-    if (!stream) RaiseTypeError(TextNoStream, to);
-    for (const Parameter& parameter : table) {
-        stream->write(
-            (std::string("  .") + (*parameter.name)->text() + " : " + kindNames[parameter.kind] + "\n")
-                .c_str());
-    }
-    return &ok;
+    return ShowProperties(ListProperties(), args, count);
 }
 
 Value* TSMultFprintParams::getPropNames(Value**, int) {
-    auto* all = new Array(std::size(table));
-    for (const Parameter& parameter : table) all->append(*parameter.name);
-    return all;
+    return PropertyNames(ListProperties());
 }
 
 bool TSMultFprintParams::IsSame(const char* operation, Value* other) const {

@@ -1,7 +1,11 @@
 #include "kavel/script/key_values.h"
 
+#include <algorithm>
+
 #include "kavel/core/part_ids.h"
+#include "kavel/core/resource_texts.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/rig_key_record.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -17,27 +21,8 @@ ValueMetaClass TSKavelFSKeyClass("KavelFSKey");
 
 // ---- What both kinds share.
 
-KeyValue::KeyValue(ValueMetaClass& c, Control* controller, int key) : controller(controller), key(key) {
-    class_tag = &c;
-    hold_target(controller);
-}
-
-template <class Wrapper>
-Value* KeyValue::Intern(ValueMetaClass& c, Control* controller, int key) {
-    const auto word = reinterpret_cast<uintptr_t>(controller);
-    TAVOWrapper*& kept = wrapper_cache[wrapper_cache_slot(&c, {word, static_cast<uintptr_t>(key)})];
-    if (kept && !kept->deleted && kept->class_tag == &c) {
-        auto* value = static_cast<Wrapper*>(kept);
-        if (value->controller == controller && value->key == key) return value;
-    }
-    kept = new Wrapper(controller, key);
-    return kept;
-}
-
-void KeyValue::CheckRig() {
-    check_alive();
-    ScriptRig rig(controller);
-}
+KeyValue::KeyValue(ValueMetaClass& c, Control* controller, int key)
+    : RigValue(c, controller), controller(controller), key(key) {}
 
 IKeyControl& KeyValue::Read(KeyRecord& record) {
     CheckRig();
@@ -48,60 +33,24 @@ IKeyControl& KeyValue::Read(KeyRecord& record) {
     return *keys;
 }
 
-void KeyValue::TellChange() {
-    controller->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    script_thread().request_redraw();
-}
-
-Value* KeyValue::IsSelected() {
-    CheckRig();
-    return boolean(controller->KeySelected(key));
-}
-
 void KeyValue::Select(Value* value) {
-    CheckRig();
     if (value->class_tag != &Boolean_class) throw TypeError("<key>.selected", value, &Boolean_class);
     controller->SelectKey(key, value == &true_value);
 }
 
-Value* KeyValue::copy(Value**, int) {
-    CheckRig();
-    return this;
-}
-
-Value* KeyValue::delete_value(Value**, int count) {
-    CheckRig();
-    if (count != 0) throw ArgCountError("delete", 1, count + 1);
-    if (key >= controller->NumKeys()) RaiseError(TextKeyGone, TAVOControl::intern(controller));
-    controller->RemoveKeyAt(key);
-    TellChange();
-    return &ok;
-}
-
-Value* KeyValue::showProperties(Value** args, int count) {
-    Value* to = _get_key_arg(args, count, n_to);
-    CharStream* stream = to == &unsupplied ? script_thread().output : dynamic_cast<CharStream*>(to);
-    if (!stream) RaiseTypeError(TextNoStream, to);
-    for (const ShownProperty& property : ListProperties())
-        stream->format("  .%s : %s\n", property.name->text(), property.type);
-    return &ok;
-}
-
-Value* KeyValue::getPropNames(Value**, int) {
-    auto* all = new Array(10);
-    for (const ShownProperty& property : ListProperties()) all->append(property.name);
-    return all;
-}
-
 void KeyValue::sprin1(CharStream* stream) {
     if (is_deleted()) {
-        stream->write("<deleted key>");
+        stream->write(LoadResourceCStr(TextDeletedKey).Data());
         return;
     }
     CStr name;
     controller->GetClassName(name);
     stream->format("#%s key(%d @ %gf)", name.Data(), key + 1,
                    static_cast<double>(controller->GetKeyTime(key)) / GetTicksPerFrame());
+}
+
+static void TellChange(Control& controller) {
+    controller.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
 // ---- Keys of body parts.
@@ -161,7 +110,7 @@ Value* Pivots(const K& key) {
 
 void SetPivot(K& key, Value* value) {
     const int number = value->as_int();
-    if (number < 1) RaiseError(TextNoPivot, value);
+    if (number < 1 || number > std::max(1, key.payload.limb.pivotCount)) RaiseError(TextNoPivot, value);
     key.payload.limb.pivot = number - 1;
 }
 
@@ -215,6 +164,10 @@ constexpr KeyProperty<K> keyProperties[] = {
 #undef FLOAT_FIELD
 #undef INT_FIELD
 
+bool Has(const K& key, const KeyProperty<K>& property) {
+    return property.kind == AnyKey || property.kind == KindOf(key.part);
+}
+
 template <class Record, size_t N>
 const KeyProperty<Record>* Find(const KeyProperty<Record> (&table)[N], Value* name) {
     for (const auto& property : table) {
@@ -229,51 +182,65 @@ Value* TSKavelKey::intern(Control* controller, int key) {
     return Intern<TSKavelKey>(TSKavelKeyClass, controller, key);
 }
 
+Value* TSKavelKey::copy(Value**, int) {
+    CheckRig();
+    return this;
+}
+
+Value* TSKavelKey::delete_value(Value**, int count) {
+    RigKeyRecord record{};
+    Read(record);
+    if (count != 0) throw ArgCountError("delete", 1, count + 1);
+    controller->RemoveKeyAt(key);
+    script_thread().request_redraw();
+    return &ok;
+}
+
 Value* TSKavelKey::get_property(Value** args, int count) {
     if (args[0] == n_time) {
         CheckRig();
         return TSTime::intern(controller->GetKeyTime(key));
     }
-    if (args[0] == n_selected) return IsSelected();
     const auto* property = Find(keyProperties, args[0]);
-    if (!property) return Value::get_property(args, count);
+    if (!property && args[0] != n_selected) return Value::get_property(args, count);
     RigKeyRecord record{};
     Read(record);
-    if (property->kind != AnyKey && property->kind != KindOf(record.part)) throw PropertyError(this, args[0]);
+    if (!property) return boolean(controller->KeySelected(key));
+    if (!Has(record, *property)) throw PropertyError(this, args[0]);
     return property->get(record);
 }
 
 Value* TSKavelKey::set_property(Value** args, int count) {
     Value* value = args[0];
-    if (args[1] == n_selected) {
+    const bool isTime = args[1] == n_time, isSelection = args[1] == n_selected;
+    const auto* property = Find(keyProperties, args[1]);
+    if (!property && !isTime && !isSelection) return Value::set_property(args, count);
+    if (property && !property->set) RaiseError(TextReadOnly, args[1]);
+
+    RigKeyRecord record{};
+    IKeyControl& keys = Read(record);
+    if (isSelection) {
         Select(value);
         return value;
     }
-    const auto* property = Find(keyProperties, args[1]);
-    if (!property && args[1] != n_time) return Value::set_property(args, count);
-    if (property && !property->set) RaiseError(TextReadOnly, args[1]);
-    RigKeyRecord record{};
-    IKeyControl& keys = Read(record);
-    if (!property) {
+    if (isTime) {
         record.time = value->as_time();
     } else {
-        if (property->kind != AnyKey && property->kind != KindOf(record.part))
-            throw PropertyError(this, args[1]);
+        if (!Has(record, *property)) throw PropertyError(this, args[1]);
         property->set(record, value);
     }
     keys.WriteKey(key, &record);
-    TellChange();
+    TellChange(*controller);
+    if (isTime || property->kind == AnyKey) script_thread().request_redraw();
     return value;
 }
 
-std::vector<KeyValue::ShownProperty> TSKavelKey::ListProperties() {
+std::vector<ShownProperty> TSKavelKey::ListProperties() {
     RigKeyRecord record{};
     Read(record);
     std::vector<ShownProperty> shown = {{n_time, "time"}, {n_selected, "boolean"}};
-    for (const auto& property : keyProperties) {
-        if (property.kind == AnyKey || property.kind == KindOf(record.part))
-            shown.push_back({*property.name, property.type});
-    }
+    for (const auto& property : keyProperties)
+        if (Has(record, property)) shown.push_back({*property.name, property.type});
     return shown;
 }
 
@@ -288,7 +255,7 @@ constexpr KeyProperty<F> footstepProperties[] = {
      [](F& k, Value* v) { k.time = v->as_time(); }},
     {&names::duration, "time", [](const F& k) { return TSTime::intern(k.duration); },
      [](F& k, Value* v) { k.duration = v->as_time(); }},
-    {&n_selected, "boolean", nullptr, nullptr},  // not in the record
+    {&n_selected, "boolean", nullptr, nullptr},  // is not in the record
     {&names::edgeSel, "int", [](const F& k) -> Value* { return new Integer(k.edges); },
      [](F& k, Value* v) { k.edges = v->as_int(); }},
     {&n_active, "boolean", [](const F& k) { return boolean(k.active); }, nullptr},
@@ -303,33 +270,49 @@ Value* TSKavelFSKey::intern(Control* controller, int footstep) {
     return Intern<TSKavelFSKey>(TSKavelFSKeyClass, controller, footstep);
 }
 
-Value* TSKavelFSKey::get_property(Value** args, int count) {
-    if (args[0] == n_selected) return IsSelected();
-    const auto* property = Find(footstepProperties, args[0]);
-    if (!property) return Value::get_property(args, count);
+Value* TSKavelFSKey::copy(Value**, int) {
     FootstepKey record;
     Read(record);
-    return property->get(record);
+    return this;
+}
+
+Value* TSKavelFSKey::delete_value(Value**, int count) {
+    FootstepKey record;
+    Read(record);
+    if (count != 0) throw ArgCountError("delete", 1, count + 1);
+    ScriptRig(controller).RefuseWhenLocked();
+    if (const int refusal = DeleteFootstep(*static_cast<FootprintControl*>(controller)->master, key))
+        RaiseError(refusal);
+    Refresh();
+    return &ok;
+}
+
+Value* TSKavelFSKey::get_property(Value** args, int count) {
+    FootstepKey record;
+    Read(record);
+    if (args[0] == n_selected) return boolean(controller->KeySelected(key));
+    const auto* property = Find(footstepProperties, args[0]);
+    return property ? property->get(record) : Value::get_property(args, count);
 }
 
 Value* TSKavelFSKey::set_property(Value** args, int count) {
+    FootstepKey record;
+    IKeyControl& keys = Read(record);
     Value* value = args[0];
     if (args[1] == n_selected) {
         Select(value);
     } else {
         const auto* property = Find(footstepProperties, args[1]);
         if (!property) return Value::set_property(args, count);
-        FootstepKey record;
-        IKeyControl& keys = Read(record);
         if (!property->set) RaiseError(TextReadOnly, args[1]);
         property->set(record, value);
         keys.WriteKey(key, &record);
     }
-    TellChange();
+    Refresh();
     return value;
 }
 
-std::vector<KeyValue::ShownProperty> TSKavelFSKey::ListProperties() {
+std::vector<ShownProperty> TSKavelFSKey::ListProperties() {
     FootstepKey record;
     Read(record);
     std::vector<ShownProperty> shown;
@@ -338,10 +321,11 @@ std::vector<KeyValue::ShownProperty> TSKavelFSKey::ListProperties() {
 }
 
 // The rig's motion follows its footsteps.
-void TSKavelFSKey::TellChange() {
+void TSKavelFSKey::Refresh() {
     if (auto* footsteps = static_cast<IKavFootStep*>(controller->GetInterface(IKavFootStep::INTERFACE_ID)))
         footsteps->UpdateFootsteps(script_time());
-    KeyValue::TellChange();
+    TellChange(*controller);
+    script_thread().request_redraw();
 }
 
 }  // namespace kavel

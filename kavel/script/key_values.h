@@ -4,7 +4,7 @@
 // go, a value stands for whichever key has its index then.
 #pragma once
 
-#include "platform/host/script/wrapper.h"
+#include "kavel/script/rig_value.h"
 
 class IKeyControl;
 struct KeyRecord;
@@ -14,31 +14,19 @@ namespace kavel {
 extern ValueMetaClass TSKavelKeyClass;
 extern ValueMetaClass TSKavelFSKeyClass;
 
-class KeyValue : public TAVOWrapper {
+class KeyValue : public RigValue {
   public:
+    bool Is(Control* otherController, int otherKey) const {
+        return controller == otherController && key == otherKey;
+    }
+
     const char* error_class_name() override { return "Animatable"; }
-    Value* copy(Value** args, int count) override;
-    Value* delete_value(Value** args, int count) override;
-    Value* showProperties(Value** args, int count) override;
-    Value* getPropNames(Value** args, int count) override;
     void sprin1(CharStream* stream) override;
 
   protected:
     KeyValue(ValueMetaClass& c, Control* controller, int key);
 
-    template <class Wrapper>
-    static Value* Intern(ValueMetaClass& c, Control* controller, int key);
-
-    struct ShownProperty {
-        Name* name;
-        const char* type;
-    };
-    virtual std::vector<ShownProperty> ListProperties() = 0;
-    virtual void TellChange();
-
-    void CheckRig();                       // it is there, and so is the controller
     IKeyControl& Read(KeyRecord& record);  // an error when the key is gone
-    Value* IsSelected();
     void Select(Value* value);
 
     Control* const controller;
@@ -51,6 +39,8 @@ class TSKavelKey : public KeyValue {
     static Value* intern(Control* controller, int key);
     TSKavelKey(Control* controller, int key) : KeyValue(TSKavelKeyClass, controller, key) {}
 
+    Value* copy(Value** args, int count) override;  // the value itself
+    Value* delete_value(Value** args, int count) override;
     Value* get_property(Value** args, int count) override;
     Value* set_property(Value** args, int count) override;
 
@@ -64,12 +54,16 @@ class TSKavelFSKey : public KeyValue {
     static Value* intern(Control* controller, int footstep);
     TSKavelFSKey(Control* controller, int footstep) : KeyValue(TSKavelFSKeyClass, controller, footstep) {}
 
+    Value* copy(Value** args, int count) override;  // the value itself
+    Value* delete_value(Value** args, int count) override;
     Value* get_property(Value** args, int count) override;
     Value* set_property(Value** args, int count) override;
 
   protected:
     std::vector<ShownProperty> ListProperties() override;
-    void TellChange() override;
+
+  private:
+    void Refresh();
 };
 
 }  // namespace kavel

@@ -3,10 +3,9 @@
 
 #include <strings.h>
 
-#include <cstdlib>
-
 #include "kavel/core/part_ids.h"
 #include "kavel/plugin/master_interface.h"
+#include "kavel/script/number_property.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
@@ -19,14 +18,14 @@ namespace {
 
 using Rig = IKavMaster12;
 
-enum Kind { WholeNumber, Decimal, Switch };
+using enum NumberKind;
 
 // Structure changes in figure mode only. A wrong value is told before or after that.
 enum FigureGate { NoGate, GateBefore, GateAfter };
 
 struct NumberProperty {
     const char* name;
-    Kind kind;
+    NumberKind kind;
     double (*get)(Rig& rig);
     void (*set)(Rig& rig, double v);
     FigureGate gate = NoGate;
@@ -35,13 +34,13 @@ struct NumberProperty {
 };
 
 constexpr NumberProperty numbers[] = {
-    {"trackSelection", WholeNumber, [](Rig& r) -> double { return r.GetTrackSelection(); },
+    {"trackSelection", Whole, [](Rig& r) -> double { return r.GetTrackSelection(); },
      [](Rig& r, double v) { r.SetTrackSelection(v); }, NoGate, "1", "3"},
-    {"bodyType", WholeNumber, [](Rig& r) -> double { return r.GetBodyType(); },
+    {"bodyType", Whole, [](Rig& r) -> double { return r.GetBodyType(); },
      [](Rig& r, double v) { r.SetBodyType(v); }, NoGate, "0", "3"},
     {"gravAccel", Decimal, [](Rig& r) -> double { return r.GetGravAccel(); },
      [](Rig& r, double v) { r.SetGravAccel(v); }, NoGate, "0.01f"},
-    {"dynamicsType", WholeNumber, [](Rig& r) -> double { return r.GetDynamicsType(); },
+    {"dynamicsType", Whole, [](Rig& r) -> double { return r.GetDynamicsType(); },
      [](Rig& r, double v) { r.SetDynamicsType(v); }, NoGate, "0", "1"},
     {"adaptLockHorz", Switch, [](Rig& r) -> double { return r.GetAdaptLock(0); },
      [](Rig& r, double v) { r.SetAdaptLock(0, v); }},
@@ -73,25 +72,25 @@ constexpr NumberProperty numbers[] = {
      [](Rig& r, double v) { r.SetSeparateTracks(part::Spine, v); }},
     {"arms", Switch, [](Rig& r) -> double { return r.GetArms(); }, [](Rig& r, double v) { r.SetArms(v); },
      GateBefore},
-    {"neckLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::Neck); },
+    {"neckLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::Neck); },
      [](Rig& r, double v) { r.SetNumLinks(part::Neck, v); }, GateAfter, "1", "5"},
-    {"spineLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::Spine); },
+    {"spineLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::Spine); },
      [](Rig& r, double v) { r.SetNumLinks(part::Spine, v); }, GateAfter, "1", "5"},
-    {"legLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::RightLeg); },
+    {"legLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::RightLeg); },
      [](Rig& r, double v) { r.SetNumLinks(part::RightLeg, v); }, GateAfter, "3", "4"},
-    {"tailLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::Tail); },
+    {"tailLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::Tail); },
      [](Rig& r, double v) { r.SetNumLinks(part::Tail, v); }, GateAfter, "0", "5"},
-    {"ponytail1Links", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::Pony1); },
+    {"ponytail1Links", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::Pony1); },
      [](Rig& r, double v) { r.SetNumLinks(part::Pony1, v); }, GateAfter, "0", "5"},
-    {"ponytail2Links", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::Pony2); },
+    {"ponytail2Links", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::Pony2); },
      [](Rig& r, double v) { r.SetNumLinks(part::Pony2, v); }, GateAfter, "0", "5"},
-    {"fingers", WholeNumber, [](Rig& r) -> double { return r.GetNumFingers(); },
+    {"fingers", Whole, [](Rig& r) -> double { return r.GetNumFingers(); },
      [](Rig& r, double v) { r.SetNumFingers(v); }, GateAfter, "0", "5"},
-    {"fingerLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::RightFingers); },
+    {"fingerLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::RightFingers); },
      [](Rig& r, double v) { r.SetNumLinks(part::RightFingers, v); }, GateAfter, "1", "3"},
-    {"toes", WholeNumber, [](Rig& r) -> double { return r.GetNumToes(); },
+    {"toes", Whole, [](Rig& r) -> double { return r.GetNumToes(); },
      [](Rig& r, double v) { r.SetNumToes(v); }, GateAfter, "1", "5"},
-    {"toeLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::RightToes); },
+    {"toeLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::RightToes); },
      [](Rig& r, double v) { r.SetNumLinks(part::RightToes, v); }, GateAfter, "1", "3"},
     {"ankleAttach", Decimal, [](Rig& r) -> double { return r.GetAnkleAttach(); },
      [](Rig& r, double v) { r.SetAnkleAttach(v); }, GateAfter, "0.0f", "1.0f"},
@@ -115,16 +114,15 @@ constexpr NumberProperty numbers[] = {
      [](Rig& r, double v) { r.SetProp3Exists(v); }, GateBefore},
     {"Twists", Switch, [](Rig& r) -> double { return r.GetTwists(); },
      [](Rig& r, double v) { r.SetTwists(v); }, GateBefore},
-    {"forearmTwistLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::LeftForearmTwist); },
+    {"forearmTwistLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::LeftForearmTwist); },
      [](Rig& r, double v) { r.SetNumLinks(part::LeftForearmTwist, v); }, GateAfter, "0", "10"},
-    {"upperarmTwistLinks", WholeNumber,
-     [](Rig& r) -> double { return r.GetNumLinks(part::LeftUpperArmTwist); },
+    {"upperarmTwistLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::LeftUpperArmTwist); },
      [](Rig& r, double v) { r.SetNumLinks(part::LeftUpperArmTwist, v); }, GateAfter, "0", "10"},
-    {"thighTwistLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::LeftThighTwist); },
+    {"thighTwistLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::LeftThighTwist); },
      [](Rig& r, double v) { r.SetNumLinks(part::LeftThighTwist, v); }, GateAfter, "0", "10"},
-    {"calfTwistLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::LeftCalfTwist); },
+    {"calfTwistLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::LeftCalfTwist); },
      [](Rig& r, double v) { r.SetNumLinks(part::LeftCalfTwist, v); }, GateAfter, "0", "10"},
-    {"horseTwistLinks", WholeNumber, [](Rig& r) -> double { return r.GetNumLinks(part::LeftHorseTwist); },
+    {"horseTwistLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::LeftHorseTwist); },
      [](Rig& r, double v) { r.SetNumLinks(part::LeftHorseTwist, v); }, GateAfter, "0", "10"},
     {"forearmTwistBias", Decimal, [](Rig& r) -> double { return r.GetTwistBias(part::LeftForearmTwist); },
      [](Rig& r, double v) { r.SetTwistBias(part::LeftForearmTwist, v); }, GateAfter, "0.0f", "1.0f"},
@@ -146,9 +144,9 @@ constexpr NumberProperty numbers[] = {
      [](Rig& r, double v) { r.SetFSAppendState(v); }},
     {"fsCreateState", Switch, [](Rig& r) -> double { return r.GetFSCreateState(); },
      [](Rig& r, double v) { r.SetFSCreateState(v); }},
-    {"visibleBefore", WholeNumber, [](Rig& r) -> double { return r.GetVisibleBefore(); },
+    {"visibleBefore", Whole, [](Rig& r) -> double { return r.GetVisibleBefore(); },
      [](Rig& r, double v) { r.SetVisibleBefore(v); }, NoGate, "0"},
-    {"visibleAfter", WholeNumber, [](Rig& r) -> double { return r.GetVisibleAfter(); },
+    {"visibleAfter", Whole, [](Rig& r) -> double { return r.GetVisibleAfter(); },
      [](Rig& r, double v) { r.SetVisibleAfter(v); }, NoGate, "0"},
     {"keyHighlight", Switch, [](Rig& r) -> double { return r.GetKeyHighlight(); },
      [](Rig& r, double v) { r.SetKeyHighlight(v); }},
@@ -211,16 +209,6 @@ Name* GaitName(int gait) {
     return gait == 1 ? names::walk : gait == 2 ? n_run : gait == 3 ? names::jump : nullptr;
 }
 
-Value* ToValue(Kind kind, double number) {
-    if (kind == WholeNumber) return new Integer(static_cast<int>(number));
-    if (kind == Decimal) return new Float(static_cast<float>(number));
-    return boolean(number != 0);
-}
-
-double ToNumber(Kind kind, Value* value) {
-    return kind == WholeNumber ? value->as_int() : kind == Decimal ? value->as_float() : value->as_bool();
-}
-
 void ExpectFigureMode(Rig& rig) {
     if (!(rig.GetActiveModes() & ModeFigure) && !rig.IsBeingCreated()) RaiseError(TextFigureModeOnly);
 }
@@ -232,22 +220,11 @@ void ExpectFittingHands(Rig& rig, Name* property) {
     if (Is(property, "shortThumb") && !rig.GetKnuckles()) RaiseError(TextNoShortThumb);
 }
 
-void ExpectInRange(const NumberProperty& row, double number) {
-    if (!row.low) return;
-    const auto bound = [](const char* text) { return std::strtof(text, nullptr); };
-    const bool isHighEnough = number >= bound(row.low);
-    if (!row.high) {
-        if (!isHighEnough) RaiseTooSmall(row.name, row.low);
-    } else if (!isHighEnough || !(number <= bound(row.high))) {
-        RaiseOutOfRange(row.name, row.low, row.high);
-    }
-}
-
 void SetNumber(Rig& rig, const NumberProperty& row, Name* property, Value* value) {
     ExpectFittingHands(rig, property);
     if (row.gate == GateBefore) ExpectFigureMode(rig);
-    const double number = ToNumber(row.kind, value);
-    ExpectInRange(row, number);
+    const double number = ValueToNumber(row.kind, value);
+    ExpectInRange(row.name, number, row.low, row.high);
     if (row.gate == GateAfter) ExpectFigureMode(rig);
     row.set(rig, number);
 }
@@ -283,7 +260,7 @@ int Duration(const char* name, Value* value, int least, const char* leastText) {
 Value* GetRigProperty(Control* controller, Name* property, int, Interval&) {
     const ScriptRig found(controller);
     Rig& rig = *found.operator->();
-    if (const auto* row = Find(numbers, property)) return ToValue(row->kind, row->get(rig));
+    if (const auto* row = Find(numbers, property)) return NumberToValue(row->kind, row->get(rig));
     if (const auto* row = Find(modes, property)) return boolean(rig.GetActiveModes() & row->bit);
     if (const auto* row = Find(displaySettings, property))
         return boolean(rig.GetDisplaySettings() & row->bit);

@@ -36,6 +36,7 @@ enum ScriptText : int {
     TextNoTransformKind = 40041,
     TextNoSuchLink = 40042,
     TextNoSuchPart = 40043,
+    TextDeletedKey = 40044,  // printed in place of the key
     TextFigureModeOnly = 40075,
     TextNoLoadOption = 40078,
     TextNoStepLoadOption = 40079,

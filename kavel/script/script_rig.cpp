@@ -9,11 +9,14 @@
 
 namespace kavel {
 
-ScriptRig::ScriptRig(Control* controller) : controller(controller) {
-    master = controller ? IKavMaster12::GetKavMaster12Interface(*controller) : nullptr;
+IKavMaster12& FindRig(Animatable* object) {
+    IKavMaster12* master = object ? IKavMaster12::GetKavMaster12Interface(*object) : nullptr;
     if (!master) RaiseError(TextNoRig);
     if (master->IsKavelDeleted()) RaiseDeletedRig();
+    return *master;
 }
+
+ScriptRig::ScriptRig(Control* controller) : controller(controller), master(&FindRig(controller)) {}
 
 ScriptRig ScriptRig::OfController(Value* argument) {
     return ScriptRig(ControllerArgument(argument));

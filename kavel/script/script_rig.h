@@ -5,6 +5,7 @@
 // a call that fails has changed nothing.
 #pragma once
 
+class Animatable;
 class Control;
 class INode;
 class Value;
@@ -14,9 +15,12 @@ namespace kavel {
 class IKavMaster12;
 class IKavMasterInternal;
 
+// The rig that a scene object belongs to; null belongs to none.
+IKavMaster12& FindRig(Animatable* object);
+
 class ScriptRig {
   public:
-    explicit ScriptRig(Control* controller);  // null is no rig
+    explicit ScriptRig(Control* controller);
 
     static ScriptRig OfController(Value* argument);
     static ScriptRig OfNode(Value* argument);

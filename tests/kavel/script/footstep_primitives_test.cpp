@@ -37,4 +37,27 @@ TEST_F(ScriptedFootsteps, LetARigWalk) {
               "false");
 }
 
+TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {
+    Use(MakeRig());
+    Run("com.footstepMode = true; kavel.addMultipleFootprints com (kavel.getMultipleFSParams #walk)");
+    Run("kavel.newFootprintKeys com; steps = (kavel.getNode com #footprints).controller");
+    Run("step = kavel.getKey steps 2; count = keyCount steps; start = step.time; next = (kavel.getKey steps "
+        "3).time");
+    const std::pair<const char*, const char*> STEPS[] = {
+        {"step.edgeSel = 0; step.selected", "false"},
+        {"step.edgeSel = 3; step.selected", "true"},
+        {"step.side = #left", "1: This property can only be read: #side"},
+        {"delete step 1", "1: delete expects 1 argument, not 2"},
+        {"(keyCount steps) == count", "true"},
+        {"delete step", "ok"},
+        {"(keyCount steps) == (count - 1)", "true"},
+        {"step.time == next", "true"},  // it now stands for the one behind
+        {"undo(); #[(keyCount steps) == count, step.time == start]", "#[true, true]"},
+        {"kavel.addMultipleFootprints com (kavel.getMultipleFSParams #walk); delete step",
+         "1: Footsteps without keys can be deleted while one of them stays; those with keys, once all have "
+         "some."},
+    };
+    for (const auto& [script, answer] : STEPS) EXPECT_EQ(Run(script), answer) << script;
+}
+
 }  // namespace

@@ -73,6 +73,12 @@ TEST_F(ScriptedKeys, AreValuesWithProperties) {
         {"key.time = 20f; key.time", "20f"},
         {"delete (kavel.getKey head 1)", "ok"},
         {"key.tension", "1: The key is gone from <KavSlave_Control>"},
+        {"key.selected", "1: The key is gone from <KavSlave_Control>"},
+        {"key.time", "0f"},
+        {"out = stringStream \"\"; showProperties (kavel.getKey head 1) to:out; contains out.text \"  "
+         ".headBlend : float\"",
+         "true"},
+        {"showProperties (kavel.getKey head 1) to:1", "1: Only a stream can be written to, not 1"},
         {"getPropNames (kavel.getKey head 1)",
          "#[#time, #selected, #tension, #continuity, #bias, #easeTo, #easeFrom, #type, #headBlend]"},
     };

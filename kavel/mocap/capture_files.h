@@ -1,0 +1,16 @@
+// Files that go with motion captures. All answer nonzero on success.
+#pragma once
+
+namespace kavel {
+
+class MocapImport;
+
+// Which markers or joints of a capture stand for which of the rig's: two words a line.
+int ReadMarkerNameFile(const char* fileName);
+int ReadJointNameFile(const char* fileName);
+
+// The settings of a conversion.
+int LoadMocapParameterFile(MocapImport& import, const char* fileName);
+int SaveMocapParameterFile(MocapImport& import, const char* fileName);
+
+}  // namespace kavel

@@ -1,0 +1,16 @@
+// Settings that scripts know as numbers or switches, and the range that some must keep to.
+#pragma once
+
+class Value;
+
+namespace kavel {
+
+enum class NumberKind { Whole, Decimal, Switch };
+
+Value* NumberToValue(NumberKind kind, double number);
+double ValueToNumber(NumberKind kind, Value* value);
+
+// Both bounds are allowed, and written as messages show them. Null: there is none; the upper one needs a lower.
+void ExpectInRange(const char* name, double number, const char* low, const char* high);
+
+}  // namespace kavel

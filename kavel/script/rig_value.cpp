@@ -1,0 +1,45 @@
+#include "kavel/script/rig_value.h"
+
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_rig.h"
+#include "platform/host/script/parser.h"
+#include "platform/host/script/script_thread.h"
+
+namespace kavel {
+
+// showProperties value pattern to:stream. The pattern chooses nothing.
+Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args, int count) {
+    if (positional_count(args, count) > 0) args[0]->as_text();
+    Value* to = _get_key_arg(args, count, n_to);
+    auto* stream = to == &unsupplied ? script_thread().output : dynamic_cast<CharStream*>(to);
+    if (!stream) RaiseTypeError(TextNoStream, to);
+    for (const ShownProperty& property : properties)
+        stream->format("  .%s : %s\n", property.name->text(), property.type);
+    return &ok;
+}
+
+Value* PropertyNames(const std::vector<ShownProperty>& properties) {
+    auto* names = new Array(int(properties.size()));
+    for (const ShownProperty& property : properties) names->append(property.name);
+    return names;
+}
+
+RigValue::RigValue(ValueMetaClass& c, ReferenceTarget* target) {
+    class_tag = &c;
+    hold_target(target);
+}
+
+void RigValue::CheckRig() {
+    check_alive();
+    FindRig(target());
+}
+
+Value* RigValue::showProperties(Value** args, int count) {
+    return ShowProperties(ListProperties(), args, count);
+}
+
+Value* RigValue::getPropNames(Value**, int) {
+    return PropertyNames(ListProperties());
+}
+
+}  // namespace kavel

@@ -1,0 +1,44 @@
+// Script values that stand for something of a rig: a key, a clip, a copy.
+//
+// They hold the scene object through which their rig is reached, and no copy of what they stand for. Each use
+// checks first that both are still there.
+#pragma once
+
+#include <vector>
+
+#include "platform/host/script/wrapper.h"
+
+namespace kavel {
+
+struct ShownProperty {
+    Name* name;
+    const char* type;
+};
+// What showProperties and getPropNames answer. The stream after `to:` gets the lines.
+Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args, int count);
+Value* PropertyNames(const std::vector<ShownProperty>& properties);
+
+class RigValue : public TAVOWrapper {
+  public:
+    Value* showProperties(Value** args, int count) override;
+    Value* getPropNames(Value** args, int count) override;
+
+  protected:
+    RigValue(ValueMetaClass& c, ReferenceTarget* target);
+
+    // One value for the same words, as long as it keeps its place in the host's cache. The wrapper is made
+    // from the words and tells by `Is` whether it stands for them.
+    template <class Wrapper, class... Words>
+    static Value* Intern(ValueMetaClass& c, Words... words) {
+        TAVOWrapper*& kept = wrapper_cache[wrapper_cache_slot(&c, {uintptr_t(words)...})];
+        const bool fits =
+            kept && !kept->deleted && kept->class_tag == &c && static_cast<Wrapper*>(kept)->Is(words...);
+        if (!fits) kept = new Wrapper(words...);
+        return kept;
+    }
+
+    void CheckRig();                                          // it is there, and so is the object
+    virtual std::vector<ShownProperty> ListProperties() = 0;  // an error when the value stands for nothing
+};
+
+}  // namespace kavel
