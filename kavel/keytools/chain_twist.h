@@ -1,14 +1,37 @@
-// The twist of a chain about its length, which its links share.
+// The twist of chains about their length: the commands that take it out or share it among the links, and the
+// page that has them. The page also chooses what turning one link does to the others.
 #pragma once
+
+#include "platform/windows/handles.h"
 
 namespace kavel {
 
 class KavMaster;
 
-// Spreads the twist between the ends over the links. A bias above a half gives more of it to the last ones.
+// These change the posture at the current time. Parts that are no chains stay as they are.
+//
+// Spreads the twist between the ends over the links. A bias above a half gives more of it to the first ones.
 void SmoothChainTwist(KavMaster& master, int part, float bias);
 // Takes it out of all links, on demand of all but the last one.
 void ZeroChainTwist(KavMaster& master, int part, bool keepLast);
 void ZeroChainRotations(KavMaster& master, int part);  // the whole chain becomes straight
+
+// The page's buttons. The first four stand for the link modes.
+enum ChainTwistButton : int {
+    BendLinksButton = 2190,
+    TwistLinksButton,
+    TwistIndividualButton,
+    SmoothTwistButton,
+    ZeroTwistButton,
+    ZeroAllButton,
+};
+
+// Presses a button. 0 for other ids.
+int ChainTwistCommand(KavMaster& master, int button);
+// Smooths, untwists or straightens every chain of the rig that has a selected node.
+void ApplyChainTwistToSelection(KavMaster& master, int button);
+
+void UpdateChainTwistButtons(KavMaster& master);
+LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 
 }  // namespace kavel

@@ -1,7 +1,6 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_working_set.h"
@@ -239,18 +238,6 @@ void FixLegsAcrossClipTransitions(KavMaster&, SkeletonRecord&, MXtrack*, bool, i
 
 void UpdateCOMTrackButtons(KavMaster&) {
     Unbuilt("UpdateCOMTrackButtons");
-}
-
-void ZeroChainTwist(KavMaster&, int, bool) {
-    Unbuilt("ZeroChainTwist");
-}
-
-void ZeroChainRotations(KavMaster&, int) {
-    Unbuilt("ZeroChainRotations");
-}
-
-void SmoothChainTwist(KavMaster&, int, float) {
-    Unbuilt("SmoothChainTwist");
 }
 
 }  // namespace kavel

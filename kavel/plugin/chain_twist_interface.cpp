@@ -11,7 +11,7 @@ namespace {
 
 template <class Change>
 void ChangeChain(KavMaster& master, int part, Change change) {
-    if (!master.records.record || !IsChainPartId(part) || !PartExists(*master.records.record, part)) return;
+    if (!master.records.record || !PartExists(*master.records.record, part)) return;
     master.SaveUndo(0);
     Interface* host = GetCOREInterface();
     const int now = host->GetTime();

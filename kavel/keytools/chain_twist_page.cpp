@@ -1,0 +1,161 @@
+// How the user untwists chains, and chooses what turning one link does to the others.
+#include <set>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/keytools/chain_twist.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int TOOLBAR = 1629, BIAS_EDIT = 1627, BIAS_SPINNER = 1628;
+constexpr int BIAS_UNDO = 495, ZERO_TWIST_UNDO = 496, ZERO_ALL_UNDO = 497;
+
+constexpr PageButton BUTTONS[] = {
+    {BendLinksButton, BUTTON_CHECK, 0, 475},       {TwistLinksButton, BUTTON_CHECK, 2, 487},
+    {TwistIndividualButton, BUTTON_CHECK, 4, 493}, {SmoothTwistButton, BUTTON_CHECK, 6, 494},
+    {ZeroTwistButton, BUTTON_PUSH, 8, 496, true},  {ZeroAllButton, BUTTON_PUSH, 10, 497},
+};
+
+bool biasIsDragged = false;
+
+void RedrawNow() {
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+HIMAGELIST ChainTwistImages() {
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 12, 617, 618);
+    return images;
+}
+
+void OpenPage(HWND page, LPARAM master) {
+    GetMotionPanel().pages[PageLinkModes].window = page;
+    SetPageMaster(page, master);
+    SetDlgFont(page);
+    FillPageToolbar(GetDlgItem(page, TOOLBAR), ChainTwistImages(), BUTTONS);
+    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, BIAS_SPINNER))) {
+        spinner->SetRange(0, 1, 0);
+        spinner->SetStep(0.01f);
+        spinner->AttachEdit(GetDlgItem(page, BIAS_EDIT), SPINNER_FLOAT);
+        spinner->ShowValue(keyToolOptions.chainTwistBias);
+        ReleaseISpinner(spinner);
+    }
+    UpdateChainTwistButtons(*GetPageMaster(page));
+}
+
+void TakeBias(HWND page) {
+    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, BIAS_SPINNER))) {
+        keyToolOptions.chainTwistBias = spinner->FloatValue();
+        ReleaseISpinner(spinner);
+    }
+}
+
+// Typing only sets the bias; a drag smooths the selected chains with it when it ends.
+void OnBiasSpinner(KavMaster& master, HWND page, unsigned message, bool isAccepted) {
+    if (message == SPINNER_BUTTON_DOWN) {
+        biasIsDragged = true;
+        theHold.Begin();
+        master.SaveUndo(0);
+    } else if (message == SPINNER_CHANGED) {
+        if (!biasIsDragged) theHold.Begin();
+        master.SaveUndo(0);
+        TakeBias(page);
+        RedrawNow();
+        if (!biasIsDragged) AcceptUndo(BIAS_UNDO);
+    } else {
+        biasIsDragged = false;
+        if (isAccepted) {
+            TakeBias(page);
+            ApplyChainTwistToSelection(master, SmoothTwistButton);
+            RedrawNow();
+            AcceptUndo(BIAS_UNDO);
+        } else {
+            theHold.Cancel();
+            UpdateChainTwistButtons(master);
+        }
+    }
+}
+
+}  // namespace
+
+void ApplyChainTwistToSelection(KavMaster& master, int button) {
+    Interface* host = GetCOREInterface();
+    std::set<int> chains;
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &master) continue;
+        if (!IsChainPartId(part) || !chains.insert(part).second) continue;
+        if (button == SmoothTwistButton) SmoothChainTwist(master, part, keyToolOptions.chainTwistBias);
+        if (button == ZeroTwistButton) ZeroChainTwist(master, part, false);
+        if (button == ZeroAllButton) ZeroChainRotations(master, part);
+    }
+}
+
+int ChainTwistCommand(KavMaster& master, int button) {
+    if (button < BendLinksButton || button > ZeroAllButton) return 0;
+    Interface* host = GetCOREInterface();
+    if (button <= SmoothTwistButton) {
+        const int mode = button - BendLinksButton + BendLinks;
+        if (modeSwitches.chainLinkMode == mode) {
+            modeSwitches.chainLinkMode = SingleLinks;
+        } else {
+            host->SetTool(Interface::TOOL_ROTATE);
+            host->SetRefSystem(Interface::REF_LOCAL);
+            modeSwitches.chainLinkMode = mode;
+        }
+        UpdateChainTwistButtons(master);
+        return 1;
+    }
+    const RigEdit step(master, button == ZeroTwistButton ? ZERO_TWIST_UNDO : ZERO_ALL_UNDO);
+    ApplyChainTwistToSelection(master, button);
+    if (Animating()) master.SetPartKey(host->GetTime(), false, true, false, -1, -1, true);
+    RedrawNow();
+    return 1;
+}
+
+void UpdateChainTwistButtons(KavMaster& master) {
+    if (!master.life.panelOpen) return;
+    for (int button = BendLinksButton; button <= SmoothTwistButton; ++button)
+        ShowToolbarCheck(PageLinkModes, TOOLBAR, button,
+                         modeSwitches.chainLinkMode == button - BendLinksButton + BendLinks);
+    ShowSpinner(PageLinkModes, BIAS_SPINNER, keyToolOptions.chainTwistBias);
+}
+
+LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        OpenPage(page, lParam);
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(page);
+    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    switch (message) {
+        case WM_DESTROY:
+            GetMotionPanel().pages[PageLinkModes].window = nullptr;
+            return 0;
+        case WM_COMMAND:
+            ChainTwistCommand(*master, LOWORD(wParam));
+            return 0;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            if (LOWORD(wParam) == BIAS_SPINNER) OnBiasSpinner(*master, page, message, HIWORD(wParam) != 0);
+            return 0;
+        default:
+            return 0;
+    }
+}
+
+}  // namespace kavel

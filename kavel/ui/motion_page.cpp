@@ -1,0 +1,53 @@
+#include "kavel/ui/motion_page.h"
+
+#include "kavel/core/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/windows/drawing.h"
+#include "platform/windows/image_list.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+
+void SetPageMaster(HWND page, LPARAM master) {
+    SetWindowLong(page, GWL_USERDATA, master);
+}
+
+KavMaster* GetPageMaster(HWND page) {
+    return reinterpret_cast<KavMaster*>(GetWindowLong(page, GWL_USERDATA));
+}
+
+bool PassMouseToPanel(HWND page, unsigned message, WPARAM wParam, LPARAM lParam, int offset) {
+    if (message != WM_MOUSEMOVE && message != WM_LBUTTONDOWN && message != WM_LBUTTONUP) return false;
+    const int x = GET_X_LPARAM(lParam), y = GET_Y_LPARAM(lParam) + offset;
+    GetCOREInterface()->PageMouse(page, message, wParam, MAKELPARAM(x, y));
+    return true;
+}
+
+void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons) {
+    constexpr int IMAGE_WIDTH = 16, IMAGE_HEIGHT = 15, WIDTH = 24, HEIGHT = 23, GAP = 7;
+    ICustToolbar* toolbar = GetICustToolbar(window);
+    if (!toolbar) return;
+    toolbar->SetImageList(images);
+    for (const PageButton& button : buttons) {
+        if (button.startsGroup) toolbar->AddSeparator(GAP);
+        const int out = button.firstImage, in = out + 1;
+        toolbar->AddButton(button.kind, button.id, out, in, out, in, IMAGE_WIDTH, IMAGE_HEIGHT, WIDTH, HEIGHT);
+        ICustButton* added = toolbar->Button(button.id);
+        added->SetTooltip(LoadResourceCStr(button.tooltip).Data());
+        ReleaseICustButton(added);
+    }
+    ReleaseICustToolbar(toolbar);
+}
+
+HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks) {
+    const HIMAGELIST list = ImageList_Create(width, height, ILC_MASK | ILC_COLOR24, count, 0);
+    const HBITMAP bitmap = LoadBitmap(resourceLibrary, images), mask = LoadBitmap(resourceLibrary, masks);
+    ImageList_Add(list, bitmap, mask);
+    DeleteObject(bitmap);
+    DeleteObject(mask);
+    return list;
+}
+
+}  // namespace kavel

@@ -1,0 +1,34 @@
+// What the pages of the motion panel have in common. Each keeps the master of the rig that it serves, scrolls
+// with the panel when it is dragged, and most have a toolbar.
+#pragma once
+
+#include <span>
+
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+class KavMaster;
+
+void SetPageMaster(HWND page, LPARAM master);  // as the page's creation hands it over
+KavMaster* GetPageMaster(HWND page);           // null before that
+
+// Drags of the page go to the panel. True when the message was one of them. For a section of a page, offset is
+// how far down it lies.
+bool PassMouseToPanel(HWND page, unsigned message, WPARAM wParam, LPARAM lParam, int offset = 0);
+
+struct PageButton {
+    int id;
+    int kind;        // of buttons.h
+    int firstImage;  // for the button out; the next one for the button in
+    int tooltip;     // a text's number
+    bool startsGroup = false;
+};
+
+// Images of 16 by 15 on buttons of 24 by 23.
+void FillPageToolbar(HWND toolbar, HIMAGELIST images, std::span<const PageButton> buttons);
+
+// Images with masks, from two strips of the resource library.
+HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks);
+
+}  // namespace kavel
