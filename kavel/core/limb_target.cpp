@@ -29,6 +29,11 @@ void NegateColumnZ(Matrix& m) {
     VecScale(-1, m + 8);
 }
 
+// Its matrix is a mirror image.
+bool IsRightHand(const LimbRecord& limb) {
+    return limb.limbSide != kLeftSide && limb.hand.kind == 0;
+}
+
 // The left limbs are mirror images.
 void MirrorRotation(const LimbRecord& limb, float q[4]) {
     if (limb.limbSide != kLeftSide) return;
@@ -77,13 +82,18 @@ void ConvertLimbKeyToObjectSpace(LimbRecord& limb, float target[4], float pivot[
     MatrixMultiplyQuat(toObject, pose.pose.orientation, orientation);
 }
 
+void TakeEndOrientation(LimbRecord& limb) {
+    Matrix end = limb.hand.worldMatrix;
+    if (IsRightHand(limb)) NegateColumnZ(end);
+    MatrixToQuat(end, limb.current.pose.orientation);
+}
+
 void UpdateLimbTargetRotation(LimbRecord& limb, const float carrier[16], const float frame[16], bool ease) {
     HandFootPose& pose = limb.current.pose;
     Matrix held;
     MatrixSetRotationFromQuat(pose.orientation, held);
     MatrixMultiply(ObjectFrame(limb, frame), held, held);
-    const bool isRightHand = limb.limbSide != kLeftSide && limb.hand.kind == 0;
-    if (isRightHand) NegateColumnZ(held);
+    if (IsRightHand(limb)) NegateColumnZ(held);
     MatrixInverseMultiply(carrier, held, held);
     Rotation rotation;
     MatrixToQuat(held, rotation);

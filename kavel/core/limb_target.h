@@ -20,6 +20,9 @@ void LimbRotationToLocal(const LimbRecord& limb, const float frame[16], const fl
 void ConvertLimbKeyToObjectSpace(LimbRecord& limb, float target[4], float pivot[4], float orientation[4],
                                  const float frame[16]);
 
+// Into the current posture: how the hand or foot is turned in the world, as forward kinematics left it.
+void TakeEndOrientation(LimbRecord& limb);
+
 // Turns the hand or foot relative to what carries it, so that it keeps its orientation; with ease only as
 // far as the limb's IK blend says.
 void UpdateLimbTargetRotation(LimbRecord& limb, const float carrier[16], const float frame[16], bool ease);

@@ -199,13 +199,6 @@ void ReleaseLimb(LimbKeyRecord& pose) {
     pose.ikJoinedPivot = 0;
 }
 
-// The orientation that the hand or foot has in the world. The right hand's matrix is a mirror image.
-void UpdateEndOrientation(LimbRecord& limb, int part) {
-    Matrix end = limb.hand.worldMatrix;
-    if (part == part::RightArm || part == part::RightFingers) VecScale(-1, end + 8);
-    MatrixToQuat(end, limb.current.pose.orientation);
-}
-
 // Links that are keyed together join the link tracks of the edit. True when the key then no longer holds the
 // limb, since only digits are keyed, or the limb's links lose their key.
 bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb, int limbPart, int digitPart) {
@@ -272,7 +265,7 @@ void KeyLimb(KeyEdit& edit) {
         limb.keyedWhileHeld = 1;
     }
     if (!isLeg || (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)))
-        UpdateEndOrientation(limb, edit.part);
+        TakeEndOrientation(limb);
     ComputeDigitRotations(limb, record.rootMatrix);
     ChangeLimbKey(edit, limb, WidenLimbLinkTracks(edit, limb, limbPart, digitPart));
 

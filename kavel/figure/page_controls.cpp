@@ -1,5 +1,6 @@
 #include "kavel/figure/page_controls.h"
 
+#include "kavel/core/window_helpers.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -32,6 +33,14 @@ void ShowCheck(MotionPage page, int control, bool on) {
 
 void ShowToolbarCheck(MotionPage page, int toolbar, int button, bool on) {
     WithToolbarButton(page, toolbar, button, [on](ICustButton& check) { check.SetChecked(on); });
+}
+
+void EnableToolbarButton(MotionPage page, int toolbar, int button, bool on) {
+    WithToolbarButton(page, toolbar, button, [on](ICustButton& custom) { SetCustomControlEnabled(&custom, on); });
+}
+
+void HighlightToolbarButton(MotionPage page, int toolbar, int button, unsigned colour) {
+    WithToolbarButton(page, toolbar, button, [colour](ICustButton& check) { check.SetHighlight(colour); });
 }
 
 void ShowToolbarFlyoff(MotionPage page, int toolbar, int button, int entry) {

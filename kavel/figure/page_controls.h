@@ -8,6 +8,8 @@ namespace kavel {
 
 void ShowCheck(MotionPage page, int control, bool on);
 void ShowToolbarCheck(MotionPage page, int toolbar, int button, bool on);
+void EnableToolbarButton(MotionPage page, int toolbar, int button, bool on);
+void HighlightToolbarButton(MotionPage page, int toolbar, int button, unsigned colour);  // while it is checked
 void ShowToolbarFlyoff(MotionPage page, int toolbar, int button, int entry);
 void ShowText(MotionPage page, int control, const char* text);
 void ShowSpinner(MotionPage page, int control, double value);

@@ -9,6 +9,7 @@
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/edit/animate.h"
@@ -31,10 +32,6 @@ constexpr PageButton BUTTONS[] = {
 };
 
 bool biasIsDragged = false;
-
-void RedrawNow() {
-    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-}
 
 HIMAGELIST ChainTwistImages() {
     static const HIMAGELIST images = LoadButtonImages(16, 15, 12, 617, 618);

@@ -4,9 +4,8 @@
 
 #include "kavel/core/footstep_timing.h"
 #include "kavel/core/limb_key_upkeep.h"
-#include "kavel/core/matrices.h"
+#include "kavel/core/limb_target.h"
 #include "kavel/core/part_ids.h"
-#include "kavel/core/vectors.h"
 #include "kavel/engine/centre_of_mass_keys.h"
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/footstep_update.h"
@@ -208,14 +207,6 @@ class Baking {
     WindowsMessageFilter messages;
 };
 
-// The right hand's matrix is a mirror image.
-void TakeHandRotation(SkeletonRecord& record, LimbRecord& arm) {
-    RunForwardKinematics(record, true);
-    Matrix hand = arm.hand.worldMatrix;
-    if (&arm == &record.arms[0]) VecScale(-1, hand + 8);
-    MatrixToQuat(hand, arm.current.pose.orientation);
-}
-
 void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRotation) {
     const int part = GetLimbPartId(record, limb);
     for (size_t i = 0; i < limb.keys.records.size(); ++i) {
@@ -223,7 +214,7 @@ void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRo
         const int time = limb.keys.track->keys[i].time;
         EvaluatePosture(record, time, 1);
         RunForwardKinematics(record, true);
-        if (takeHandRotation) TakeHandRotation(record, limb);
+        if (takeHandRotation) TakeEndOrientation(limb);
         LimbKeyRecord& pose = limb.current;
         float toEnd[3];
         GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);

@@ -157,20 +157,6 @@ void KavMaster::FinishKeyParamsEdit(WPARAM wParam) {
 
 // Links with keys of their own.
 
-// Clearing, mirroring, held limbs, bent paths.
-
-void KavMaster::SetLimbAnchor(int limb) {
-    Unbuilt("KavMaster::SetLimbAnchor");
-}
-
-void KavMaster::BendHorizontalKeys(float angle) {
-    Unbuilt("KavMaster::BendHorizontalKeys");
-}
-
-void KavMaster::FinishPathBend() {
-    Unbuilt("KavMaster::FinishPathBend");
-}
-
 // The keyframing-tools page, and which of its buttons work.
 
 void KavMaster::InitKeyframingToolsRollout(HWND window) {

@@ -31,10 +31,6 @@ void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizon
 
 // Controls of the motion panel that follow the rig.
 
-void KavMaster::ResetLimbHoldButtons() {
-    Unbuilt("KavMaster::ResetLimbHoldButtons");
-}
-
 void KavMaster::UpdateDynamicsRollout() {
     Unbuilt("KavMaster::UpdateDynamicsRollout");
 }

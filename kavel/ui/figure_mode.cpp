@@ -1,6 +1,7 @@
 // Figure mode shows the rig's figure in place of its motion, to be shaped. When it ends, the motion is fitted to
 // the figure as it has become.
 #include <optional>
+#include <utility>
 
 #include "kavel/core/prop_keys.h"
 #include "kavel/core/window_helpers.h"
@@ -21,6 +22,7 @@
 #include "kavel/files/motion_refit.h"
 #include "kavel/footsteps/limb_key_solving.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
@@ -68,10 +70,12 @@ void CopyMeasures(FootprintTrack& to, const FootprintTrack& from) {
     to.refGravity = from.refGravity;
 }
 
-// A limb is solved anew as a whole.
-void MergeLimbTracks(KavMaster& master) {
+void ReleaseAnchoredLimbs(KavMaster& master) {
     for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
-        if (GetSeparateTracks(*master.records.record, part)) master.SetSeparateTracks(part, 0);
+        LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
+        if (!std::exchange(limb.holdFlag, 0)) continue;
+        ShowAnchorButton(part, false);
+        master.SetLimbAnchor(part);
     }
 }
 
@@ -141,7 +145,7 @@ void KavMaster::EnterFigureMode() {
 
     const FigureStep step(*this, ENTER_TEXT, modeSwitches.figureUndo && !fileReading.readingFile);
     SkeletonRecord& record = *records.record;
-    MergeLimbTracks(*this);
+    ReleaseAnchoredLimbs(*this);
     if (record.footsteps.count > 0) SaveFootstepComOffsets(record);
     figure.former = std::make_shared<const FormerFigure>(record);
     figure.figureResized = 0;

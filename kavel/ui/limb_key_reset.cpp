@@ -5,9 +5,8 @@
 
 #include "kavel/core/limb_key_upkeep.h"
 #include "kavel/core/limb_kinematics.h"
-#include "kavel/core/matrices.h"
+#include "kavel/core/limb_target.h"
 #include "kavel/core/part_ids.h"
-#include "kavel/core/vectors.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
 #include "kavel/engine/key_tangents.h"
@@ -22,7 +21,6 @@ namespace kavel {
 namespace {
 
 constexpr int kObjectSpace = 2;
-constexpr int kLeftSide = 1;
 constexpr int kNear = 2;
 
 void EvaluateRig(KavMaster* master, SkeletonRecord& record, int time) {
@@ -31,13 +29,6 @@ void EvaluateRig(KavMaster* master, SkeletonRecord& record, int time) {
     else
         EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
-}
-
-// The right hand's matrix is a mirror image.
-void TakeHandOrientation(LimbRecord& arm) {
-    Matrix hand = arm.hand.worldMatrix;
-    if (arm.limbSide != kLeftSide) VecScale(-1, hand + 8);
-    MatrixToQuat(hand, arm.current.pose.orientation);
 }
 
 // Where the key holds the hand or foot, in the posture that the rig has at its time. With convert that is the
@@ -52,7 +43,7 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
         key.ikSpace = key.ikJoinedPivot = 0;
     }
     EvaluateRig(master, record, time);
-    if (convert && !IsLegLimb(limb)) TakeHandOrientation(limb);
+    if (convert && !IsLegLimb(limb)) TakeEndOrientation(limb);
     float toEnd[3];
     LimbKeyRecord& pose = limb.current;
     GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);

@@ -1,0 +1,133 @@
+#include "kavel/keytools/limb_anchors.h"
+
+#include <utility>
+
+#include "kavel/core/limb_target.h"
+#include "kavel/core/matrices.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+
+namespace kavel {
+namespace {
+
+constexpr int ANCHOR_UNDO = 40060;
+constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+
+struct ButtonPlace {
+    int toolbar;
+    int button;
+};
+
+ButtonPlace AnchorButton(int limb) {
+    constexpr int ARMS = 1067, LEGS = 1068, FIRST_ARM = 2044, FIRST_LEG = 2046;
+    return limb < part::LeftLeg ? ButtonPlace{ARMS, FIRST_ARM + limb}
+                                : ButtonPlace{LEGS, FIRST_LEG + limb - part::LeftLeg};
+}
+
+// Selecting shows no paths: they are about to change.
+class HiddenTrajectories {
+  public:
+    HiddenTrajectories() : former_(std::exchange(displayOptions.trajectoriesShown, 0)) {}
+    ~HiddenTrajectories() { displayOptions.trajectoriesShown = former_; }
+    HiddenTrajectories(const HiddenTrajectories&) = delete;
+    HiddenTrajectories& operator=(const HiddenTrajectories&) = delete;
+
+  private:
+    int former_;
+};
+
+// The key whose pivot would move with that of the anchor; null: none.
+LimbKeyRecord* KeyAfter(LimbRecord& limb, int time) {
+    if (limb.keys.records.empty()) return nullptr;
+    const int i = limb.keys.track->FindKeyAfterTime(time);
+    return i < int(limb.keys.records.size()) ? &limb.keys.records[i] : nullptr;
+}
+
+void GiveBackPivot(LimbRecord& limb) {
+    if (LimbKeyRecord* next = KeyAfter(limb, limb.heldTime)) next->ikJoinedPivot = limb.savedJoinedPivot;
+}
+
+void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
+    const int now = GetCOREInterface()->GetTime();
+    LimbKeyRecord* next = KeyAfter(limb, now);
+    limb.savedJoinedPivot = next ? std::exchange(next->ikJoinedPivot, 0) : 0;
+    limb.keyedWhileHeld = limb.keys.track->HasKeyAtTime(now);
+    limb.heldTime = now;
+    limb.holdFlag = 0;  // the key takes the posture of now
+    master.SetIKKeyKindAtTime(now, SlidingKey, part, link);
+    limb.holdFlag = limb.keys.track->HasKeyAtTime(now);
+    if (limb.holdFlag) return;
+    GiveBackPivot(limb);
+    ShowAnchorButton(part, false);
+}
+
+void Release(KavMaster& master, LimbRecord& limb, int part) {
+    SkeletonRecord& record = *master.records.record;
+    GiveBackPivot(limb);
+    if (!limb.keyedWhileHeld) {
+        SetPartKeyAtTime(record, part, limb.heldTime, RemoveKey, GetPartAllLinkTracksMask(record, part));
+        master.LeaveFreeFormWithoutKeys();
+    }
+    master.InvalidatePart(part, 0);
+    master.evaluation.evalValid = 0;
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    RedrawNow();
+}
+
+}  // namespace
+
+void ShowAnchorButton(int limb, bool pressed) {
+    const auto [toolbar, button] = AnchorButton(limb);
+    ShowToolbarCheck(PageKeyframingTools, toolbar, button, pressed);
+}
+
+void EnableAnchorButton(int limb, bool on) {
+    const auto [toolbar, button] = AnchorButton(limb);
+    EnableToolbarButton(PageKeyframingTools, toolbar, button, on);
+}
+
+void KavMaster::SetLimbAnchor(int part) {
+    if (!records.record || !IsLimbPartId(part)) return;
+    SkeletonRecord& record = *records.record;
+    if (IsArmGroupPartId(part) && record.armCount == 0) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    const HiddenTrajectories hidden;
+
+    // Undo brings back the limb as it was before its anchor was switched.
+    const int isAnchored = limb.holdFlag;
+    limb.holdFlag = !isAnchored;
+    const RigEdit step(*this, ANCHOR_UNDO);
+    limb.holdFlag = isAnchored;
+
+    const int end = GetLinkCount(record, part) - 1;
+    if (INode* node = GetNode(part, end)) {
+        if (MotionPanel& panel = GetMotionPanel(); panel.panelInterface) panel.endKindOverride = BodyPartController;
+        GetCOREInterface()->Select(node);
+    }
+    MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
+    TakeEndOrientation(limb);
+    UpdateIKObjectMatrixForPart(part, GetCOREInterface()->GetTime());
+    if (isAnchored)
+        Anchor(*this, limb, part, end);
+    else
+        Release(*this, limb, part);
+}
+
+void KavMaster::ResetLimbHoldButtons() {
+    if (!records.record) return;
+    for (int limb : LIMBS) {
+        ShowAnchorButton(limb, false);
+        GetLimbRecordOfPart(*records.record, limb)->holdFlag = 0;
+    }
+}
+
+}  // namespace kavel

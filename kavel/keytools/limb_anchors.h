@@ -1,0 +1,11 @@
+// An anchored hand or foot stays where it is, at whatever time, while the user works on the rest of the body.
+// The limb's record keeps the state.
+#pragma once
+
+namespace kavel {
+
+// The limb's button among the keyframing tools, when there is one.
+void ShowAnchorButton(int limb, bool pressed);
+void EnableAnchorButton(int limb, bool on);
+
+}  // namespace kavel

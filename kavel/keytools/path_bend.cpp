@@ -1,0 +1,61 @@
+// The path of the centre of mass bends at its selected keys: the rig goes on in another direction.
+#include "kavel/engine/centre_of_mass_keys.h"
+#include "kavel/engine/footstep_com_keys.h"
+#include "kavel/engine/footstep_key_places.h"
+#include "kavel/engine/footstep_update.h"
+#include "kavel/engine/key_tangents.h"
+#include "kavel/engine/part_keys.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/node_keys.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/controllers/control.h"
+
+namespace kavel {
+
+void KavMaster::BendHorizontalKeys(float angle) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const std::vector<Key>& keys = record.horizontalKeys.track->keys;
+    bool any = false;
+    for (size_t first = 0, end = 0; first < keys.size(); first = end + 1) {
+        // Neighbours share the angle.
+        for (end = first; end < keys.size() && keys[end].selected;) ++end;
+        for (size_t i = first; i < end; ++i)
+            RotateMotionAfter(record.horizontalKeys, record.turnKeys, keys[i].time, angle / float(end - first));
+        any |= end > first;
+    }
+    if (!any) return;
+    RefreshKeyEulerValues(record, part::Turn);
+    for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
+
+    MarkClipEdited(*this);
+    evaluation.evalValid = 0;
+    InvalidatePart(part::Footprints, 0);
+    TellCentreOfMassChanged(*this);
+    UpdateDependentIKObjectKeys(0, true);
+    Interface* host = GetCOREInterface();
+    host->Redraw(host->GetTime(), Interface::REDRAW_CHANGE_ENDED, GetNodeControl(*this, part::Footprints, 0));
+}
+
+void KavMaster::FinishPathBend() {
+    constexpr int BEND_UNDO = 451;
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    if (!record.freeForm) RefitComKeysToFootsteps(record);
+    UpdateFootstepMotion(record, -1, -1);
+    UpdateAllIKObjectKeys();
+    SelectPostureSource(GetCOREInterface()->GetTime());
+    InvalidatePart(part::Horizontal, 0);
+    MarkClipEdited(*this);
+    RegroupLinkTrackKeys(false);
+    RecordKeyFootstepPhases(record);
+    NotifyAllControllersChanged();
+    UpdateDependentIKObjectKeys(0, true);
+    UpdateSelectedTrajectories();
+    RedrawNow();
+    AcceptUndo(BEND_UNDO);
+}
+
+}  // namespace kavel

@@ -1,0 +1,67 @@
+#include "kavel/keytools/limb_anchors.h"
+
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class Anchors : public RigTest {
+  protected:
+    LimbRecord& Limb(int part) { return *GetLimbRecordOfPart(*rig.records.record, part); }
+    // As their buttons do.
+    void Press(int part, bool on) {
+        Limb(part).holdFlag = on;
+        rig.SetLimbAnchor(part);
+    }
+    Point3 EndOf(int part, int time) {
+        return rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)->WorldMatrix(time).Translation();
+    }
+
+    static constexpr int MIDDLE = TicksPerSecond / 2;
+    KavMaster& rig = MakeMovingRig();
+};
+
+TEST_F(Anchors, KeepHandsAndFeetWhereTheyAreWhileTheBodyMoves) {
+    core->SetTime(MIDDLE);
+    for (int part : {part::LeftLeg, part::RightLeg, part::LeftArm, part::RightArm}) {
+        SCOPED_TRACE(part);
+        const Point3 place = EndOf(part, MIDDLE);
+        Press(part, true);
+        Press(part, false);
+        const RigImage before(rig);  // with the time of an anchor
+        ExpectStepUndoable(rig, [&] { Press(part, true); });
+        EXPECT_TRUE(Limb(part).holdFlag);
+        EXPECT_TRUE(rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)->Selected());
+        const int last = IsArmGroupPartId(part) ? MIDDLE : TicksPerSecond;  // then too far for the arms
+        for (int time = 0; time <= last; time += MIDDLE) EXPECT_LT(Length(EndOf(part, time) - place), 0.1f) << time;
+
+        const Point3 body = PlaceOf(rig.GetNode(part::Horizontal, 0));
+        rig.SetKavelPosition(body + Point3(3, 2, -1), MIDDLE, rig.GetNode(part::Horizontal, 0), 0);
+        EXPECT_GT(Length(PlaceOf(rig.GetNode(part::Horizontal, 0)) - body), 2);
+        EXPECT_LT(Length(EndOf(part, MIDDLE) - place), 0.1f) << "after the body moved";
+        rig.evaluation.evalValid = 0;
+
+        ExpectStepUndoable(rig, [&] { Press(part, false); });
+        EXPECT_FALSE(Limb(part).keys.track->HasKeyAtTime(MIDDLE));
+        ExpectSame(before, RigImage(rig));
+    }
+}
+
+TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
+    Limb(part::LeftLeg).keys.records[1].ikJoinedPivot = 1;
+    core->SetTime(MIDDLE);
+    Press(part::LeftLeg, true);
+    ASSERT_EQ(Limb(part::LeftLeg).keys.records.size(), 3u);
+    EXPECT_EQ(Limb(part::LeftLeg).keys.records[2].ikJoinedPivot, 0);
+    rig.EnterFigureMode();
+    EXPECT_FALSE(Limb(part::LeftLeg).holdFlag);
+    EXPECT_EQ(Limb(part::LeftLeg).keys.records[1].ikJoinedPivot, 1);
+    Press(part::LeftLeg, true);
+    EXPECT_FALSE(Limb(part::LeftLeg).holdFlag) << "the figure has no keys";
+}
+
+}  // namespace
+}  // namespace kavel

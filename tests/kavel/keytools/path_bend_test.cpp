@@ -1,0 +1,61 @@
+// Bends of the path of the centre of mass.
+#include <cmath>
+#include <vector>
+
+#include "kavel/engine/skeleton_record.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class PathBends : public RigTest {
+  protected:
+    static constexpr int STEP = TicksPerSecond / 5;
+    static constexpr float DEGREE = 3.14159265f / 180;
+
+    static void Bend(KavMaster& rig, float degrees) {
+        theHold.Begin();
+        rig.SaveUndo(0);
+        rig.BendHorizontalKeys(degrees * DEGREE);
+        rig.FinishPathBend();
+    }
+    // Degrees from one direction on the ground to another.
+    static float Turn(const Point3& a, const Point3& b) {
+        return std::atan2(a.x * b.y - a.y * b.x, a.x * b.x + a.y * b.y) / DEGREE;
+    }
+};
+
+TEST_F(PathBends, AreSharedByNeighboursAmongTheSelectedKeys) {
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const Point3 start = PlaceOf(centre);
+    for (int i = 0; i < 8; ++i) {
+        core->SetTime(i * STEP);
+        rig.SetKavelPosition(start + Point3(10.0f * float(i), 0, 0), i * STEP, centre, 1);
+        rig.SetKey(i * STEP, centre, 1, 0, 1);
+    }
+    ASSERT_EQ(record.horizontalKeys.records.size(), 8u);
+    const Point3 facing = centre->WorldMatrix(0).Row(0);
+    for (int selected : {1, 4, 5}) record.horizontalKeys.track->keys[selected].selected = true;
+    ExpectStepUndoable(rig, [&] { Bend(rig, 30); });
+    const float turns[] = {0, 30, 30, 30, 45, 60, 60};
+    for (int i = 0; i < 7; ++i) {
+        const Matrix3 from = centre->WorldMatrix(i * STEP), to = centre->WorldMatrix((i + 1) * STEP);
+        const Point3 way = to.Translation() - from.Translation();
+        EXPECT_NEAR(Length(way), 10, 1e-2f) << i;
+        EXPECT_NEAR(Turn({1, 0, 0}, way), turns[i], 0.1f) << i;
+        EXPECT_NEAR(Turn(facing, to.Row(0)), turns[i], 0.1f) << i;
+    }
+}
+
+TEST_F(PathBends, LeadAWalkAside) {
+    KavMaster& rig = MakeWalkingRig(6);
+    rig.records.record->horizontalKeys.track->keys[2].selected = true;
+    ExpectStepUndoable(rig, [&] { Bend(rig, 20); });
+}
+
+}  // namespace
+}  // namespace kavel
