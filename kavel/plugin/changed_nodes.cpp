@@ -3,6 +3,7 @@
 #include "kavel/core/part_ids.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/link_sizes.h"
 #include "kavel/plugin/master.h"
 #include "kavel/ui/mode_switches.h"
@@ -81,6 +82,7 @@ class ChangedNodes {
         Tell(master.GetNode(part::Footprints, 0));
         Refresh(part::Footprints, 0, 0);
         Centre();
+        Refresh(part::Horizontal, 0, 0);
     }
 
     void Centre() { Tell(master.GetNode(part::Horizontal, 0)); }
@@ -110,7 +112,8 @@ void KavMaster::NotifyChangedNodes(int part, int link, const PartTransformRecord
     const int command = request ? request->command : PartTransformRecord::MOVE;
     ChangedNodes changed(*this, t);
     if (IsLimbPartId(part)) {
-        const bool isSwivel = command == PartTransformRecord::ROTATE && request->rotation.x != 0 &&
+        const bool isSwivel = command == PartTransformRecord::ROTATE &&
+                              (request->rotation.x != 0 || keyToolOptions.keyPreviousLink) &&
                               GetPartLinkRole(*records.record, part, link) == LowerLink;
         changed.Limb(part, link, command, isSwivel);
     } else if (IsDigitPartId(part)) {

@@ -71,7 +71,7 @@ void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
 void TellKeysEdited(KavSlaveControl& control, const Interval& times) {
     control.master->evaluation.evalValid = 0;
     TellChanged(&control);
-    if (times.Start() == times.End())
+    if (!times.IsEmpty() && times.Start() == times.End())
         control.curveHandler->InvalidateKeyAt(times.Start());
     else if (!times.IsEmpty())
         control.curveHandler->InvalidateKeys(times);

@@ -44,6 +44,7 @@ Tip FindTip(const SkeletonRecord& record, int part, int link) {
 void KavMaster::UpdateNodeObjectScale(int part, int link) {
     if (!records.record || edits.justCloned || !(IsStandardPartId(part) || IsXtraId(part))) return;
     const SkeletonRecord& record = *records.record;
+    if (record.scaledDisplay) return;
     ScaleObject(GetNode(part, link), record, part, link);
 
     const int twist = record.twistsOn && IsLimbPartId(part) ? TwistPartOfLink(record, part, link) : -1;

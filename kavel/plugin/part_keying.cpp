@@ -164,8 +164,9 @@ void KavMaster::SetSnapKey(int, INode* node) {
     RigEdit step(*this, SNAP_KEY_UNDO);
     ResetSkeletonPosture(*records.record);
     int part = -1, link = -1;
-    if (node && (!GetNodePartLink(node, part, link) || !IsStandardPartId(part))) return;
-    SetPartKeyNow(false, false, false, part, link);
+    if (!node || (GetNodePartLink(node, part, link) && IsStandardPartId(part)))
+        SetPartKeyNow(false, false, false, part, link);
+    evaluation.evalValid = 0;  // without a key the rig shows its own posture again
 }
 
 bool KavMaster::GetNodePartLink(INode* node, int& part, int& link) {

@@ -265,8 +265,11 @@ class PartMove {
     void MoveFigureCentre(const Point3& step) {
         float offset[3] = {step.x, step.y, step.z};
         PointToEngineAxes(offset);
+        if (isAbsolute) {  // on the ground; its height stays
+            offset[0] -= record.comOffset[0];
+            offset[2] -= record.comOffset[2];
+        }
         TurnInto(record.comMatrix, offset);
-        if (isAbsolute) std::fill_n(record.balanceVector.value, 3, 0.0f);
         VecAdd(record.balanceVector, offset, record.balanceVector);
         ComputeBalanceOffset(record, t);
     }
@@ -276,7 +279,7 @@ class PartMove {
         if (resizes) {
             MoveFigureCentre(step);
         } else if (modeSwitches.moveAllMode && !fileReading.readingFile) {
-            master.MoveWholeRig(move);
+            master.MoveWholeRig(step);
         } else {
             SelectTracks(movesBothTracks ? COMHorizontal | COMVertical : track);
             record.verticalCurrent.comHeight += step.z;
@@ -326,9 +329,12 @@ int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord&
     const bool movesRig = modeSwitches.moveAllMode;
     const Point3 move = movesRig || record.figureMode ? TransformVector(request.point, request.axis)
                                                       : GetMoveInRig(*this, request);
-    if (movesRig && part != part::Vertical && part != part::Horizontal)
-        part = move.z != 0 ? part::Vertical : part::Horizontal;
-    if (PartMove(*this, part, link, t, move).Apply() == Result::Refused) return 0;
+    const auto apply = [&](int moved) { return PartMove(*this, moved, link, t, move).Apply() == Result::Applied; };
+    // Any other part takes the whole rig along, which each track of the centre of mass moves its own way.
+    const bool takesRigAlong = movesRig && part != part::Vertical && part != part::Horizontal;
+    bool applied = apply(takesRigAlong ? int(part::Horizontal) : part);
+    if (takesRigAlong && apply(part::Vertical)) applied = true;
+    if (!applied) return 0;
     // A prop stays with the hand that carries it.
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;

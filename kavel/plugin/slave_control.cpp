@@ -89,8 +89,9 @@ void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
             master->ik.headTarget = targetNode = node;
             master->UpdateHeadTargetRollout();
         }
-    } else if (i == 2 && (!target || target->ClassID() == SUB_ANIMS_CLASS_ID)) {
-        subAnims = static_cast<KavelSubAnims*>(target);
+    } else if (i == 2) {
+        const bool isKnown = target && target->ClassID() == SUB_ANIMS_CLASS_ID;
+        subAnims = isKnown ? static_cast<KavelSubAnims*>(target) : nullptr;
     }
 }
 

@@ -62,7 +62,6 @@ void KavSlaveControl::MouseCycleCompleted(int t) {
 
 void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
     if (!master) return;
-    LeavePivotSelection();
     master->BeginEditParams(ip, flags, previous);
     if (subAnims) subAnims->BeginEditTracks(master, ip, flags, previous);
 }

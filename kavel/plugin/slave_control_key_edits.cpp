@@ -7,12 +7,15 @@
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
 #include "kavel/engine/limb_record.h"
+#include "kavel/engine/link_tracks.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/airborne_dynamics.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "kavel/footsteps/footsteps_from_keys.h"
+#include "kavel/keytools/com_track_selection.h"
 #include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/plugin/followed_nodes.h"
 #include "kavel/plugin/master.h"
@@ -20,6 +23,7 @@
 #include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/slave_control.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -74,6 +78,16 @@ void PoseForNewKey(KavMaster& master, int t) {
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
 }
 
+// In free form the centre of mass has tracks to choose from, where the panel still shows pages of footsteps.
+void ShowBodyTracksInFreeForm(KavMaster& master) {
+    constexpr int PRESENT_TRACKS = 8;
+    const MotionPanel& panel = GetMotionPanel();
+    const INode* centre = master.GetNode(part::Horizontal, 0);
+    if (master.records.record->freeForm && centre && centre->Selected() &&
+        (panel.pages[PageFootstepCreation].window || panel.pages[PageFootstepOperations].window))
+        SetCOMTrackLevel(master, PRESENT_TRACKS);
+}
+
 // Part of a time range, without the ends that don't belong to it.
 Interval WithoutEnds(const Interval& range, unsigned flags) {
     const Interval inner(flags & TIME_WITH_START ? range.Start() : range.Start() + 1,
@@ -93,6 +107,7 @@ class TimeEdit {
         if (!isAllowed) return;
         control.SaveUndo(KEY_UNDO);
         BeginTimeEdit(*control.master, *keys.track);
+        FindRetimedLinkTracks();
     }
     explicit operator bool() const { return isAllowed; }
 
@@ -101,6 +116,16 @@ class TimeEdit {
     void MoveKeys(Moved moved) {
         for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
             if (keys.Has(i)) keys.SetTime(keys.track->keys[i], moved(keys.TimeOf(keys.track->keys[i])));
+        }
+    }
+    // The links that hold a hand or foot together go along.
+    template <typename Moved>
+    void MoveWithHeldLinks(Moved moved) {
+        for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
+            const int limit = GetLinkKeySyncLimit(*keys.record, i, control.part, keys.linkTrack);
+            if (!keys.Has(i) || (limit >= 0 && retimed & (LinkTrackBit(limit + 1) - 1))) continue;
+            keys.SetTime(keys.track->keys[i], moved(keys.TimeOf(keys.track->keys[i])));
+            PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
         }
     }
     void Finish(const Interval& changed) {
@@ -113,7 +138,21 @@ class TimeEdit {
     const NodeKeys keys;
 
   private:
+    void FindRetimedLinkTracks() {
+        KavMaster& master = *control.master;
+        int limb = 0, digits = 0;
+        if (!keys.track->separateTracks || !GetLimbGroupParts(control.part, &limb, &digits)) return;
+        for (int part : {limb, digits}) {
+            for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
+                const KavSlaveControl* other = GetTrackControl(master, part, link);
+                if (other && other != &control && other->timesEdited)
+                    retimed |= master.GetLinkTrackMask(part, link);
+            }
+        }
+    }
+
     bool isAllowed;
+    unsigned retimed = 0;  // link tracks of the limb whose keys were moved through other nodes
 };
 
 int ClampedTime(double t) {
@@ -132,6 +171,7 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
         return;
     master->SaveUndo(KEY_UNDO);
     if (master->HasNoFootsteps()) master->EnterFreeForm();
+    ShowBodyTracksInFreeForm(*master);
     {
         const KeptPosture shown(*keys.record);
         PoseForNewKey(*master, t);
@@ -282,7 +322,7 @@ void KavSlaveControl::ScaleTime(Interval range, float factor) {
     if (!edit) return;
     const auto scaled = [&](double length) { return std::trunc(length * factor); };
     const double growth = scaled(double(range.Length())) - double(range.Length());
-    edit.MoveKeys([&](int t) {
+    edit.MoveWithHeldLinks([&](int t) {
         if (range.InInterval(t)) return ClampedTime(range.Start() + scaled(double(t) - range.Start()));
         return t > range.End() ? ClampedTime(t + growth) : t;
     });
@@ -292,7 +332,7 @@ void KavSlaveControl::ScaleTime(Interval range, float factor) {
 void KavSlaveControl::InsertTime(int at, int amount) {
     TimeEdit edit(*this, true);
     if (!edit) return;
-    edit.MoveKeys([&](int t) { return t >= at ? ClampedTime(double(t) + amount) : t; });
+    edit.MoveWithHeldLinks([&](int t) { return t >= at ? ClampedTime(double(t) + amount) : t; });
     edit.Finish({at, ClampedTime(double(at) + amount)});
 }
 

@@ -231,7 +231,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     master->GetFootstepRange(master->footsteps.footstepRange);
     master->InvalidatePart(part, link);
     master->UpdateSelectedTrajectories();
-    TellKeysEdited(*this, clip.range);
+    TellKeysEdited(*this, {range.Start(), range.Start() + int(clip.range.Length())});
 }
 
 }  // namespace kavel

@@ -49,7 +49,7 @@ class CurveScope {
 // A clone is put in its place with its footsteps.
 void MoveFootsteps(KavMaster& master, const Request& request) {
     SkeletonRecord& record = *master.records.record;
-    const Point3 step = TransformVector(request.point, request.axis);
+    const Point3 step = GetMoveInRig(master, request);
     for (int i = 0; i < record.footsteps.count; ++i) {
         Point& place = record.footsteps.positions[i];
         place[0] += step.x;

@@ -132,6 +132,16 @@ TEST_F(DragEnd, LetsACloneGo) {
     EXPECT_NEAR(record.footsteps.positions[2][2], step[2] - 30, 0.01f);
     EXPECT_LT(Length(PlaceOf(body) - centre - Point3(20, 30, 0)), 0.5f);
     EXPECT_EQ(rig->edits.justCloned, 0);
+
+    // Also from a node that is turned itself.
+    INode* raft = AddBox("Raft", {0, 0, 0});
+    raft->Attach(body, true);
+    Matrix3 turned = RotateZMatrix(1);
+    raft->SetWorldMatrix(0, turned);
+    const Point3 carried = PlaceOf(body);
+    rig->edits.justCloned = 1;
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{20, 30, 0}}));
+    EXPECT_LT(Length(PlaceOf(body) - carried - Point3(20, 30, 0)), 0.5f);
 }
 
 }  // namespace

@@ -416,6 +416,11 @@ TEST_F(Drags, MoveAllModeMovesTheWholeRig) {
     EXPECT_TRUE(Place(ENDS[0]).Equals(hand * turn * TranslationMatrix({5, 6, 0}), 0.05f));
     ASSERT_TRUE(theHold.Undo());
     EXPECT_TRUE(Place(ENDS[0]).Equals(hand * turn, 0.05f));
+    for (const Link& link : {BODY, ENDS[3]}) {
+        const Point3 place = At(ENDS[0]);
+        ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {5, 6, 7}));
+        ExpectNear(At(ENDS[0]), place + Point3(5, 6, 7), std::string("by its ") + link.name);
+    }
     modeSwitches.moveAllMode = 0;
 }
 

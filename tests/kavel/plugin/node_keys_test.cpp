@@ -204,6 +204,24 @@ TEST_F(NodeKeys, MoveWithTheirTime) {
     }
 }
 
+// A planted hand is one pose of all its links, whose time may be edited through one of them or all.
+TEST_F(NodeKeys, OfAHeldLimbStayTogether) {
+    SkeletonRecord& record = *rig->records.record;
+    SetSeparateTracks(record, part::LeftArm, true);
+    SyncLinkTrackCounts(record);
+    GetPartKeyTrack(record, part::LeftArm)->SetSeparateTracks(true);
+    for (LimbKeyRecord& key : GetLimbRecordOfPart(record, part::LeftArm)->keys.records) key.ikBlend = 1;
+    int expected = SECOND;
+    for (const std::vector<int>& links : {std::vector{1}, std::vector{0, 1, 2, 3}}) {
+        theHold.Begin();
+        for (int link : links) Track(part::LeftArm, link)->InsertTime(FRAME, 5 * FRAME);
+        Track(part::LeftArm)->MouseCycleCompleted(0);
+        theHold.Accept("Time");
+        expected += 5 * FRAME;
+        for (int link = 0; link < 4; ++link) EXPECT_EQ(Times(Track(part::LeftArm, link)), Frames({0, expected})) << link;
+    }
+}
+
 TEST_F(NodeKeys, ArePastedIntoTracksOfTheSameKind) {
     const Link from = {part::LeftArm, 1, ""}, spine = LINKS[0];
     const auto copy = [&](const Link& link, Interval range) {
