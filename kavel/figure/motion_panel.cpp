@@ -1,5 +1,7 @@
 #include "kavel/figure/motion_panel.h"
 
+#include "kavel/plugin/rig_selection.h"
+
 namespace kavel {
 
 MotionPanel::MotionPanel() {
@@ -18,6 +20,13 @@ void MotionPanel::ResetOpenPages() {
                             PageMotionCapture, PageDynamics}) {
         pages[page].open = 0;
     }
+}
+
+void MotionPanel::AnnounceSelection(int kind) {
+    if (!panelInterface) return;
+    int comSelected = 0;
+    beginKindOverride = GetSelectionKind(&comSelected);
+    endKindOverride = kind;
 }
 
 MotionPanel& GetMotionPanel() {

@@ -32,6 +32,8 @@ enum MotionPage : int {
 struct MotionPanel {
     MotionPanel();
     void ResetOpenPages();  // at a scene reset
+    // Whoever changes the selection himself says before what will be selected: a kind of rig_selection.h.
+    void AnnounceSelection(int kind);
 
     struct Page {
         HWND window = nullptr;  // null while the page is absent
@@ -48,5 +50,9 @@ struct MotionPanel {
 };
 
 MotionPanel& GetMotionPanel();  // made on first use
+
+// Whether each page is open, so that pages that are made anew come back as they were.
+void SaveRolloutOpenStates();
+void ApplyRolloutOpenStates();
 
 }  // namespace kavel

@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/display_preferences.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/master_descriptor.h"
@@ -209,6 +210,14 @@ void KavMaster::GetLayerGhostsBox(int t, INode* node, ViewExp* view, Box3& box) 
 LRESULT DisplayPrefsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
     Unbuilt("DisplayPrefsDlgProc");
     return 0;
+}
+
+void SaveRolloutOpenStates() {
+    Unbuilt("SaveRolloutOpenStates");
+}
+
+void ApplyRolloutOpenStates() {
+    Unbuilt("ApplyRolloutOpenStates");
 }
 
 }  // namespace kavel

@@ -10,6 +10,7 @@
 #include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/rig_selection.h"
+#include "kavel/ui/floaters.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
@@ -32,27 +33,27 @@ enum TrackLevel : int { HorizontalLevel = 1, VerticalLevel, TurnLevel, PlaceLeve
 class SelectionStep {
   public:
     SelectionStep() : isOwn(!theHold.Holding()), wasLocked(GetCOREInterface()->SelectionLocked()) {
+        comTrackSelection.selectingParts = 1;
         if (isOwn) theHold.Begin();
     }
-    void Select(INode* node, bool alone, int formerKind) {
-        if (MotionPanel& panel = GetMotionPanel(); panel.panelInterface) {
-            panel.beginKindOverride = BodyPartController;
-            panel.endKindOverride = formerKind;
-        }
+    void Select(INode* node, bool alone) {
+        GetMotionPanel().AnnounceSelection(BodyNodes);
         Interface* host = GetCOREInterface();
         if (host->SelectionLocked()) host->LockSelection(false);
         host->Select(node, alone);
         any = true;
     }
     void Finish(KavMaster& master) {
-        if (!any) {
-            if (isOwn) theHold.Cancel();
-            return;
+        if (any) {
+            if (isOwn) theHold.Accept(LoadResourceCStr(SELECT_UNDO).Data());
+            if (wasLocked) GetCOREInterface()->LockSelection(true);
+            master.UpdateSelectedTrajectories();
+            GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+        } else if (isOwn) {
+            theHold.Cancel();
         }
-        if (isOwn) theHold.Accept(LoadResourceCStr(SELECT_UNDO).Data());
-        if (wasLocked) GetCOREInterface()->LockSelection(true);
-        master.UpdateSelectedTrajectories();
-        GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+        comTrackSelection.selectingParts = 0;
+        SyncFloatersToSelection();
     }
 
   private:
@@ -60,11 +61,6 @@ class SelectionStep {
     bool wasLocked;
     bool any = false;
 };
-
-int CurrentSelectionKind() {
-    int comSelected = 0;
-    return GetSelectionKind(&comSelected);
-}
 
 bool FindSidedPart(INode* node, int& part, int& link) {
     return GetMasterPartLink(node, &part, &link) && part != part::Footprints &&
@@ -124,11 +120,10 @@ void SetCOMTrackLevel(KavMaster& master, int level) {
     const bool selects = !centre->Selected() || host->SelectedCount() > 1;
     if (selects) {
         if (host->Level() != 0) host->SetLevel(0);
-        if (MotionPanel& panel = GetMotionPanel(); panel.panelInterface) {
-            panel.endKindOverride = CurrentSelectionKind();
-            panel.beginKindOverride = BodyPartController;
-        }
+        SaveRolloutOpenStates();
+        GetMotionPanel().AnnounceSelection(BodyNodes);
         host->Select(centre);
+        ApplyRolloutOpenStates();
     }
     tracks.beingSet = 0;
     master.UpdateSelectedTrajectories();
@@ -187,13 +182,12 @@ void SelectOppositeParts(KavMaster& master) {
     for (int i = 0; i < host->SelectedCount(); ++i)
         if (FindSidedPart(host->SelectedNode(i), part, link)) selected.insert({part, link});
 
-    const int kind = CurrentSelectionKind();
     SelectionStep step;
     bool isFirst = true;
     for (const auto& [ofPart, ofLink] : selected) {
         INode* node = master.GetNode(GetMirrorPart(*master.records.record, ofPart, ofLink), ofLink);
         if (!node) continue;
-        step.Select(node, isFirst, kind);
+        step.Select(node, isFirst);
         isFirst = false;
     }
     step.Finish(master);
@@ -208,7 +202,7 @@ void SelectSymmetricalParts(KavMaster& master) {
         if (!FindSidedPart(host->SelectedNode(i), part, link)) continue;
         const int opposite = GetMirrorPart(*master.records.record, part, link);
         INode* node = opposite == part ? nullptr : master.GetNode(opposite, link);
-        if (node && !node->Selected()) step.Select(node, false, CurrentSelectionKind());
+        if (node && !node->Selected()) step.Select(node, false);
     }
     step.Finish(master);
 }

@@ -1,6 +1,8 @@
 // Which tracks of the centre of mass are edited.
 #pragma once
 
+#include "platform/windows/handles.h"
+
 namespace kavel {
 
 enum COMTrackBit : int { COMHorizontal = 1, COMVertical = 2, COMTurn = 4 };
@@ -9,12 +11,16 @@ struct COMTrackSelection {
     int trackMask = 0;
     int lock = 0;  // tracks are combined freely
     int beingSet = 0;
+    int selectingParts = 0;  // by the commands that select the other side's parts
 };
 
 inline COMTrackSelection comTrackSelection;
 
 class KavMaster;
-void UpdateCOMTrackButtons(KavMaster& master);  // they show the selection
+
+// The page with the tracks' buttons.
+void UpdateCOMTrackButtons(KavMaster& master);
+LRESULT COMTrackRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 
 // Selects the centre of mass and the tracks of a level, as the host's tool then has it. 8: the present tracks.
 void SetCOMTrackLevel(KavMaster& master, int level);
@@ -28,5 +34,8 @@ int IsCOMTrackActionChecked(KavMaster& master, int action);
 // The selected parts' partners on the other side of the body: in their place, or with them.
 void SelectOppositeParts(KavMaster& master);
 void SelectSymmetricalParts(KavMaster& master);
+
+// Between footsteps and the centre of mass.
+void ToggleFootstepMode(KavMaster& master);
 
 }  // namespace kavel

@@ -12,7 +12,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/rig_selection.h"
 #include "kavel/plugin/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 
@@ -110,7 +110,7 @@ void KavMaster::SetLimbAnchor(int part) {
 
     const int end = GetLinkCount(record, part) - 1;
     if (INode* node = GetNode(part, end)) {
-        if (MotionPanel& panel = GetMotionPanel(); panel.panelInterface) panel.endKindOverride = BodyPartController;
+        GetMotionPanel().AnnounceSelection(BodyNodes);
         GetCOREInterface()->Select(node);
     }
     MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);

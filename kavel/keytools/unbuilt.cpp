@@ -1,7 +1,6 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/local_coordinates.h"
@@ -220,10 +219,6 @@ void KavMaster::UpdateTwistPoseRollout() {
 
 void FixLegsAcrossClipTransitions(KavMaster&, SkeletonRecord&, MXtrack*, bool, int) {
     Unbuilt("FixLegsAcrossClipTransitions");
-}
-
-void UpdateCOMTrackButtons(KavMaster&) {
-    Unbuilt("UpdateCOMTrackButtons");
 }
 
 }  // namespace kavel

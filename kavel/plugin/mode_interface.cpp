@@ -63,11 +63,7 @@ void LeaveFootstepMode(KavMaster& master) {
     Interface* host = GetCOREInterface();
     if (host->SelectionLocked()) host->LockSelection(false);
     host->SetLevel(0);
-    master.modes.footstepMode = 0;
-    if (master.life.panelOpen) {
-        constexpr int TOOLBAR = 3042, BUTTON = 2027;
-        ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, false);
-    }
+    SetFootstepMode(master, false);
     FootprintTrack& footsteps = master.records.record->footsteps;
     footsteps.startSelected.ClearAll();
     footsteps.endSelected.ClearAll();

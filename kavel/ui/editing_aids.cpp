@@ -54,7 +54,7 @@ void KavMaster::ExitMoveAllMode() {
     ShowMoveAllMode();
     UpdateLocalCoordinates(*this);
     RedrawNow();
-    CloseMoveAllDialog(false);
+    CloseMoveAllDialog(true);
     UpdateModeButtons();
 }
 

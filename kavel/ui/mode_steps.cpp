@@ -55,6 +55,12 @@ void RebuildModePages(KavMaster& master) {
         master.AddMotionPanelRollouts(panel, BodyNodes, false, true);
 }
 
+void SetFootstepMode(KavMaster& master, bool on) {
+    constexpr int TOOLBAR = 3042, BUTTON = 2027;
+    master.modes.footstepMode = on;
+    ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, on);
+}
+
 void ShowTalentFigureMode(bool on) {
     constexpr int TOOLBAR = 1286, BUTTON = 2126;
     ShowToolbarCheck(PageMotionCapture, TOOLBAR, BUTTON, on);
@@ -68,7 +74,7 @@ void LeaveTalentFigureMode(KavMaster& master) {
 
 void LeavePivots() {
     LeavePivotSelection();
-    PivotFloater::Close(false);
+    PivotFloater::Close(true);
 }
 
 void EndClipEditing(KavMaster& master) {

@@ -11,7 +11,8 @@ void TellMotionSourceChanged(KavMaster& master);  // also those who look at its 
 void ShowOtherMotion(KavMaster& master);          // the rig is posed anew, with the paths of its nodes
 void RebuildModePages(KavMaster& master);         // each mode has pages of its own
 
-void ShowTalentFigureMode(bool on);  // on its button
+void SetFootstepMode(KavMaster& master, bool on);  // with its button
+void ShowTalentFigureMode(bool on);                // on its button
 void LeaveTalentFigureMode(KavMaster& master);
 void LeavePivots();  // their mode and their window
 // Without the clip that is edited in place.

@@ -5,6 +5,7 @@ namespace kavel {
 
 class KavMaster;
 
+bool IsMoveAllDialogOpen();
 void CloseMoveAllDialog(bool post);
 void ReopenMoveAllDialog(KavMaster& master);  // while the mode is on
 

@@ -5,6 +5,8 @@ namespace kavel {
 
 class PivotFloater {
   public:
+    static bool IsOpen();
+    static void Update(bool relayout);
     static void Close(bool post);
     static void ForgetPlace();
 };

@@ -69,6 +69,15 @@ int KavActionCB::ExecuteAction(int) {
     return 0;
 }
 
+bool PivotFloater::IsOpen() {
+    Unbuilt("PivotFloater::IsOpen");
+    return false;
+}
+
+void PivotFloater::Update(bool) {
+    Unbuilt("PivotFloater::Update");
+}
+
 void PivotFloater::Close(bool) {
     Unbuilt("PivotFloater::Close");
 }
@@ -87,6 +96,11 @@ void ReloadToolbarIcons(void*, NotifyRecord*) {
 
 void StopRealTimePlayback() {
     Unbuilt("StopRealTimePlayback");
+}
+
+bool IsMoveAllDialogOpen() {
+    Unbuilt("IsMoveAllDialogOpen");
+    return false;
 }
 
 void CloseMoveAllDialog(bool) {

@@ -1,8 +1,13 @@
 #include "kavel/keytools/com_track_selection.h"
 
 #include "kavel/core/part_ids.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/panels/buttons.h"
 #include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace kavel {
@@ -52,6 +57,55 @@ TEST_F(COMTracks, PartsOfTheOtherSideAreSelected) {
     SelectSymmetricalParts(rig);
     EXPECT_TRUE(right->Selected() && spine->Selected() && left->Selected());
     EXPECT_EQ(host->SelectedCount(), 3);
+}
+
+TEST_F(COMTracks, AreChosenOnTheirPage) {
+    enum { TOOLBAR = 1069, OPPOSITE = 1079, HORIZONTAL = 1137, TURN = 2022, LOCK = 2205 };
+    KavMaster& rig = MakeRig();
+    HWND page = CreateDialogParam(resourceLibrary, 137, core->MainWindow(), COMTrackRolloutProc,
+                                  reinterpret_cast<LPARAM>(&rig));
+    ASSERT_TRUE(page);
+    rig.life.panelOpen = 1;
+    const auto shows = [&](int id) {
+        ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(page, TOOLBAR));
+        ICustButton* button = toolbar->Button(id);
+        const bool isChecked = button->Checked();
+        ReleaseICustButton(button);
+        ReleaseICustToolbar(toolbar);
+        return isChecked;
+    };
+    EXPECT_TRUE(User::Press(page, TURN));
+    rig.RefreshAfterCOMTrackChange();  // as the host's callbacks do while the panel is open
+    EXPECT_TRUE(shows(TURN) && !shows(HORIZONTAL));
+    EXPECT_TRUE(User::Press(page, TURN));
+    EXPECT_TRUE(shows(TURN)) << "one track stays chosen";
+    EXPECT_TRUE(User::Press(page, LOCK));
+    EXPECT_TRUE(User::Press(page, HORIZONTAL));
+    EXPECT_TRUE(shows(TURN) && shows(HORIZONTAL) && shows(LOCK));
+    EXPECT_EQ(rig.GetTrackSelection(), 5);
+    core->Select(rig.GetNode(part::LeftArm, 1));
+    EXPECT_TRUE(User::Press(page, OPPOSITE));
+    EXPECT_TRUE(rig.GetNode(part::RightArm, 1)->Selected());
+    EXPECT_TRUE(User::Press(page, LOCK));
+    EXPECT_FALSE(shows(TURN) || shows(HORIZONTAL) || shows(LOCK)) << "nothing of the centre is selected";
+    DestroyWindow(page);
+}
+
+TEST_F(COMTracks, GiveWayToFootstepsAndBack) {
+    KavMaster& rig = MakeWalkingRig();
+    INode* steps = rig.GetNode(part::Footprints, 0);
+    rig.display.showFootsteps = 0;
+    rig.EnterFigureMode();
+    ToggleFootstepMode(rig);
+    EXPECT_EQ(rig.GetActiveModes() & (ModeFigure | ModeFootstep), ModeFootstep);
+    EXPECT_TRUE(steps->Selected() && core->SelectedCount() == 1);
+    EXPECT_TRUE(rig.display.showFootsteps);
+    rig.records.record->footsteps.Select(1, true);
+    ToggleFootstepMode(rig);
+    EXPECT_FALSE(rig.GetActiveModes() & ModeFootstep);
+    EXPECT_FALSE(rig.records.record->footsteps.IsSelected(1));
+    EXPECT_TRUE(rig.GetNode(part::Horizontal, 0)->Selected() && core->SelectedCount() == 1);
+    EXPECT_FALSE(theHold.Holding());
 }
 
 }  // namespace

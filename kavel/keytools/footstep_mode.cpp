@@ -1,0 +1,59 @@
+// Footstep mode: the host edits the footsteps as sub-objects of their node.
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_selection.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int SELECT_UNDO = 122;
+
+void Leave(KavMaster& master) {
+    constexpr int PRESENT_TRACKS = 8;
+    const RigEdit step(master, SELECT_UNDO);
+    Interface* host = GetCOREInterface();
+    if (host->SelectionLocked()) host->LockSelection(false);
+    host->SetLevel(0);
+    SetFootstepMode(master, false);
+    FootprintTrack& footsteps = master.records.record->footsteps;
+    footsteps.startSelected.ClearAll();
+    footsteps.endSelected.ClearAll();
+    if (master.footsteps.footstepsChanged) master.ApplyPendingFootstepChanges();
+    SetCOMTrackLevel(master, PRESENT_TRACKS);
+    master.UpdateSelectedTrajectories();
+    RedrawNow();
+}
+
+void Enter(KavMaster& master, INode* node) {
+    constexpr int FOOTSTEP_LEVEL = 1;
+    LeavePivots();
+    if (master.records.record->figureMode) master.ExitFigureMode(true);
+    LeaveTalentFigureMode(master);
+
+    const RigEdit step(master, SELECT_UNDO);
+    Interface* host = GetCOREInterface();
+    if (host->SelectionLocked()) host->LockSelection(false);
+    if (node->Frozen()) node->SetFrozen(false);
+    GetMotionPanel().AnnounceSelection(FootstepNodes);
+    host->Select(node);
+    host->SetLevel(FOOTSTEP_LEVEL);
+    RedrawNow();
+    SetFootstepMode(master, true);
+    master.display.showFootsteps = 1;
+    master.RefreshDisplayButtons();
+}
+
+}  // namespace
+
+void ToggleFootstepMode(KavMaster& master) {
+    INode* footsteps = master.GetNode(part::Footprints, 0);
+    if (!master.records.record || !footsteps) return;
+    master.modes.footstepMode ? Leave(master) : Enter(master, footsteps);
+}
+
+}  // namespace kavel

@@ -1,0 +1,32 @@
+#include "kavel/ui/floaters.h"
+
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/ui/move_all_dialog.h"
+#include "kavel/ui/pivot_floater.h"
+
+namespace kavel {
+
+void SyncFloatersToSelection() {
+    if (comTrackSelection.selectingParts || (!IsMoveAllDialogOpen() && !PivotFloater::IsOpen())) return;
+    Interface* host = GetCOREInterface();
+    KavMaster* shown = nullptr;
+    bool isMixed = false;
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
+        if (!rig) continue;
+        if (!shown) shown = rig;
+        isMixed |= rig != shown;
+    }
+    if (!shown || isMixed) {
+        CloseMoveAllDialog(true);
+        PivotFloater::Close(true);
+    } else {
+        UpdateMoveAllDialog(*shown);
+        PivotFloater::Update(false);
+    }
+}
+
+}  // namespace kavel
