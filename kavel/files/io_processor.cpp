@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <bit>
 #include <charconv>
+#include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <utility>
 
 #include "kavel/files/file_reading.h"
@@ -78,7 +80,9 @@ bool IOProcessor::Open(Mode mode, const char* path, bool forReading) {
     constexpr const char* kAccess[2][2] = {{"w", "wb"}, {"r", "rb"}};
     stream = {};
     stream.mode = mode;
-    stream.file.reset(OpenFile(path, kAccess[forReading][mode == Binary]));
+    const FileCloser place = forReading ? FileCloser() : PlaceFor(path);
+    if (!place.beside.empty()) path = place.beside.c_str();
+    stream.file = decltype(stream.file)(OpenFile(path, kAccess[forReading][mode == Binary]), place);
     if (!stream.file) {
         stream.status = Failed;
         return false;
@@ -103,9 +107,39 @@ void IOProcessor::OpenForWrite(ISave& save) {
     stream.save = &save;
 }
 
+void IOProcessor::FileCloser::operator()(std::FILE* file) const {
+    std::fclose(file);
+    if (!beside.empty()) RemoveFile(beside.c_str());
+}
+
+// Devices and the like are written directly.
+IOProcessor::FileCloser IOProcessor::PlaceFor(const char* path) {
+    std::error_code error;
+    std::filesystem::path place = PathWithSlashes(path ? path : "");
+    if (std::filesystem::exists(place, error)) {
+        if (!std::filesystem::is_regular_file(place, error)) return {};
+        place = std::filesystem::canonical(place, error);  // links stay
+    }
+    const std::string folder = place.has_parent_path() ? place.parent_path().string() : ".";
+    const std::unique_ptr<char, decltype(&std::free)> beside(_tempnam(folder.c_str(), "kavel"), std::free);
+    return beside ? FileCloser{place.string(), beside.get()} : FileCloser();
+}
+
+bool IOProcessor::CloseFile() {
+    const FileCloser place = stream.file.get_deleter();
+    bool isWhole = std::fclose(stream.file.release()) == 0 && stream.status != Failed;
+    if (place.beside.empty()) return isWhole;
+    std::error_code error;
+    if (const auto former = std::filesystem::status(place.path, error); std::filesystem::exists(former))
+        std::filesystem::permissions(place.beside, former.permissions(), error);
+    isWhole = isWhole && std::rename(place.beside.c_str(), place.path.c_str()) == 0;
+    if (!isWhole) RemoveFile(place.beside.c_str());
+    return isWhole;
+}
+
 bool IOProcessor::Close() {
     const Status status = stream.status;
-    const bool closed = !stream.file || std::fclose(stream.file.release()) == 0;
+    const bool closed = !stream.file || CloseFile();
     stream = {};
     stream.status = closed ? status : Failed;
     return stream.status != Failed;

@@ -31,7 +31,8 @@ class IOProcessor {
     IOProcessor(const IOProcessor&) = delete;
     IOProcessor& operator=(const IOProcessor&) = delete;
 
-    // Opening. The first forms are for files, in text or binary mode.
+    // Opening. The first forms are for files, in text or binary mode. A file that is written takes the place
+    // of a former one when it is closed, if nothing failed: until then that stays as it was.
     bool OpenForRead(Mode mode, const char* path);
     bool OpenForWrite(Mode mode, const char* path);
     void OpenForRead(ILoad& load);
@@ -83,7 +84,10 @@ class IOProcessor {
 
   private:
     struct FileCloser {
-        void operator()(std::FILE* file) const { std::fclose(file); }
+        void operator()(std::FILE* file) const;
+
+        std::string path;    // of a file that is written
+        std::string beside;  // where it stands until it is whole; empty: at its path
     };
     struct Stream {
         Mode mode = Closed;
@@ -94,7 +98,9 @@ class IOProcessor {
         ISave* save = nullptr;
     };
 
+    static FileCloser PlaceFor(const char* path);
     bool Open(Mode mode, const char* path, bool forReading);
+    bool CloseFile();
     bool NextLine(std::string* line);
     bool NextString(std::string* text);
     bool ReadBytes(void* bytes, std::size_t count);

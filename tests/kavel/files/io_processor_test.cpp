@@ -4,12 +4,18 @@
 
 #include <clocale>
 #include <cstring>
+#include <filesystem>
 
 #include "kavel/files/record_io.h"
 #include "tests/kavel/files/stream_file.h"
 
 namespace kavel {
 namespace {
+
+std::string Contents(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
 
 constexpr IOProcessor::Mode kModes[] = {IOProcessor::Text, IOProcessor::Binary, IOProcessor::Scene};
 
@@ -160,6 +166,31 @@ TEST(TaggedStream, TellsWhenTheDiskIsFull) {
     }
 }
 
+TEST(TaggedStream, LeavesTheFormerFileUntilTheNewOneIsWhole) {
+    const std::string folder = TemporaryFolder() + "/folder", path = folder + "/file",
+                      link = folder + "/link";
+    std::filesystem::create_directory(folder);
+    std::ofstream(path) << "former";
+    std::filesystem::create_symlink("file", link);
+    const auto write = [&](int value, bool fails) {
+        IOProcessor stream;
+        ASSERT_TRUE(stream.OpenForWrite(IOProcessor::Text, link.c_str()));
+        stream.WriteInt(value);
+        EXPECT_EQ(Contents(path), "former");
+        if (fails) stream.SetFailed();
+        if (value == 0) return;  // never closed
+        EXPECT_EQ(stream.Close(), !fails);
+    };
+    write(1, true);
+    write(0, false);
+    EXPECT_EQ(Contents(path), "former");
+    write(2, false);
+    EXPECT_EQ(Contents(path), "2\n");
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2)
+        << "something was left behind";
+}
+
 TEST(TaggedStream, RefusesTextsLongerThanTheFile) {
     for (const IOProcessor::Mode mode : {IOProcessor::Binary, IOProcessor::Scene})
         for (const int length : {-1, 5, 2000000000}) {
@@ -185,11 +216,6 @@ TEST(TaggedStream, OldScenesHaveNoTextsButThoseOfCopies) {
         EXPECT_EQ(text, copies ? "name" : "as before");
     }
     fileReading = {};
-}
-
-std::string Contents(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
 }
 
 TEST(TaggedStream, CarriesWholeFiles) {

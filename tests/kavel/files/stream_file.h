@@ -32,6 +32,7 @@ class StreamFile {
             FileStream.EndTag();
             bytes.assign(save.Bytes().begin(), save.Bytes().end());
         } else {
+            RemoveFile(path.c_str());
             FileStream.OpenForWrite(mode, path.c_str());
             write();
         }
