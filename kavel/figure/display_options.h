@@ -3,6 +3,8 @@
 
 namespace kavel {
 
+constexpr int kMostTrajectoryFrames = 10000;
+
 struct DisplayOptions {
     int trajectoriesShown = 0;
     // Kept in the settings file.

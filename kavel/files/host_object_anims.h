@@ -10,6 +10,13 @@ namespace kavel {
 
 class KavMaster;
 
+// What the rig hangs from travels too. Kept in the settings file.
+struct RigParentSettings {
+    int SaveOutKavsParent = 1;
+    int SaveOutKavsParentChildren = 1;
+};
+inline RigParentSettings rigParentSettings;
+
 class HostObjectAnims {
   public:
     explicit HostObjectAnims(KavMaster* master = nullptr) : master(master) {}

@@ -23,9 +23,9 @@ constexpr int kAllLayers = -1;
 bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
                     IKObjectPlaces* places, int layer = kAllLayers);
 
-// What the file tells about itself; its motion stays unread. False when it tells nothing because it is too old,
-// no motion file or damaged; true also for a file without such a header. Afterwards FileVersion is that of the
-// file, the newest one after false.
+// What the file tells about itself; its motion stays unread. False when it tells nothing because it is too
+// old, no motion file or damaged; true also for a file without such a header. Afterwards FileVersion is that
+// of the file, the newest one after false.
 bool ReadMotionFileHeader(const char* path, MotionFileInfo& info);
 
 }  // namespace kavel

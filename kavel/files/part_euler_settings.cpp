@@ -9,22 +9,23 @@ constexpr int kCoupled[][3] = {{part::LeftLeg, part::LeftToes, part::LeftToes},
                                {part::Head, part::Neck, part::Neck},
                                {part::Vertical, part::Horizontal, part::Turn}};
 
-void Store(int id, int value, int (&parts)[part::StandardCount], int (&xtras)[kMaxXtras]) {
-    if (value == -1) return;
-    if (IsXtraId(id)) xtras[XtraIdToIndex(id)] = value;
-    if (!IsStandardPartId(id)) return;
-    parts[id] = value;
-    for (const int(&group)[3] : kCoupled)
-        if (id == group[0] || id == group[1] || id == group[2])
-            for (int coupled : group) parts[coupled] = value;
-}
-
 }  // namespace
 
-void SetPartEulerSettings(int id, int active, int order) {
-    PartEulerSettings& settings = partEulerSettings;
-    Store(id, active, settings.active, settings.xtraActive);
-    Store(id, order, settings.order, settings.xtraOrder);
+PartEulerSettings::Choice* PartEulerSettings::Find(int part) {
+    if (IsStandardPartId(part)) return &parts[part];
+    return IsXtraId(part) ? &xtras[XtraIdToIndex(part)] : nullptr;
+}
+
+void SetPartEulerSettings(int part, int active, int order) {
+    const auto store = [active, order](int id) {
+        PartEulerSettings::Choice* choice = partEulerSettings.Find(id);
+        if (choice && active != -1) choice->isEuler = active;
+        if (choice && order != -1) choice->order = order;
+    };
+    store(part);
+    for (const int(&group)[3] : kCoupled)
+        if (part == group[0] || part == group[1] || part == group[2])
+            for (int coupled : group) store(coupled);
 }
 
 }  // namespace kavel

@@ -1,4 +1,5 @@
-// How the rotations of each part are keyed, as the settings file keeps it for new rigs.
+// Whether the rotations of each part were last keyed as quaternions or as angles, and in which axis order.
+// New rigs start so; the settings file keeps it.
 #pragma once
 
 #include "kavel/core/part_ids.h"
@@ -7,10 +8,14 @@
 namespace kavel {
 
 struct PartEulerSettings {
-    int active[part::StandardCount] = {};  // 0 quaternions, 1 angles
-    int order[part::StandardCount] = {};
-    int xtraActive[kMaxXtras] = {};
-    int xtraOrder[kMaxXtras] = {};
+    struct Choice {
+        int isEuler = 0;
+        int order = 0;  // 0 to 5
+    };
+    Choice parts[part::StandardCount];
+    Choice xtras[kMaxXtras];
+
+    Choice* Find(int part);  // null for parts without a choice
 };
 
 inline PartEulerSettings partEulerSettings;

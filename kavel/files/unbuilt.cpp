@@ -15,7 +15,6 @@
 #include "kavel/files/neck_conversion.h"
 #include "kavel/files/part_euler_settings.h"
 #include "kavel/files/scene_motion.h"
-#include "kavel/files/settings_file.h"
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/master.h"
 
@@ -146,10 +145,6 @@ void KavMaster::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
     Unbuilt("KavMaster::EnumAuxFiles");
 }
 
-void SaveSettingsFile() {
-    Unbuilt("SaveSettingsFile");
-}
-
 void BuildFileDialogFilters() {
     Unbuilt("BuildFileDialogFilters");
 }
@@ -160,10 +155,6 @@ void ResetCurrentFileName() {
 
 void SetCurrentFileFolder(const std::string&) {
     Unbuilt("SetCurrentFileFolder");
-}
-
-void LoadSettingsFile() {
-    Unbuilt("LoadSettingsFile");
 }
 
 // Sections and whole files.

@@ -1,6 +1,8 @@
 // The mixer editor, which shows the mixers of several rigs.
 #pragma once
 
+#include <string>
+
 class AssetEnumCallback;
 class ILoad;
 class ISave;
@@ -9,6 +11,7 @@ enum IOResult : int;
 namespace kavel {
 
 class HostObjectAnims;
+class IOProcessor;
 class KavMaster;
 class Mixer;
 
@@ -48,6 +51,10 @@ void SaveMixerToScene(Mixer& mixer, ISave& save);
 bool LoadMixerChunk(Mixer& mixer, ILoad& load);
 void SaveMixerDisplaySettings(ISave& save);
 void LoadMixerDisplaySettings(ILoad& load);
+
+// Its lines of the settings file. A value begins with its "="; false: the name is none of the editor's.
+void WriteMixerSettingsLines(MixerMain& editor, IOProcessor& stream);
+bool ReadMixerSettingsLine(MixerMain& editor, const std::string& name, const std::string& value);
 
 // The named clip selections, which the reservoir's holder saves with the scene, and the files that clips came
 // from.

@@ -145,4 +145,13 @@ void MixerMain::UpdateModeMenu() {
     Unbuilt("MixerMain::UpdateModeMenu");
 }
 
+void WriteMixerSettingsLines(MixerMain&, IOProcessor&) {
+    Unbuilt("WriteMixerSettingsLines");
+}
+
+bool ReadMixerSettingsLine(MixerMain&, const std::string&, const std::string&) {
+    Unbuilt("ReadMixerSettingsLine");
+    return false;
+}
+
 }  // namespace kavel

@@ -7,6 +7,7 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
+#include "kavel/files/motion_save_options.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/key_info_selection.h"
@@ -34,6 +35,7 @@ void ReadSettingsOnce() {
     isDone = true;
     BuildFileDialogFilters();
     LoadSettingsFile();
+    motionSaveOptions.SaveSegment = filedSettings.SaveSegment;
 }
 
 // A record and all layers with it.

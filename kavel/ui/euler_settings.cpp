@@ -3,6 +3,7 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/rotation_mode.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/files/part_euler_settings.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/part_controls.h"
@@ -17,14 +18,6 @@ constexpr int KEEP = -1;
 
 bool IsOrder(int order) {
     return order >= 0 && order < 6;
-}
-
-// The parts whose keys lie in the same list, or move together with it.
-std::vector<int> PartsWithSameChoice(int part) {
-    if (IsBodyTrackPartId(part)) return {part::Vertical, part::Horizontal, part::Turn};
-    if (IsLegGroupPartId(part)) return {part, part ^ 2};
-    if (part == part::Head || part == part::Neck) return {part::Head, part::Neck};
-    return {part};
 }
 
 void InvalidateCurvesWithPartner(KavMaster& master, int part) {
@@ -75,11 +68,6 @@ bool SwitchSelection(KavMaster& master, Switch switchPart) {
 
 }  // namespace
 
-EulerDefaults::Choice* EulerDefaults::Find(int part) {
-    if (IsStandardPartId(part)) return &parts[part];
-    return IsXtraId(part) ? &xtras[XtraIdToIndex(part)] : nullptr;
-}
-
 bool IsEulerCapablePart(int part) {
     if (IsXtraId(part)) return true;
     return IsStandardPartId(part) && !IsToesPartId(part) && part != part::Vertical &&
@@ -101,7 +89,7 @@ bool KavMaster::SetEulerActive(int part, int order) {
     if (!MaySwitch(*this, part) || (order != KEEP && !IsOrder(order))) return false;
     SaveUndo(0);
     if (order == KEEP) order = GetEulerOrder(part);
-    for (int same : PartsWithSameChoice(part)) *eulerDefaults.Find(same) = {1, order};
+    SetPartEulerSettings(part, 1, order);
     if (!SetPartRotationMode(*records.record, part, 1, order)) return false;
     InvalidateCurvesWithPartner(*this, part);
     return true;
@@ -110,7 +98,7 @@ bool KavMaster::SetEulerActive(int part, int order) {
 bool KavMaster::SetQuaternionActive(int part) {
     if (!MaySwitch(*this, part)) return false;
     SaveUndo(0);
-    for (int same : PartsWithSameChoice(part)) eulerDefaults.Find(same)->isEuler = 0;
+    SetPartEulerSettings(part, 0, KEEP);
     if (!SetPartRotationMode(*records.record, part, 0, KEEP)) return false;
     InvalidateCurvesWithPartner(*this, part);
     return true;
@@ -119,7 +107,7 @@ bool KavMaster::SetQuaternionActive(int part) {
 bool KavMaster::SetEulerOrder(int part, int order) {
     if (!MaySwitch(*this, part) || !IsOrder(order)) return false;
     SaveUndo(0);
-    eulerDefaults.Find(part)->order = order;
+    partEulerSettings.Find(part)->order = order;
     // Naming the mode makes the keys' angles those of the new order.
     const int mode = GetEulerActive(part) ? 1 : KEEP;
     if (!SetPartRotationMode(*records.record, part, mode, order)) return false;
@@ -130,7 +118,7 @@ bool KavMaster::SetEulerOrder(int part, int order) {
 void ApplyStoredEulerSettings(KavMaster& master) {
     if (!master.records.record) return;
     for (int part = -1; NextPartId(*master.records.record, part);) {
-        const EulerDefaults::Choice choice = *eulerDefaults.Find(part);
+        const PartEulerSettings::Choice choice = *partEulerSettings.Find(part);
         const int order = IsOrder(choice.order) ? choice.order : 0;  // the file may hold anything
         choice.isEuler ? master.SetEulerActive(part, order) : master.SetEulerOrder(part, order);
     }

@@ -1,27 +1,12 @@
-// Whether a part keys its rotations as quaternions or as angles, and in which axis order.
-//
-// What was last chosen for a part is how the next rig starts; the settings file keeps it.
+// Whether a part keys its rotations as quaternions or as angles, and in which axis order. What was last chosen
+// for a part is how the next rig starts (part_euler_settings.h).
 #pragma once
 
-#include "kavel/core/part_ids.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
 
 class KavMaster;
-
-struct EulerDefaults {
-    struct Choice {
-        int isEuler = 0;
-        int order = 0;  // 0 to 5
-    };
-    Choice parts[part::StandardCount];
-    Choice xtras[200];
-
-    Choice* Find(int part);  // null for parts without a choice
-};
-
-inline EulerDefaults eulerDefaults;
 
 bool IsEulerCapablePart(int part);  // the turn track stands for the centre of mass, a leg for its toes
 

@@ -4,6 +4,7 @@
 #include "kavel/workbench/curve_actions.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_settings.h"
 
 namespace kavel {
 
@@ -55,6 +56,15 @@ void AddRigToWorkbench(KavMaster&, bool) {
 
 void RefreshWorkbenchCurves() {
     Unbuilt("RefreshWorkbenchCurves");
+}
+
+void WriteWorkbenchSettings(IOProcessor&) {
+    Unbuilt("WriteWorkbenchSettings");
+}
+
+bool ReadWorkbenchSetting(const std::string&, const std::string&) {
+    Unbuilt("ReadWorkbenchSetting");
+    return false;
 }
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/files/part_euler_settings.h"
 #include "kavel/ui/euler_settings.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -18,7 +19,7 @@ using namespace kavel;
 
 class RotationKeys : public RigTest {
   protected:
-    ~RotationKeys() override { eulerDefaults = {}; }
+    ~RotationKeys() override { partEulerSettings = {}; }
 
     std::vector<Matrix3> KeyedPoses(KavMaster& rig) {
         std::vector<Matrix3> poses = SnapshotAt(*rig.records.record, 0);
@@ -73,7 +74,7 @@ TEST_F(RotationKeys, OfTheNextRigAreAsLastChosen) {
     EXPECT_EQ(next.GetEulerOrder(part::Head), 3);
     EXPECT_FALSE(next.GetEulerActive(part::Spine));
     EXPECT_EQ(next.GetEulerOrder(part::Spine), 2);
-    eulerDefaults.parts[part::Spine] = {1, 99};
+    partEulerSettings.parts[part::Spine] = {1, 99};
     EXPECT_EQ(MakeRig().GetEulerOrder(part::Spine), 0);
 }
 

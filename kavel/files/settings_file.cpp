@@ -1,0 +1,208 @@
+#include "kavel/files/settings_file.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <cstdlib>
+#include <variant>
+
+#include "kavel/copypaste/layer_display.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/figure/external_references.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/host_object_anims.h"
+#include "kavel/files/io_processor.h"
+#include "kavel/files/load_reports.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/files/part_euler_settings.h"
+#include "kavel/geometry/skel_object.h"
+#include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mocap/capture_settings.h"
+#include "kavel/mocap/footstep_extraction.h"
+#include "kavel/plugin/sub_anim_options.h"
+#include "kavel/ui/snapshot_settings.h"
+#include "kavel/workbench/workbench_settings.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/files/folders.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kNewestIniVersion = 40;
+constexpr int kCaptureSettingsVersion = 30;  // older files hold none, or none that count
+constexpr std::size_t kMessageBoxes = 31;
+
+struct Setting {
+    const char* key;
+    std::variant<int*, float*, std::string*> value;
+};
+
+constexpr Setting kSettings[] = {
+    {"IniVersionNumber", &filedSettings.IniVersionNumber},
+    {"BoneBase", &displayOptions.BoneBase},
+    {"BeforeTraj", &displayOptions.BeforeTraj},
+    {"AfterTraj", &displayOptions.AfterTraj},
+    {"SlidingAngle", &slidingFootSettings.SlidingAngle},
+    {"SlidingDist", &slidingFootSettings.SlidingDist},
+    {"ShowWholeTraj", &displayOptions.ShowWholeTraj},
+    {"ShowTimeInPlayback", &displayOptions.ShowTimeInPlayback},
+    {"LayerKeyHilite", &layerDisplay.keyHighlight},
+    {"MessageBoxesStatus", &filedSettings.MessageBoxesStatus},
+    {"FigureFile", &FigureFilePath},
+    {"KneeKinematics", &filedSettings.KneeKinematics},
+    {"MocapVariableDynamics", &captureSettings.MocapVariableDynamics},
+    {"MocapUseLegIK", &captureSettings.MocapUseLegIK},
+    {"MocapUseArmIK", &captureSettings.MocapUseArmIK},
+    {"MocapHeightSmoothing", &captureSettings.MocapHeightSmoothing},
+    {"MocapBodyHorzSmoothing", &captureSettings.MocapBodyHorzSmoothing},
+    {"MocapBodyRotSmoothing", &captureSettings.MocapBodyRotSmoothing},
+    {"MocapSpineSmoothing", &captureSettings.MocapSpineSmoothing},
+    {"MocapHeadSmoothing", &captureSettings.MocapHeadSmoothing},
+    {"ShowObsoleteFileMsg", &loadReports.ShowObsoleteFileMsg},
+    {"FlipClassicThighs", &bodyMeshOptions.FlipClassicThighs},
+    {"ZeroFootHeight", &motionLoadOptions.ZeroFootHeight},
+    {"SaveSegment", &filedSettings.SaveSegment},
+    {"BetaNeckLegacy", &fileReading.BetaNeckLegacy},
+    {"SaveLinkedObjectsInSnapshot", &snapshotSettings.SaveLinkedObjectsInSnapshot},
+    {"ShowDialogMissingMapsSave", &snapshotSettings.ShowDialogMissingMapsSave},
+    {"ShowAllTracksInTV", &subAnimOptions.showAllTracksInTV},
+    {"TakeSnapshot", &filedSettings.TakeSnapshot},
+    {"SaveOutKavsParent", &rigParentSettings.SaveOutKavsParent},
+    {"SaveOutKavsParentChildren", &rigParentSettings.SaveOutKavsParentChildren},
+    {"UseTcbIkDefaults", &ikKeyDefaults.UseTcbIkDefaults},
+    {"PlantedTension", &ikKeyDefaults.PlantedTension},
+    {"PlantedContinuity", &ikKeyDefaults.PlantedContinuity},
+    {"PlantedBias", &ikKeyDefaults.PlantedBias},
+    {"SlidingTension", &ikKeyDefaults.SlidingTension},
+    {"SlidingContinuity", &ikKeyDefaults.SlidingContinuity},
+    {"SlidingBias", &ikKeyDefaults.SlidingBias},
+    {"FreeTension", &ikKeyDefaults.FreeTension},
+    {"FreeContinuity", &ikKeyDefaults.FreeContinuity},
+    {"FreeBias", &ikKeyDefaults.FreeBias},
+};
+// Behind the rotations of the parts.
+constexpr Setting kLastSetting = {"XRefMergeTransformSwitch",
+                                  &externalReferenceSettings.XRefMergeTransformSwitch};
+// Known by another name to former versions.
+constexpr Setting kFormerSetting = {"FlipClasicThighs", &bodyMeshOptions.FlipClassicThighs};
+
+std::string PathOfFile() {
+    return GetCOREInterface()->Folder(Interface::FOLDER_PLUGIN_CONFIGURATION) + "/KAVEL.INI";
+}
+
+// Writing
+
+void WriteSetting(const Setting& setting) {
+    const auto text = [](auto* value) {
+        if constexpr (std::is_same_v<decltype(value), std::string*>)
+            return *value;
+        else
+            return std::to_string(*value);
+    };
+    SettingsStream.WriteString(std::string(setting.key) + "=" + std::visit(text, setting.value));
+}
+
+void WriteEulerChoice(const PartEulerSettings::Choice& choice, const std::string& key, int id) {
+    const std::string number = std::to_string(id);
+    if (choice.isEuler) SettingsStream.WriteString(key + "=" + number);
+    if (choice.order) SettingsStream.WriteString(key + "Order" + number + "=" + std::to_string(choice.order));
+}
+
+// Reading. What is no number counts as 0.
+
+int ToInt(const std::string& text) {
+    return int(std::clamp<long>(std::strtol(text.c_str(), nullptr, 10), INT_MIN, INT_MAX));
+}
+
+float ToFloat(const std::string& text) {
+    const float value = std::strtof(text.c_str(), nullptr);
+    return std::isfinite(value) ? value : 0;
+}
+
+bool IsKey(const std::string& key, const char* name) {
+    return _stricmp(key.c_str(), name) == 0;
+}
+
+bool ReadSetting(const Setting& setting, const std::string& key, const std::string& value) {
+    if (!IsKey(key, setting.key)) return false;
+    if (int* const* number = std::get_if<int*>(&setting.value)) **number = ToInt(value);
+    if (float* const* number = std::get_if<float*>(&setting.value)) **number = ToFloat(value);
+    if (std::string* const* text = std::get_if<std::string*>(&setting.value)) **text = value;
+    return true;
+}
+
+bool ReadEulerChoice(const std::string& key, const std::string& value) {
+    const auto xtra = [](int index) { return index >= 0 && index < kMaxXtras ? XtraIndexToId(index) : -1; };
+    const auto numberBehind = [&key](const std::string& name) { return ToInt(key.substr(name.size())); };
+    const std::string orderKey = "EulerOrder", xtraOrderKey = "ExtraEulerOrder";
+    if (IsKey(key, "Euler"))
+        SetPartEulerSettings(ToInt(value), 1, -1);
+    else if (IsKey(key, "ExtraEuler"))
+        SetPartEulerSettings(xtra(ToInt(value)), 1, -1);
+    else if (key.starts_with(orderKey))
+        SetPartEulerSettings(numberBehind(orderKey), -1, ToInt(value));
+    else if (key.starts_with(xtraOrderKey))
+        SetPartEulerSettings(xtra(numberBehind(xtraOrderKey)), -1, ToInt(value));
+    else
+        return false;
+    return true;
+}
+
+void ReadLine(const std::string& key, const std::string& value) {
+    for (const Setting& setting : kSettings)
+        if (ReadSetting(setting, key, value)) return;
+    if (ReadSetting(kLastSetting, key, value) || ReadSetting(kFormerSetting, key, value)) return;
+    if (ReadEulerChoice(key, value)) return;
+    if (!ReadMixerSettingsLine(GetMixerMain(), key, "=" + value)) ReadWorkbenchSetting(key, "=" + value);
+}
+
+// What a file may hold, but nobody can use.
+void Correct() {
+    filedSettings.MessageBoxesStatus.resize(std::min(filedSettings.MessageBoxesStatus.size(), kMessageBoxes));
+    for (int* frames : {&displayOptions.BeforeTraj, &displayOptions.AfterTraj})
+        *frames = std::clamp(*frames, 0, kMostTrajectoryFrames);
+}
+
+}  // namespace
+
+bool SaveSettingsFile() {
+    const TavoLocaleHandler plainNumbers;
+    if (!SettingsStream.OpenForWrite(IOProcessor::Text, PathOfFile().c_str())) return false;
+    filedSettings.IniVersionNumber = kNewestIniVersion;
+    for (const Setting& setting : kSettings) WriteSetting(setting);
+    for (int id = 0; id < part::StandardCount; ++id)
+        WriteEulerChoice(partEulerSettings.parts[id], "Euler", id);
+    for (int i = 0; i < kMaxXtras; ++i) WriteEulerChoice(partEulerSettings.xtras[i], "ExtraEuler", i);
+    WriteSetting(kLastSetting);
+    WriteMixerSettingsLines(GetMixerMain(), SettingsStream);
+    WriteWorkbenchSettings(SettingsStream);
+    return SettingsStream.Close();
+}
+
+void LoadSettingsFile() {
+    const TavoLocaleHandler plainNumbers;
+    filedSettings.MessageBoxesStatus.assign(kMessageBoxes, 'n');
+    if (FigureFilePath.empty()) FigureFilePath = GetCOREInterface()->Folder(Interface::FOLDER_FILE_DIALOGS);
+    const std::string path = PathOfFile();
+    if (!SettingsStream.OpenForRead(IOProcessor::Text, path.c_str())) {
+        if (!DoesFileExist(path.c_str())) SaveSettingsFile();
+        return;
+    }
+    partEulerSettings = {};
+    for (std::string line; SettingsStream.ReadLine(&line);) {
+        const std::size_t sign = line.find('=');
+        if (sign == std::string::npos) break;
+        ReadLine(line.substr(0, sign), line.substr(sign + 1));
+    }
+    SettingsStream.Close();
+    Correct();
+    if (filedSettings.IniVersionNumber >= kCaptureSettingsVersion) return;
+    filedSettings.KneeKinematics = 1;
+    captureSettings = {};
+    SaveSettingsFile();
+}
+
+}  // namespace kavel
