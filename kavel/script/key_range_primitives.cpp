@@ -3,10 +3,12 @@
 #include <cstdint>
 
 #include "kavel/plugin/body_control.h"
+#include "kavel/script/key_time_edit.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/script/function.h"
 #include "platform/host/script/script_thread.h"
 
@@ -53,6 +55,7 @@ Value* deleteKeys(Value** args, int count) {
     }
     ScriptRig(controller).RefuseWhenLocked();
     controller->DeleteKeys(flags);
+    controller->MouseCycleCompleted(GetCOREInterface()->GetTime());  // tells when they stay
     return TellChange(*controller);
 }
 
@@ -104,7 +107,7 @@ Value* moveKeys(Value** args, int count) {
     if (offset < 0) flags |= KEYS_LAST_TO_FIRST;
     ScriptRig(controller).RefuseWhenLocked();
     MyTimeMap map(offset);
-    controller->MapKeys(&map, flags);
+    EditKeyTimes(*controller, [&] { controller->MapKeys(&map, flags); });
     return TellChange(*controller);
 }
 

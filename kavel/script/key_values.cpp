@@ -7,6 +7,7 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/rig_key_record.h"
+#include "kavel/script/key_time_edit.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
@@ -225,11 +226,15 @@ Value* TSKavelKey::set_property(Value** args, int count) {
     }
     if (isTime) {
         record.time = value->as_time();
+        EditKeyTimes(*controller, [&] {
+            keys.WriteKey(key, &record);
+            keys.SortKeys();
+        });
     } else {
         if (!Has(record, *property)) throw PropertyError(this, args[1]);
         property->set(record, value);
+        keys.WriteKey(key, &record);
     }
-    keys.WriteKey(key, &record);
     TellChange(*controller);
     if (isTime || property->kind == AnyKey) script_thread().request_redraw();
     return value;
@@ -251,8 +256,7 @@ namespace {
 using F = FootstepKey;
 
 constexpr KeyProperty<F> footstepProperties[] = {
-    {&n_time, "time", [](const F& k) { return TSTime::intern(k.time); },
-     [](F& k, Value* v) { k.time = v->as_time(); }},
+    {&n_time, "time", nullptr, [](F& k, Value* v) { k.time = v->as_time(); }},
     {&names::duration, "time", [](const F& k) { return TSTime::intern(k.duration); },
      [](F& k, Value* v) { k.duration = v->as_time(); }},
     {&n_selected, "boolean", nullptr, nullptr},  // is not in the record
@@ -290,6 +294,7 @@ Value* TSKavelFSKey::delete_value(Value**, int count) {
 Value* TSKavelFSKey::get_property(Value** args, int count) {
     FootstepKey record;
     Read(record);
+    if (args[0] == n_time) return TSTime::intern(controller->GetKeyTime(key));
     if (args[0] == n_selected) return boolean(controller->KeySelected(key));
     const auto* property = Find(footstepProperties, args[0]);
     return property ? property->get(record) : Value::get_property(args, count);

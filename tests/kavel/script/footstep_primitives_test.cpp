@@ -35,6 +35,9 @@ TEST_F(ScriptedFootsteps, LetARigWalk) {
     EXPECT_EQ(Run("steps = (kavel.getNode com #footprints).controller; (kavel.getKey steps 2).side == "
                   "(kavel.getKey steps 3).side"),
               "false");
+    EXPECT_EQ(Run("kavel.moveKeys steps 10f; c = within time:70f { kavel.getTransform rig #pos }; c == b"),
+              "true")
+        << "the rig walks " << Run("c") << " where its footsteps went, before " << Run("b");
 }
 
 TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {

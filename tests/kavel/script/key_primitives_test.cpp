@@ -120,4 +120,11 @@ TEST_F(ScriptedKeys, AreMovedAndDeletedAllOrSelected) {
     EXPECT_EQ(Run("kavel.moveKeys head 1 #allKeys"), "1: Not a choice of keys: #allKeys");
 }
 
+TEST_F(ScriptedKeys, StayInOrderWhenTheyPassOthers) {
+    Run("(kavel.getKey head 1).time = 40f");
+    EXPECT_EQ(Keys(), "30 40");
+    Run("undo(); kavel.selectKeys head 0; kavel.moveKeys head 30f #selection");
+    EXPECT_EQ(Keys(), "30*");
+}
+
 }  // namespace

@@ -1,0 +1,21 @@
+#include "kavel/script/key_time_edit.h"
+
+#include "kavel/core/resource_texts.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+
+void EditKeyTimes(Control& controller, const std::function<void()>& change) {
+    constexpr int MOVE = 165;
+    const int now = GetCOREInterface()->GetTime();
+    const bool isOwnStep = !theHold.Holding();
+    if (isOwnStep) theHold.Begin();
+    controller.MouseCycleStarted(now);
+    change();
+    controller.MouseCycleCompleted(now);
+    if (isOwnStep) theHold.Accept(LoadResourceCStr(MOVE).Data());
+}
+
+}  // namespace kavel
