@@ -91,6 +91,8 @@ void KavMaster::DeleteRigNode(INode* node, Interface* host, int fallbackPart) {
             if (GetMotionPanel().pages[PageFigureStructure].window && list.current == i) FillXtraListBox();
         }
     }
+    // The rig outlives the controller, which tells its master when it dies.
+    if (isOurs) node->Controller()->DeleteReference(0);
     node->Delete(now, true);
 }
 

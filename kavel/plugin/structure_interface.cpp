@@ -1,5 +1,6 @@
 // The structure of a rig for scripts and other plug-ins. What a setter is given also becomes the structure of
 // the next rig. Values that the structure pages don't offer are refused.
+#include <algorithm>
 #include <cmath>
 
 #include "kavel/engine/digit_layout.h"
@@ -174,12 +175,12 @@ void SetProp(KavMaster& master, int part, StructureControl check, int on) {
 
 }  // namespace
 
-// Nothing: keys are converted when files bring them in the other space.
 // Only older files measure the neck from the body, until they are read.
 int KavMaster::GetBodySpaceNeckRotation() {
     return records.record ? records.record->bodySpaceNeckRotation : 0;
 }
 
+// Nothing: keys are converted when files bring them in the other space.
 void KavMaster::SetBodySpaceNeckRotation(bool) {}
 
 int KavMaster::GetSeparateTracks(int part) {
@@ -391,8 +392,13 @@ void KavMaster::SetKnuckles(int on) {
         ShowStructureValue(FingersSpinner, kMaxDigits);
         ShowStructureValue(FingerLinksSpinner, LINKS);
     } else {
-        SetFingers(*this, GetFingerCount(record, 0), std::max(GetLinkCount(record, part::RightFingers), 1),
-                   false);
+        constexpr int MOST_LINKS = 3;
+        int links = std::max(GetLinkCount(record, part::RightFingers), 1);
+        if (links > MOST_LINKS) {
+            links = record.creationDigits[2] = structureParams.fingerLinks = MOST_LINKS;
+            ShowStructureValue(FingerLinksSpinner, links);
+        }
+        SetFingers(*this, GetFingerCount(record, 0), links, false);
     }
     kavel::SyncLinkTrackCounts(record);
     record.knuckles = structureParams.knuckles = on;

@@ -1,6 +1,7 @@
 // kavel.createNew height angle position spineLinks:4 ...: a whole new rig; gives its root node.
 #include "kavel/core/part_ids.h"
 #include "kavel/plugin/master_interface.h"
+#include "kavel/script/number_property.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -34,7 +35,7 @@ struct Structure {
         Value* value = _get_key_arg(args, count, keyword);
         if (value == &unsupplied) return otherwise;
         const float ratio = value->as_float();
-        if (!(ratio >= 0 && ratio <= 1)) RaiseOutOfRange(keyword->text(), "0", "1");
+        ExpectInRange(keyword->text(), ratio, "0", "1");
         return ratio;
     }
 
@@ -70,7 +71,7 @@ Value* createNew(Value** args, int count) {
     const bool arms = structure.Is(names::arms, true);
 
     const float height = args[0]->as_float();
-    if (!(height >= 0)) RaiseTooSmall("height", "0");
+    ExpectInRange("height", height, "0", nullptr);
     const Point3 position = args[2]->as_point3();
     const float angle = args[1]->as_float() * kRadians;
 

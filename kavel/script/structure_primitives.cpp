@@ -26,9 +26,10 @@ int PartOfName(Value* name) {
 }
 
 int PartOfNumber(Value* number) {
-    const int part = number->as_int();
-    if (!IsStandardPartId(part - 1) && !IsTwistLinkId(part - 1)) RaiseError(TextNoSuchPart, number);
-    return part - 1;
+    const int count = number->as_int();
+    const int part = count > 0 ? count - 1 : -1;
+    if (!IsStandardPartId(part) && !IsTwistLinkId(part)) RaiseError(TextNoSuchPart, number);
+    return part;
 }
 
 // getNode rig part link:number
@@ -85,6 +86,7 @@ struct PartNode {
     PartNode(const char* primitive, Value** args, int count)
         : rig((ExpectCount(primitive, 1, count), ScriptRig::OfNode(args[0]))) {
         isPart = rig->GetIdLink(rig.node, part, link);
+        if (!isPart) part = -1;
     }
 
     ScriptRig rig;

@@ -84,7 +84,7 @@ Value* print(Value** args, int count) {
     if (given < 1) throw ArgCountError("print", 1, given);
     Value* to = _get_key_arg_or_default(args, count, n_to, script_thread().output);
     auto* stream = dynamic_cast<CharStream*>(to);
-    if (!stream) throw TypeError("no stream: ", to, &CharStream_class);
+    if (!stream) throw TypeError("to", to, &CharStream_class);
 
     std::string line = printed(args[0]);
     if (args[0]->class_tag == &String_class) {

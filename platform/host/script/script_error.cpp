@@ -12,8 +12,8 @@ RuntimeError::RuntimeError(const char* text) : ScriptError(text) {}
 RuntimeError::RuntimeError(const char* text, const char* more) : ScriptError(std::string(text) + more) {}
 RuntimeError::RuntimeError(const char* text, Value* value) : ScriptError(text + printed(value)) {}
 
-TypeError::TypeError(const char* text, Value* value, ValueMetaClass* expected)
-    : ScriptError(text + printed(value) + " (expected: " + expected->class_name() + ")") {}
+TypeError::TypeError(const char* name, Value* value, ValueMetaClass* expected)
+    : ScriptError(std::string(name) + ": " + printed(value) + " (expected: " + expected->class_name() + ")") {}
 TypeError::TypeError(const char* text, Value* value) : ScriptError(text + printed(value)) {}
 
 ArgCountError::ArgCountError(const char* name, int expected, int given)

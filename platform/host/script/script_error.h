@@ -39,7 +39,7 @@ class RuntimeError : public ScriptError {
 
 class TypeError : public ScriptError {
   public:
-    TypeError(const char* text, Value* value, ValueMetaClass* expected);
+    TypeError(const char* name, Value* value, ValueMetaClass* expected);  // of what got the value
     TypeError(const char* text, Value* value);
 };
 

@@ -169,7 +169,7 @@ Value* TrackValue::showProperties(Value** args, int count) {
     Animatable* object = animatable();
     Value* to = _get_key_arg_or_default(args, count, n_to, script_thread().output);
     auto* stream = dynamic_cast<CharStream*>(to);
-    if (!stream) throw TypeError("no stream: ", to, &CharStream_class);
+    if (!stream) throw TypeError("to", to, &CharStream_class);
     for (const ClassProperty& property : TAVOClass::of(object)->properties()) {
         const char* word = "value";
         for (const auto& candidate : words) {

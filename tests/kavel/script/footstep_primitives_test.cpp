@@ -16,7 +16,7 @@ TEST_F(ScriptedFootsteps, HaveParametersForEachGait) {
         {"row.alternate = 0; row.alternate", "false"},
         {"row == (kavel.getMultipleFSParams #walk)", "true"},
         {"row == (kavel.getMultipleFSParams #run)", "false"},
-        {"row == 1", "1: =1 (expected: MultipleFSParams)"},
+        {"row == 1", "1: =: 1 (expected: MultipleFSParams)"},
         {"(getPropNames row)[2]", "#paramStrideWidth"},
     };
     for (const auto& [script, answer] : STEPS) EXPECT_EQ(Run(script), answer) << script;

@@ -69,7 +69,7 @@ TEST_F(ScriptedKeys, AreValuesWithProperties) {
         {"key.type = 1", "1: This property can only be read: #type"},
         {"up.z = 77; within time:0f { (kavel.getTransform rig #pos)[3] > 76 }", "true"},
         {"key.selected = true; (kavel.getKey head 2).selected", "true"},
-        {"key.selected = 1", "1: <key>.selected1 (expected: Boolean)"},
+        {"key.selected = 1", "1: <key>.selected: 1 (expected: Boolean)"},
         {"key.time = 20f; key.time", "20f"},
         {"delete (kavel.getKey head 1)", "ok"},
         {"key.tension", "1: The key is gone from <KavSlave_Control>"},

@@ -39,6 +39,22 @@ TEST_F(RigProperties, KeepWhatIsSet) {
     EXPECT_TRUE(core->FindNode("Ada Head")) << "its nodes follow the name";
 }
 
+TEST_F(RigProperties, ChangeTheStructureOfARigThatLivesOn) {
+    Use(MakeRig());
+    Run("com.figureMode = true");
+    const char* STEPS[][2] = {
+        {"com.fingers = 3; com.toes = 2; com.tailLinks = 2; com.tailLinks = 0", "0"},
+        {"com.fingers = 1; com.toes = 1; #[com.fingers, com.toes, com.tailLinks]", "#[1, 1, 0]"},
+        {"com.knuckles = true; #[com.fingers, com.fingerLinks, com.shortThumb]", "#[5, 4, true]"},
+        {"com.knuckles = false; #[com.fingers, com.fingerLinks, com.shortThumb]", "#[5, 3, false]"},
+        {"com.fingers = 0; com.arms", "true"},
+        {"com.arms = false; com.fingers = 3; #[com.arms, com.fingers]", "#[false, 0]"},
+        {"com.calfTwistLinks = 2; #[com.Twists, com.calfTwistLinks, com.thighTwistLinks]", "#[true, 2, 0]"},
+        {"com.Twists = false; com.calfTwistLinks", "0"},
+    };
+    for (const auto& [script, answer] : STEPS) EXPECT_EQ(Run(script), answer) << script;
+}
+
 TEST_F(RigProperties, RefuseWhatDoesNotFit) {
     KavMaster& rig = Use(MakeRig());
     const std::string FIGURE = "This can only be changed in figure mode.";
