@@ -26,9 +26,13 @@ bool TakesRequests(KavMaster& master) {
     return record && !record->figureMode && !master.modes.motionFlowMode && !master.modes.mixerMode;
 }
 
-// What is nearer to the root gets its place with the body.
+bool IsProp(int part) {
+    return part >= part::Prop1 && part <= part::Prop3;
+}
+
+// What gets its place with the body.
 bool MovesBody(int part) {
-    return part == part::Vertical || part == part::Horizontal || (part >= part::Prop1 && part <= part::Prop3);
+    return part == part::Vertical || part == part::Horizontal || IsProp(part);
 }
 
 bool IsLimbEnd(const SkeletonRecord& record, const SavedSetValues& request) {
@@ -120,6 +124,9 @@ void SetValuesQueue::Replay(KavMaster& master) {
         master.evaluation.evalValid = 0;
         for (const SavedSetValues& request : bucket)
             if (IsLimbEnd(record, request)) Apply(master, t, request, Pass::Ends);
+        // A hand took its prop along.
+        for (const SavedSetValues& request : bucket)
+            if (IsProp(request.part)) Apply(master, t, request, Pass::Ends);
     }
     FinishKeys(record);
     subAnimOptions.enableSubAnims = formerTracks;

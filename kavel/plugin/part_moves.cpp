@@ -186,6 +186,7 @@ class PartMove {
         LimbForwardKinematics(limb);
         if (IsLegLimb(limb)) {
             ComputeLegLengths(record);
+            if (record.figureMode) master.figure.figureResized = 1;
         } else {
             UpdateLimbLinkMatrices(limb, record.scaledDisplay);
             Matrix turn;

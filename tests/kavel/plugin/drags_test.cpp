@@ -459,6 +459,21 @@ TEST_F(Drags, InFigureModeTheBodyGetsOtherProportions) {
     modeSwitches.rubberBandMode = 0;
 }
 
+// As after scaling them: the walk gets longer strides, and the body its height.
+TEST_F(Drags, AWalkFitsLegsThatWereDraggedLonger) {
+    rig = &MakeWalkingRig();
+    const float height = At(BODY).z;
+    rig->EnterFigureMode();
+    modeSwitches.rubberBandMode = 1;
+    for (int leg : {part::LeftLeg, part::RightLeg}) {
+        ASSERT_TRUE(Drag({leg, 0, "knee"}, Interface::TOOL_MOVE, {0, 0, -10}));
+        ASSERT_TRUE(Drag({leg, 1, "ankle"}, Interface::TOOL_MOVE, {0, 0, -20}));
+    }
+    modeSwitches.rubberBandMode = 0;
+    rig->ExitFigureMode(true);
+    EXPECT_NEAR(At(BODY).z, height + 20, 3);
+}
+
 TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
     rig = &MakeRig({.tailLinks = 4}, {0, 0, 100});
     const Link second = {part::Tail, 1, "tail"}, last = {part::Tail, 3, "tail end"};

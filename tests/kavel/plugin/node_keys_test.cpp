@@ -287,6 +287,24 @@ TEST_F(NodeKeys, DrawTheirNeighboursAlong) {
     EXPECT_FLOAT_EQ(track->Weight(3), 0.75f) << "the nearer one draws more";
 }
 
+TEST_F(NodeKeys, StayWhileSomeFootstepsHaveNone) {
+    rig = &MakeWalkingRig();
+    KavSlaveControl* track = Track(part::Spine);
+    const std::unique_ptr<TrackClipObject> clip(track->CopyTrackRange({0, SECOND}, 0));
+    rig->records.record->footsteps.activeSteps.Clear(3);
+    const std::function<void()> EDITS[] = {[&] { track->DeleteKeys(KEYS_ALL); },
+                                           [&] { track->DeleteKeyAtTime(track->GetKeyTime(0)); },
+                                           [&] { track->PasteTrackRange(clip.get(), {0, 0}, 0); }};
+    for (const auto& edit : EDITS) {
+        const RigImage before(*rig);
+        User::log.clear();
+        edit();
+        ExpectSame(before, RigImage(*rig));
+        ASSERT_EQ(User::log.size(), 1u);
+        EXPECT_NE(User::log[0].text, "");
+    }
+}
+
 // What footsteps have made stays with them, and no key leaves their time.
 TEST_F(NodeKeys, StayWithTheFootstepsThatMadeThem) {
     rig = &MakeWalkingRig();

@@ -103,9 +103,10 @@ TEST_F(NodeTransforms, LeaveTheFeetOfAWalkOnTheGround) {
 }
 
 TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
-    rig = &MakeRig({}, {0, 0, 100});
-    INode *hand = Node(part::RightArm, 3), *spine = Node(part::Spine, 1), *body = Node(part::Horizontal);
-    const Matrix3 start = hand->WorldMatrix(0), standing = body->WorldMatrix(0);
+    rig = &MakeRig({.props = {1, 0}}, {0, 0, 100});
+    INode *hand = Node(part::RightArm, 3), *spine = Node(part::Spine, 1), *body = Node(part::Horizontal),
+          *prop = Node(part::Prop1);
+    const Matrix3 start = hand->WorldMatrix(0), standing = body->WorldMatrix(0), carried = prop->WorldMatrix(0);
     const Quat upright(spine->WorldMatrix(0));
     rig->BeginSetValues();
     for (int frame : {20, 10, 0}) {
@@ -116,6 +117,7 @@ TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
         world = standing;
         world.SetTranslation(standing.Translation() + travel);
         rig->SetPartTransform(frame * FRAME, world, part::Horizontal, 0);
+        rig->SetPartTransform(frame * FRAME, carried, part::Prop1, 0);
         Matrix3 bent(upright * Turn(0, 0.02f * frame, 0));
         rig->SetPartTransform(frame * FRAME, bent, part::Spine, 1);
     }
@@ -127,6 +129,7 @@ TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
         ExpectAt(body, frame * FRAME, standing.Translation() + travel, "body");
         ExpectAt(hand, frame * FRAME, start.Translation() + travel + Point3(5, 0, 8), "hand");
         ExpectTurned(hand, frame * FRAME, Quat(start), "hand");
+        ExpectAt(prop, frame * FRAME, carried.Translation(), "what it carried");
         ExpectTurned(spine, frame * FRAME, upright * Turn(0, 0.02f * frame, 0), "spine");
     }
 }

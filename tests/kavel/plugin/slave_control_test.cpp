@@ -129,23 +129,24 @@ TEST_F(NodeControls, ShowOneRowForLinksThatAreKeyedTogether) {
     subAnimOptions.showAllTracksInTV = 1;
 }
 
-// Keys of the centre of mass are points in the viewports.
+// Keys of the centre of mass are points in the viewports. Each step of a drag counts from where they were.
 TEST_F(NodeControls, MoveKeysOfTheCentreOfMass) {
     KavMaster& rig = MakeKeyed();
     SkeletonRecord& record = *rig.records.record;
     KeyAllParts(record, 1600);
-    auto& body = *static_cast<KavBodyControl*>(rig.GetNode(part::Horizontal, 0)->Controller());
+    core->Select(rig.GetNode(part::Horizontal, 0));
+    HostUser::ShowTask(4);
     const HorizontalKeyRecord before = record.horizontalKeys.records[1];
     const float height = record.verticalKeys.records[1].comHeight;
-    Matrix3 parent, axis = RotateZMatrix(1.5707963f);
-    Point3 move(5, 0, 7);
+    const Point3 move(0, 5, 7);
     const auto drag = [&](int mask, Point3 by) {
         comTrackSelection.trackMask = mask;
+        core->SetLevel(1, 1);
         for (int i : {0, 1}) {
             KeyTrack* track = GetPartKeyTrack(record, mask == COMVertical ? part::Vertical : part::Horizontal);
             track->SetKeySelected(i, i == 1);
         }
-        body.MoveHits(1600, parent, axis, by, false);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {by * 0.3f, by}));
     };
     drag(COMHorizontal, move);
     EXPECT_NEAR(record.horizontalKeys.records[1].position[0], before.position[0], 0.001f);
