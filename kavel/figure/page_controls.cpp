@@ -9,13 +9,12 @@
 namespace kavel {
 namespace {
 
-HWND ControlOf(MotionPage page, int control) {
-    HWND window = GetMotionPanel().pages[page].window;
-    return window ? GetDlgItem(window, control) : nullptr;
+HWND ControlOf(PageWindow page, int control) {
+    return page.window ? GetDlgItem(page.window, control) : nullptr;
 }
 
 template <class Action>
-void WithToolbarButton(MotionPage page, int toolbar, int id, Action action) {
+void WithToolbarButton(PageWindow page, int toolbar, int id, Action action) {
     ICustToolbar* bar = GetICustToolbar(ControlOf(page, toolbar));
     if (!bar) return;
     if (ICustButton* button = bar->Button(id)) {
@@ -25,37 +24,63 @@ void WithToolbarButton(MotionPage page, int toolbar, int id, Action action) {
     ReleaseICustToolbar(bar);
 }
 
-}  // namespace
-
-void ShowCheck(MotionPage page, int control, bool on) {
-    if (HWND window = ControlOf(page, control)) SendMessage(window, BM_SETCHECK, on, 0);
+template <class Action>
+void WithSpinner(PageWindow page, int control, Action action) {
+    auto* spinner = Take<ISpinnerControl>(ControlOf(page, control));
+    if (!spinner) return;
+    action(*spinner);
+    Release(spinner);
 }
 
-void ShowToolbarCheck(MotionPage page, int toolbar, int button, bool on) {
+}  // namespace
+
+void ShowCheck(PageWindow page, int control, int state) {
+    if (HWND window = ControlOf(page, control)) SendMessage(window, BM_SETCHECK, state, 0);
+}
+
+void ShowToolbarCheck(PageWindow page, int toolbar, int button, bool on) {
     WithToolbarButton(page, toolbar, button, [on](ICustButton& check) { check.SetChecked(on); });
 }
 
-void EnableToolbarButton(MotionPage page, int toolbar, int button, bool on) {
-    WithToolbarButton(page, toolbar, button, [on](ICustButton& custom) { SetCustomControlEnabled(&custom, on); });
+bool IsToolbarChecked(PageWindow page, int toolbar, int button) {
+    bool isChecked = false;
+    WithToolbarButton(page, toolbar, button, [&](ICustButton& check) { isChecked = check.Checked(); });
+    return isChecked;
 }
 
-void HighlightToolbarButton(MotionPage page, int toolbar, int button, unsigned colour) {
+void EnableToolbarButton(PageWindow page, int toolbar, int button, bool on) {
+    WithToolbarButton(page, toolbar, button,
+                      [on](ICustButton& custom) { SetCustomControlEnabled(&custom, on); });
+}
+
+void HighlightToolbarButton(PageWindow page, int toolbar, int button, unsigned colour) {
     WithToolbarButton(page, toolbar, button, [colour](ICustButton& check) { check.SetHighlight(colour); });
 }
 
-void ShowToolbarFlyoff(MotionPage page, int toolbar, int button, int entry) {
+void ShowToolbarFlyoff(PageWindow page, int toolbar, int button, int entry) {
     WithToolbarButton(page, toolbar, button, [entry](ICustButton& flyoff) { flyoff.SetFlyoffEntry(entry); });
 }
 
-void ShowText(MotionPage page, int control, const char* text) {
+void ShowText(PageWindow page, int control, const char* text) {
     if (HWND window = ControlOf(page, control)) SetWindowText(window, text);
 }
 
-void ShowSpinner(MotionPage page, int control, double value) {
-    if (auto* spinner = Take<ISpinnerControl>(ControlOf(page, control))) {
-        spinner->ShowValue(value);
-        Release(spinner);
-    }
+void ShowSpinner(PageWindow page, int control, double value) {
+    WithSpinner(page, control, [value](ISpinnerControl& spinner) { spinner.ShowValue(value); });
+}
+
+void ShowNoValue(PageWindow page, int control) {
+    WithSpinner(page, control, [](ISpinnerControl& spinner) { spinner.SetNoValue(true); });
+}
+
+float ReadSpinner(PageWindow page, int control) {
+    float value = 0;
+    WithSpinner(page, control, [&value](ISpinnerControl& spinner) { value = spinner.FloatValue(); });
+    return value;
+}
+
+void EnableControl(PageWindow page, int control, bool on) {
+    if (HWND window = ControlOf(page, control)) EnableWindow(window, on);
 }
 
 }  // namespace kavel

@@ -6,12 +6,26 @@
 
 namespace kavel {
 
-void ShowCheck(MotionPage page, int control, bool on);
-void ShowToolbarCheck(MotionPage page, int toolbar, int button, bool on);
-void EnableToolbarButton(MotionPage page, int toolbar, int button, bool on);
-void HighlightToolbarButton(MotionPage page, int toolbar, int button, unsigned colour);  // while it is checked
-void ShowToolbarFlyoff(MotionPage page, int toolbar, int button, int entry);
-void ShowText(MotionPage page, int control, const char* text);
-void ShowSpinner(MotionPage page, int control, double value);
+// A page, or a section of one; null while it is closed.
+struct PageWindow {
+    PageWindow(MotionPage page) : window(GetMotionPanel().pages[page].window) {}
+    PageWindow(HWND window) : window(window) {}
+
+    HWND window;
+};
+
+void ShowCheck(PageWindow page, int control, int state);  // also BST_INDETERMINATE
+void ShowToolbarCheck(PageWindow page, int toolbar, int button, bool on);
+bool IsToolbarChecked(PageWindow page, int toolbar, int button);
+void EnableToolbarButton(PageWindow page, int toolbar, int button, bool on);
+void HighlightToolbarButton(PageWindow page, int toolbar, int button,
+                            unsigned colour);  // while it is checked
+void ShowToolbarFlyoff(PageWindow page, int toolbar, int button, int entry);
+void ShowText(PageWindow page, int control, const char* text);
+void ShowSpinner(PageWindow page, int control, double value);
+void ShowNoValue(PageWindow page, int spinner);  // blank
+float ReadSpinner(PageWindow page, int control);
+
+void EnableControl(PageWindow page, int control, bool on);
 
 }  // namespace kavel

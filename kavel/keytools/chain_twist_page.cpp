@@ -43,25 +43,17 @@ void OpenPage(HWND page, LPARAM master) {
     SetPageMaster(page, master);
     SetDlgFont(page);
     FillPageToolbar(GetDlgItem(page, TOOLBAR), ChainTwistImages(), BUTTONS);
-    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, BIAS_SPINNER))) {
-        spinner->SetRange(0, 1, 0);
-        spinner->SetStep(0.01f);
-        spinner->AttachEdit(GetDlgItem(page, BIAS_EDIT), SPINNER_FLOAT);
-        spinner->ShowValue(keyToolOptions.chainTwistBias);
-        ReleaseISpinner(spinner);
-    }
+    SetUpWeightSpinner(page, BIAS_SPINNER, BIAS_EDIT);
+    ShowSpinner(page, BIAS_SPINNER, keyToolOptions.chainTwistBias);
     UpdateChainTwistButtons(*GetPageMaster(page));
 }
 
-void TakeBias(HWND page) {
-    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, BIAS_SPINNER))) {
-        keyToolOptions.chainTwistBias = spinner->FloatValue();
-        ReleaseISpinner(spinner);
-    }
+void TakeBias() {
+    keyToolOptions.chainTwistBias = ReadSpinner(PageLinkModes, BIAS_SPINNER);
 }
 
 // Typing only sets the bias; a drag smooths the selected chains with it when it ends.
-void OnBiasSpinner(KavMaster& master, HWND page, unsigned message, bool isAccepted) {
+void OnBiasSpinner(KavMaster& master, unsigned message, bool isAccepted) {
     if (message == SPINNER_BUTTON_DOWN) {
         biasIsDragged = true;
         theHold.Begin();
@@ -69,13 +61,13 @@ void OnBiasSpinner(KavMaster& master, HWND page, unsigned message, bool isAccept
     } else if (message == SPINNER_CHANGED) {
         if (!biasIsDragged) theHold.Begin();
         master.SaveUndo(0);
-        TakeBias(page);
+        TakeBias();
         RedrawNow();
         if (!biasIsDragged) AcceptUndo(BIAS_UNDO);
     } else {
         biasIsDragged = false;
         if (isAccepted) {
-            TakeBias(page);
+            TakeBias();
             ApplyChainTwistToSelection(master, SmoothTwistButton);
             RedrawNow();
             AcceptUndo(BIAS_UNDO);
@@ -148,7 +140,7 @@ LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM
         case SPINNER_BUTTON_DOWN:
         case SPINNER_CHANGED:
         case SPINNER_BUTTON_UP:
-            if (LOWORD(wParam) == BIAS_SPINNER) OnBiasSpinner(*master, page, message, HIWORD(wParam) != 0);
+            if (LOWORD(wParam) == BIAS_SPINNER) OnBiasSpinner(*master, message, HIWORD(wParam) != 0);
             return 0;
         default:
             return 0;

@@ -23,9 +23,12 @@ enum Button : int {
 };
 
 constexpr PageButton BUTTONS[] = {
-    {HorizontalButton, BUTTON_CHECK, 0, 22},      {VerticalButton, BUTTON_CHECK, 2, 21},
-    {TurnButton, BUTTON_CHECK, 4, 23},            {LockButton, BUTTON_CHECK, 10, 521},
-    {SymmetricalButton, BUTTON_PUSH, 6, 25, true}, {OppositeButton, BUTTON_PUSH, 8, 26},
+    {HorizontalButton, BUTTON_CHECK, 0, 22},
+    {VerticalButton, BUTTON_CHECK, 2, 21},
+    {TurnButton, BUTTON_CHECK, 4, 23},
+    {LockButton, BUTTON_CHECK, 10, 521},
+    {SymmetricalButton, BUTTON_PUSH, 6, 25, true},
+    {OppositeButton, BUTTON_PUSH, 8, 26},
 };
 
 struct TrackButton {

@@ -3,6 +3,7 @@
 #include "kavel/engine/object_space_keys.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/followed_nodes.h"
 #include "kavel/plugin/part_controls.h"
@@ -15,12 +16,6 @@ namespace {
 constexpr int REFUSED = 187;
 constexpr int AS_INFORMATION = 1;
 constexpr int TARGET_REFERENCE = 1;
-
-// -1 unless the key pages show a limb, or its digits.
-int ShownLimb() {
-    int limb = 0, digits = 0;
-    return GetLimbGroupParts(keyInfoSelection.selectedPart, &limb, &digits) ? limb : -1;
-}
 
 // False, told to the user, when the node itself follows the rig.
 bool Follow(KavMaster& master, int part, INode* node) {
@@ -42,18 +37,28 @@ void ShowFollowing(KavMaster& master, int part) {
 
 }  // namespace
 
-void KavMaster::SetOsObject(INode* node) {
-    SaveUndo(0);
-    const int limb = ShownLimb();
-    if (limb >= 0 && records.record && node != ik.ikObjects[GetIKObjectIndex(limb)] &&
-        (!node || node != GetNode(limb, 0))) {
-        if (!Follow(*this, limb, node)) return;
-        ClearLimbObjectSpaceKeys(*records.record, limb);
-        UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
-        ShowFollowing(*this, limb);
+int GetShownLimb() {
+    int limb = 0, digits = 0;
+    return GetLimbGroupParts(keyInfoSelection.selectedPart, &limb, &digits) ? limb : -1;
+}
+
+bool FollowIKObject(KavMaster& master, INode* node) {
+    master.SaveUndo(0);
+    const int limb = GetShownLimb();
+    if (limb >= 0 && master.records.record && node != master.ik.ikObjects[GetIKObjectIndex(limb)] &&
+        (!node || node != master.GetNode(limb, 0))) {
+        if (!Follow(master, limb, node)) return false;
+        ClearLimbObjectSpaceKeys(*master.records.record, limb);
+        master.UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
+        ShowFollowing(master, limb);
     }
-    RefreshIKKeyControls();
-    UpdateLayersRollout();
+    master.UpdateIKKeyRollout();
+    master.UpdateLayersRollout();
+    return true;
+}
+
+void KavMaster::SetOsObject(INode* node) {
+    FollowIKObject(*this, node);
 }
 
 INode* KavMaster::GetOsObject() {
@@ -77,8 +82,8 @@ void KavMaster::UpdateIKObjectMatrixForPart(int part, int t) {
 
 void KavMaster::SetHeadObject(INode* node) {
     if (!records.record || node == ik.headTarget || (node && node == GetNode(part::Head, 0))) return;
-    SaveUndo(0);
     if (!Follow(*this, part::Head, node)) return;
+    SaveUndo(0);
     ClearHeadTargetBlends(*records.record);
     ShowFollowing(*this, part::Head);
     RefreshKeyInfoUI();

@@ -5,12 +5,13 @@
 #include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/planted_pivot.h"
+#include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/node_keys.h"
 #include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/rig_undo.h"
 #include "platform/host/scene/node.h"
 
@@ -20,25 +21,14 @@ namespace {
 constexpr int SET_KEY_UNDO = 94;
 constexpr int EDIT_KEY_UNDO = 287;
 
-enum IKControl : int { BlendSpinner = 1096, BodySpace = 1097, ObjectSpace = 1100, TensionSpinner = 1101, JoinPivot = 1405 };
-
 int LimbOf(int part) {
     int limb = 0, digits = 0;
     return GetLimbGroupParts(part, &limb, &digits) ? limb : -1;
 }
 
-// Once for each limb of the rig that has a selected node.
 template <typename Action>
 void ForEachSelectedLimb(KavMaster& master, Action action) {
-    bool isSelected[part::StandardCount] = {};
-    Interface* host = GetCOREInterface();
-    for (int i = 0; i < host->SelectedCount(); ++i) {
-        int part = 0, link = 0;
-        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &master) continue;
-        if (const int limb = LimbOf(part); limb >= 0) isSelected[limb] = true;
-    }
-    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-        if (isSelected[limb]) action(limb, *GetLimbRecordOfPart(*master.records.record, limb));
+    for (int limb : GetSelectedLimbs(master)) action(limb, *GetLimbRecordOfPart(*master.records.record, limb));
 }
 
 void TakeKind(LimbKeyRecord& pose, int kind) {

@@ -23,7 +23,8 @@ void KavMaster::BendHorizontalKeys(float angle) {
         // Neighbours share the angle.
         for (end = first; end < keys.size() && keys[end].selected;) ++end;
         for (size_t i = first; i < end; ++i)
-            RotateMotionAfter(record.horizontalKeys, record.turnKeys, keys[i].time, angle / float(end - first));
+            RotateMotionAfter(record.horizontalKeys, record.turnKeys, keys[i].time,
+                              angle / float(end - first));
         any |= end > first;
     }
     if (!any) return;

@@ -4,6 +4,7 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
@@ -31,6 +32,21 @@ unsigned MaskOfLinks(KavMaster& master, int part, bool force, IsChosen isChosen)
 }
 
 }  // namespace
+
+std::vector<int> GetSelectedLimbs(KavMaster& master) {
+    bool isSelected[part::StandardCount] = {};
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0, limb = 0, digits = 0;
+        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) == &master &&
+            GetLimbGroupParts(part, &limb, &digits))
+            isSelected[limb] = true;
+    }
+    std::vector<int> limbs;
+    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        if (isSelected[limb]) limbs.push_back(limb);
+    return limbs;
+}
 
 bool KavMaster::CollectSelectedParts(PartFlags& parts) {
     parts = {};

@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/motion_baking.h"
@@ -17,46 +18,6 @@ void TVKeyInfo::UpdateDialog() {
 
 // Which parts may be keyed, and keys on all of them.
 
-// IK objects and kinds of IK keys.
-
-void KavMaster::InitIKKeyRollout(HWND window) {
-    Unbuilt("KavMaster::InitIKKeyRollout");
-}
-
-void KavMaster::UpdateIKKeyRollout() {
-    Unbuilt("KavMaster::UpdateIKKeyRollout");
-}
-
-void KavMaster::RefreshIKKeyControls() {
-    Unbuilt("KavMaster::RefreshIKKeyControls");
-}
-
-void KavMaster::OnIKSpinnerChanged(int control) {
-    Unbuilt("KavMaster::OnIKSpinnerChanged");
-}
-
-// The head's target.
-
-void KavMaster::InitHeadTargetRollout(HWND window) {
-    Unbuilt("KavMaster::InitHeadTargetRollout");
-}
-
-void KavMaster::UpdateHeadTargetRollout() {
-    Unbuilt("KavMaster::UpdateHeadTargetRollout");
-}
-
-void KavMaster::StartHeadTargetPick() {
-    Unbuilt("KavMaster::StartHeadTargetPick");
-}
-
-void KavMaster::OnHeadBlendChanged(int control) {
-    Unbuilt("KavMaster::OnHeadBlendChanged");
-}
-
-void KavMaster::OnHeadBlendAccepted(int control) {
-    Unbuilt("KavMaster::OnHeadBlendAccepted");
-}
-
 // The key-info page.
 
 void KavMaster::InitKeyInfoRollout(HWND window) {
@@ -71,13 +32,13 @@ void KavMaster::RefreshKeyInfoUI() {
     Unbuilt("KavMaster::RefreshKeyInfoUI");
 }
 
-void KavMaster::LayoutKeyInfoSections() {
-    Unbuilt("KavMaster::LayoutKeyInfoSections");
+int GetKeyInfoSectionOffset(HWND) {
+    Unbuilt("GetKeyInfoSectionOffset");
+    return 0;
 }
 
-bool KavMaster::CanSetIKKeysOnSelection(bool& anyLimbKeys) {
-    Unbuilt("KavMaster::CanSetIKKeysOnSelection");
-    return false;
+void KavMaster::LayoutKeyInfoSections() {
+    Unbuilt("KavMaster::LayoutKeyInfoSections");
 }
 
 bool KavMaster::SelectionHasKeys() {

@@ -4,6 +4,8 @@
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/image_list.h"
 #include "platform/windows/window.h"
@@ -33,12 +35,22 @@ void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton>
     for (const PageButton& button : buttons) {
         if (button.startsGroup) toolbar->AddSeparator(GAP);
         const int out = button.firstImage, in = out + 1;
-        toolbar->AddButton(button.kind, button.id, out, in, out, in, IMAGE_WIDTH, IMAGE_HEIGHT, WIDTH, HEIGHT);
+        toolbar->AddButton(button.kind, button.id, out, in, out, in, IMAGE_WIDTH, IMAGE_HEIGHT, WIDTH,
+                           HEIGHT);
         ICustButton* added = toolbar->Button(button.id);
         added->SetTooltip(LoadResourceCStr(button.tooltip).Data());
         ReleaseICustButton(added);
     }
     ReleaseICustToolbar(toolbar);
+}
+
+void SetUpWeightSpinner(HWND page, int id, int edit) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
+    if (!spinner) return;
+    spinner->SetRange(0, 1, 0);
+    spinner->SetStep(0.01f);
+    spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_FLOAT);
+    ReleaseISpinner(spinner);
 }
 
 HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks) {

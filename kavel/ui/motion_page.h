@@ -13,8 +13,8 @@ class KavMaster;
 void SetPageMaster(HWND page, LPARAM master);  // as the page's creation hands it over
 KavMaster* GetPageMaster(HWND page);           // null before that
 
-// Drags of the page go to the panel. True when the message was one of them. For a section of a page, offset is
-// how far down it lies.
+// Drags of the page go to the panel. True when the message was one of them. For a section of a page, offset
+// is how far down it lies.
 bool PassMouseToPanel(HWND page, unsigned message, WPARAM wParam, LPARAM lParam, int offset = 0);
 
 struct PageButton {
@@ -27,6 +27,9 @@ struct PageButton {
 
 // Images of 16 by 15 on buttons of 24 by 23.
 void FillPageToolbar(HWND toolbar, HIMAGELIST images, std::span<const PageButton> buttons);
+
+// A spinner for values from 0 to 1, and its edit field.
+void SetUpWeightSpinner(HWND page, int spinner, int edit);
 
 // Images with masks, from two strips of the resource library.
 HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks);

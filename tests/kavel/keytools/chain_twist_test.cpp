@@ -65,8 +65,11 @@ TEST_F(ChainTwistTools, AreSharedEvenlyOrByTheBiasWhileTheEndsStay) {
             EXPECT_NEAR(Twist(before.back(), after.back()), 0, 1e-3f);
             for (int i = 1; i < LINKS; ++i) {
                 const float way = float(i) / (LINKS - 1);
-                const float share = bias == 0.5f ? way : bias == 0 ? std::pow(way, 4) : 1 - std::pow(1 - way, 4);
-                EXPECT_NEAR(Twist(after.front(), after[i]), total * share, 1e-3f) << part << " " << bias << " " << i;
+                const float share = bias == 0.5f ? way
+                                    : bias == 0  ? std::pow(way, 4)
+                                                 : 1 - std::pow(1 - way, 4);
+                EXPECT_NEAR(Twist(after.front(), after[i]), total * share, 1e-3f)
+                    << part << " " << bias << " " << i;
             }
         }
     }

@@ -17,7 +17,9 @@ class Anchors : public RigTest {
         rig.SetLimbAnchor(part);
     }
     Point3 EndOf(int part, int time) {
-        return rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)->WorldMatrix(time).Translation();
+        return rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)
+            ->WorldMatrix(time)
+            .Translation();
     }
 
     static constexpr int MIDDLE = TicksPerSecond / 2;
@@ -36,7 +38,8 @@ TEST_F(Anchors, KeepHandsAndFeetWhereTheyAreWhileTheBodyMoves) {
         EXPECT_TRUE(Limb(part).holdFlag);
         EXPECT_TRUE(rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)->Selected());
         const int last = IsArmGroupPartId(part) ? MIDDLE : TicksPerSecond;  // then too far for the arms
-        for (int time = 0; time <= last; time += MIDDLE) EXPECT_LT(Length(EndOf(part, time) - place), 0.1f) << time;
+        for (int time = 0; time <= last; time += MIDDLE)
+            EXPECT_LT(Length(EndOf(part, time) - place), 0.1f) << time;
 
         const Point3 body = PlaceOf(rig.GetNode(part::Horizontal, 0));
         rig.SetKavelPosition(body + Point3(3, 2, -1), MIDDLE, rig.GetNode(part::Horizontal, 0), 0);

@@ -1,0 +1,117 @@
+#include "kavel/keytools/followed_node_picks.h"
+
+#include "kavel/core/part_ids.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/object_space_keys.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/limb_anchors.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/views/view_exp.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int TITLE = 12;
+constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+
+// Keys that hold the limb in the scene become free ones.
+bool MayFreeKeys(const SkeletonRecord& record, int limb) {
+    constexpr int QUESTION = 186;
+    return !LimbHasObjectSpaceKeys(record, limb) ||
+           MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(QUESTION).Data(),
+                      LoadResourceCStr(TITLE).Data(), MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
+}
+
+}  // namespace
+
+FollowedNodePick::FollowedNodePick(KavMaster& master) : master_(&master) {}
+
+KavMaster* FollowedNodePick::Master() const {
+    return static_cast<KavMaster*>(master_.Get());
+}
+
+bool FollowedNodePick::HitTest(HWND view, IPoint2 point, int) {
+    return Filter(GetCOREInterface()->PickNode(view, point, this));
+}
+
+bool FollowedNodePick::Filter(INode*) {
+    return Master() != nullptr;
+}
+
+bool FollowedNodePick::Pick(ViewExp* view) {
+    INode* node = view ? view->ClosestHit() : nullptr;
+    if (!Filter(node) || !Choose(*Master(), node)) return false;
+    ShowFollowButton(Section(), false);
+    GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+    return true;
+}
+
+HWND AttachCMode::Section() const {
+    return keyInfoSections.ikKeys;
+}
+
+void AttachCMode::EnterMode() {
+    constexpr int ARM_PROMPT = 77, LEG_PROMPT = 79;
+    ShowFollowButton(Section(), true);
+    const int limb = GetShownLimb();
+    KavMaster* master = Master();
+    if (limb < 0 || !master || !master->records.record) return;
+    ShowPromptString(IsArmGroupPartId(limb) ? ARM_PROMPT + limb : LEG_PROMPT + limb - part::LeftLeg,
+                     GetCOREInterface(), false);
+    prompts_ = true;
+    ShowAnchorButton(limb, false);
+    EnableAnchorButton(limb, false);
+    GetLimbRecordOfPart(*master->records.record, limb)->holdFlag = 0;
+}
+
+void AttachCMode::ExitMode() {
+    ShowFollowButton(Section(), false);
+    for (int limb : LIMBS) EnableAnchorButton(limb, true);
+    if (prompts_) GetCOREInterface()->PopPrompt();
+    prompts_ = false;
+}
+
+bool AttachCMode::Choose(KavMaster& master, INode* node) {
+    constexpr int UNDO = 649;
+    if (!master.records.record || !MayFreeKeys(*master.records.record, GetShownLimb())) return true;
+    theHold.Begin();
+    if (!FollowIKObject(master, node)) {
+        theHold.Cancel();
+        return false;
+    }
+    AcceptUndo(UNDO);
+    return true;
+}
+
+HWND HeadTargCMode::Section() const {
+    return keyInfoSections.headTarget;
+}
+
+void HeadTargCMode::EnterMode() {
+    constexpr int PROMPT = 40098;
+    ShowFollowButton(Section(), true);
+    ShowPromptString(PROMPT, GetCOREInterface(), false);
+}
+
+void HeadTargCMode::ExitMode() {
+    ShowFollowButton(Section(), false);
+    GetCOREInterface()->PopPrompt();
+}
+
+bool HeadTargCMode::Filter(INode* node) {
+    return Master() && (!node || node != Master()->GetNode(part::Head, 0));
+}
+
+bool HeadTargCMode::Choose(KavMaster& master, INode* node) {
+    constexpr int UNDO = 648;
+    theHold.Begin();
+    master.SetHeadObject(node);
+    AcceptUndo(UNDO);
+    return true;
+}
+
+}  // namespace kavel

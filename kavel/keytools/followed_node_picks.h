@@ -1,0 +1,64 @@
+// Pick modes in which the user clicks the node that a limb or the head follows from then on. A click on
+// nothing lets it go.
+#pragma once
+
+#include "platform/host/edit/command_modes.h"
+#include "platform/host/scene/references.h"
+
+namespace kavel {
+
+class KavMaster;
+
+class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
+  public:
+    explicit FollowedNodePick(KavMaster& master);
+
+    bool HitTest(HWND view, IPoint2 point, int flags) override;
+    bool Pick(ViewExp* view) override;
+    PickNodeCallback* Filter() override { return this; }
+    bool Filter(INode* node) override;
+
+  protected:
+    KavMaster* Master() const;  // null once the rig is gone
+    // False when the node was refused.
+    virtual bool Choose(KavMaster& master, INode* node) = 0;
+    virtual HWND Section() const = 0;
+
+  private:
+    WeakReference master_;
+};
+
+// For the limb that the key-info page shows.
+class AttachCMode : public FollowedNodePick {
+  public:
+    using FollowedNodePick::FollowedNodePick;
+    void EnterMode() override;
+    void ExitMode() override;
+
+  protected:
+    bool Choose(KavMaster& master, INode* node) override;
+    HWND Section() const override;
+
+  private:
+    bool prompts_ = false;
+};
+
+class HeadTargCMode : public FollowedNodePick {
+  public:
+    using FollowedNodePick::FollowedNodePick;
+    void EnterMode() override;
+    void ExitMode() override;
+    bool Filter(INode* node) override;
+    using FollowedNodePick::Filter;
+
+  protected:
+    bool Choose(KavMaster& master, INode* node) override;
+    HWND Section() const override;
+};
+
+// The limb that the key-info page shows, also by its digits; -1 for other parts.
+int GetShownLimb();
+// What SetOsObject does. False when the host refuses the node.
+bool FollowIKObject(KavMaster& master, INode* node);
+
+}  // namespace kavel

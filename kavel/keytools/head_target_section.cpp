@@ -1,0 +1,153 @@
+// The section of the key-info page for what the head looks at, and how far it turns there.
+#include <memory>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/followed_node_picks.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int BLEND_EDIT = 1487, TARGET_NAME = 1488, BLEND = 1489;
+
+bool blendIsDragged = false;
+
+bool MayEditHead(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    return record && !master.IsDrivenByMotionFlow() && !record->figureMode && !record->talentFigMode &&
+           !record->layerBelow;
+}
+
+bool IsKeyedNow(const SkeletonRecord& record) {
+    std::uint32_t link = 0;
+    SetLinkTrackBit(&link, keyInfoSelection.selectedLinkTrack);
+    return GetPartKeyTrack(record, part::Head)->HasLinkKeyAtTime(GetCOREInterface()->GetTime(), link);
+}
+
+HeadKeyRecord* CurrentKey(SkeletonRecord& record) {
+    const int key = keyInfoSelection.currentKey;
+    return key >= 0 && key < int(record.headKeys.records.size()) ? &record.headKeys.records[key] : nullptr;
+}
+
+// What a spinner tells. One undo step for a drag, or for a value that was typed.
+void OnBlend(KavMaster& master, unsigned message, bool isAccepted) {
+    if (message == SPINNER_BUTTON_DOWN) {
+        blendIsDragged = true;
+        theHold.Begin();
+    } else if (message == SPINNER_CHANGED) {
+        if (!blendIsDragged) theHold.Begin();
+        master.OnHeadBlendChanged(BLEND);
+        if (!blendIsDragged) master.OnHeadBlendAccepted(BLEND);
+    } else {
+        blendIsDragged = false;
+        if (isAccepted) return master.OnHeadBlendAccepted(BLEND);
+        theHold.Cancel();
+        master.NotifyAllControllersChanged();
+        master.UpdateHeadTargetRollout();
+        RedrawNow();
+    }
+}
+
+}  // namespace
+
+void KavMaster::InitHeadTargetRollout(HWND window) {
+    constexpr int PICK_TOOLTIP = 40129;
+    keyInfoSections.headTarget = window;
+    SetUpWeightSpinner(window, BLEND, BLEND_EDIT);
+    ShowText(window, TARGET_NAME, "");
+    FillFollowToolbar(window, PICK_TOOLTIP);
+}
+
+void KavMaster::UpdateHeadTargetRollout() {
+    HWND section = keyInfoSections.headTarget;
+    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
+    SkeletonRecord& record = *records.record;
+    const bool mayEdit = MayEditHead(*this);
+    if (keyInfoSelection.selectedPart == part::Head) {
+        const HeadKeyRecord* key = CurrentKey(record);
+        ShowSpinner(section, BLEND, key ? key->headBlend : record.headCurrent.headBlend);
+        EnableControl(section, BLEND, mayEdit && IsKeyedNow(record));
+    } else {
+        ShowNoValue(section, BLEND);
+        EnableControl(section, BLEND, false);
+    }
+    EnableFollowButton(section, mayEdit);
+    ShowText(section, TARGET_NAME, ik.headTarget ? ik.headTarget->Name() : "");
+}
+
+void KavMaster::StartHeadTargetPick() {
+    static std::unique_ptr<HeadTargCMode> current;
+    ShowFollowButton(keyInfoSections.headTarget, true);
+    auto next = std::make_unique<HeadTargCMode>(*this);
+    GetCOREInterface()->StartPick(next.get());  // ends the one before
+    current = std::move(next);
+}
+
+void KavMaster::OnHeadBlendChanged(int control) {
+    if (control != BLEND || !records.record || keyInfoSelection.selectedPart != part::Head) return;
+    SaveUndo(0);
+    const float blend = ReadSpinner(keyInfoSections.headTarget, BLEND);
+    records.record->headCurrent.headBlend = blend;
+    if (HeadKeyRecord* key = CurrentKey(*records.record)) key->headBlend = blend;
+    RefreshPartKeyInfo(part::Head, 0);
+}
+
+void KavMaster::OnHeadBlendAccepted(int control) {
+    constexpr int EDIT_KEY_UNDO = 287;
+    if (control != BLEND) return;
+    evaluation.evalValid = 0;
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    AcceptUndo(EDIT_KEY_UNDO);
+    RedrawNow();
+}
+
+LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetPageMaster(section, lParam);
+        SetDlgFont(section);
+        KavMaster& master = *GetPageMaster(section);
+        master.InitHeadTargetRollout(section);
+        master.UpdateHeadTargetRollout();
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(section);
+    if (!master) return 0;
+    const HWND page = GetMotionPanel().pages[PageKeyInfo].window;
+    if (PassMouseToPanel(page, message, wParam, lParam, GetKeyInfoSectionOffset(section))) return 0;
+    switch (message) {
+        case WM_DESTROY:
+            keyInfoSections.headTarget = nullptr;
+            return 0;
+        case WM_COMMAND:
+            if (LOWORD(wParam) != FollowButton) return 0;
+            if (IsFollowButtonChecked(section))
+                master->StartHeadTargetPick();
+            else
+                GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+            return 0;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            if (LOWORD(wParam) == BLEND) OnBlend(*master, message, HIWORD(wParam) != 0);
+            return 0;
+        default:
+            return 0;
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,191 @@
+// The controls that show how the selected hands and feet are held at the current time, and change it.
+#include <algorithm>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/scalars.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/followed_node_picks.h"
+#include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/selected_limbs.h"
+#include "kavel/plugin/followed_nodes.h"
+#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/rig_lookup.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int BLEND_EDIT = 1095, TENSION_EDIT = 1098, OBJECT_NAME = 1099, PIVOT_BUTTON = 1433,
+              FLOATER_BUTTON = 1435;
+
+// A value that the selected limbs share, or don't.
+template <typename Value>
+struct Shared {
+    void Add(Value next, bool isFirst) {
+        if (isFirst) value = next;
+        isMixed |= value != next;
+    }
+    Value value = {};
+    bool isMixed = false;
+};
+
+struct HeldLimbs {
+    explicit HeldLimbs(KavMaster& master) {
+        const SkeletonRecord& record = *master.records.record;
+        const int now = GetCOREInterface()->GetTime();
+        bool isFirst = true;
+        for (int limb : GetSelectedLimbs(master)) {
+            std::uint32_t links = master.GetSelectedLinkMask(limb, false, 0);
+            WidenToSharedLinkTracks(record, limb, &links);
+            areKeyed &= GetPartKeyTrack(record, limb)->HasLinkKeyAtTime(now, links);
+            const LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;
+            blend.Add(pose.ikBlend, isFirst);
+            tension.Add(pose.ikAnkleTension, isFirst);
+            joined.Add(pose.ikJoinedPivot, isFirst);
+            space.Add(pose.ikSpace, isFirst);
+            areInObjectSpace &= pose.ikSpace != 0;
+            isFirst = false;
+        }
+    }
+
+    bool areKeyed = true;  // at the current time
+    bool areInObjectSpace = true;
+    Shared<float> blend, tension;
+    Shared<int> joined, space;
+};
+
+bool MayEditIKKeys(KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    bool anyKeys = false;
+    return record && keyInfoSelection.limbOrDigitSelectionOnly && master.CanSetIKKeysOnSelection(anyKeys) &&
+           !master.IsDrivenByMotionFlow() && !record->figureMode && !record->talentFigMode &&
+           !record->layerBelow;
+}
+
+void ShowIKObject(KavMaster& master, HWND section) {
+    constexpr int ONE_DIGIT_PART = 2, LIMBS = 3;
+    const int mode = keyInfoSelection.keyInfoMode;
+    int limb = 0, digits = 0;
+    const bool isLimb = (mode == LIMBS || mode == ONE_DIGIT_PART) &&
+                        GetLimbGroupParts(keyInfoSelection.selectedGroupPart, &limb, &digits);
+    const INode* object = isLimb ? master.ik.ikObjects[GetIKObjectIndex(limb)] : nullptr;
+    ShowText(section, OBJECT_NAME, object ? object->Name() : "");
+}
+
+void ShowWeight(HWND section, int spinner, const Shared<float>& weight) {
+    weight.isMixed ? ShowNoValue(section, spinner) : ShowSpinner(section, spinner, weight.value);
+}
+
+void ShowSpace(HWND section, const Shared<int>& space) {
+    if (!space.isMixed && space.value != 0 && space.value != 2) return;
+    const auto show = [&](int button, int value) {
+        ShowCheck(section, button, space.isMixed ? BST_INDETERMINATE : space.value == value);
+    };
+    show(BodySpace, 0);
+    show(ObjectSpace, 2);
+}
+
+// The pivot of a held limb can be chosen.
+bool HasPivot(const KavMaster& master) {
+    const LimbRecord* limb = GetLimbRecordOfPart(*master.records.record, keyInfoSelection.selectedGroupPart);
+    return limb && limb->current.ikSpace != 0 && !IsNearZero(limb->current.ikBlend);
+}
+
+void SetUpButton(HWND section, int id, int kind, int tooltip) {
+    ICustButton* button = GetICustButton(GetDlgItem(section, id));
+    if (!button) return;
+    button->SetKind(kind);
+    button->SetTooltip(LoadResourceCStr(tooltip).Data());
+    button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT));
+    ReleaseICustButton(button);
+}
+
+HIMAGELIST FloaterImages() {
+    static const HIMAGELIST images = LoadButtonImages(15, 14, 2, 647, 648);
+    return images;
+}
+
+}  // namespace
+
+void KavMaster::InitIKKeyRollout(HWND window) {
+    constexpr int PICK_TOOLTIP = 44, CHOOSE_PIVOT = 429, PIVOT_FLOATER = 621;
+    keyInfoSections.ikKeys = window;
+    SetUpWeightSpinner(window, BlendSpinner, BLEND_EDIT);
+    SetUpWeightSpinner(window, TensionSpinner, TENSION_EDIT);
+    ShowText(window, OBJECT_NAME, "");
+    FillFollowToolbar(window, PICK_TOOLTIP);
+    SetUpButton(window, PIVOT_BUTTON, BUTTON_CHECK, CHOOSE_PIVOT);
+    ShowText(window, PIVOT_BUTTON, LoadResourceCStr(CHOOSE_PIVOT).Data());
+    SetUpButton(window, FLOATER_BUTTON, BUTTON_PUSH, PIVOT_FLOATER);
+    if (ICustButton* button = GetICustButton(GetDlgItem(window, FLOATER_BUTTON))) {
+        button->SetImages(FloaterImages(), 0, 0, 1, 1, 15, 14);
+        ReleaseICustButton(button);
+    }
+}
+
+void KavMaster::UpdateIKKeyRollout() {
+    if (!IsKeyInfoPageOpen() || !keyInfoSections.ikKeys) return;
+    RefreshIKKeyControls();
+    // The way out of choosing pivots stays open.
+    if (ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PIVOT_BUTTON))) {
+        if (button->Checked()) button->Enable();
+        ReleaseICustButton(button);
+    }
+}
+
+void KavMaster::RefreshIKKeyControls() {
+    HWND section = keyInfoSections.ikKeys;
+    if (!section) return;
+    ShowIKObject(*this, section);
+    if (!MayEditIKKeys(*this)) {
+        for (int spinner : {BlendSpinner, TensionSpinner}) ShowNoValue(section, spinner);
+        for (int control : {int(BlendSpinner), int(TensionSpinner), int(BodySpace), int(ObjectSpace),
+                            int(JoinPivot), PIVOT_BUTTON})
+            EnableControl(section, control, false);
+        EnableFollowButton(section, false);
+        return;
+    }
+    const HeldLimbs held(*this);
+    for (int control : {BlendSpinner, TensionSpinner, BodySpace, ObjectSpace})
+        EnableControl(section, control, held.areKeyed);
+    const bool isHeld = held.areKeyed && held.areInObjectSpace;
+    EnableControl(section, JoinPivot, isHeld);
+    EnableControl(section, PIVOT_BUTTON, isHeld && HasPivot(*this));
+    EnableFollowButton(section, keyInfoSelection.selectedPart >= 0);
+
+    ShowWeight(section, BlendSpinner, held.blend);
+    ShowWeight(section, TensionSpinner, held.tension);
+    ShowCheck(section, JoinPivot, held.joined.isMixed ? BST_INDETERMINATE : held.joined.value != 0);
+    ShowSpace(section, held.space);
+}
+
+void KavMaster::OnIKSpinnerChanged(int control) {
+    if (control == BlendSpinner || control == TensionSpinner)
+        SetIKBlendOrTensionOnSelection(control, ReadSpinner(keyInfoSections.ikKeys, control));
+}
+
+bool KavMaster::CanSetIKKeysOnSelection(bool& anyLimbKeys) {
+    anyLimbKeys = false;
+    if (!records.record) return false;
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0, limb = 0, digits = 0;
+        KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
+        if (!rig || !rig->records.record || !GetLimbGroupParts(part, &limb, &digits)) return false;
+        anyLimbKeys |= GetPartKeyTrack(*rig->records.record, limb)->GetNumKeys() > 0;
+        // Digits with keys of their own hold nothing.
+        if (part == digits && kavel::GetSeparateTracks(*rig->records.record, digits)) return false;
+    }
+    return true;
+}
+
+}  // namespace kavel

@@ -1,0 +1,47 @@
+#include "kavel/keytools/key_info_sections.h"
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int IMAGE_SIZE = 12;
+
+HIMAGELIST FollowImages() {
+    static const HIMAGELIST images = LoadButtonImages(IMAGE_SIZE, IMAGE_SIZE, 2, 207, 208);
+    return images;
+}
+
+}  // namespace
+
+void FillFollowToolbar(HWND section, int tooltip) {
+    constexpr int SIZE = 16;
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(section, FollowButton));
+    if (!toolbar) return;
+    toolbar->SetImageList(FollowImages());
+    toolbar->AddButton(BUTTON_CHECK, FollowButton, 0, 0, 1, 1, IMAGE_SIZE, IMAGE_SIZE, SIZE, SIZE);
+    ICustButton* button = toolbar->Button(FollowButton);
+    button->SetTooltip(LoadResourceCStr(tooltip).Data());
+    button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT));
+    ReleaseICustButton(button);
+    ReleaseICustToolbar(toolbar);
+}
+
+bool IsFollowButtonChecked(HWND section) {
+    return IsToolbarChecked(section, FollowButton, FollowButton);
+}
+
+void ShowFollowButton(HWND section, bool checked) {
+    ShowToolbarCheck(section, FollowButton, FollowButton, checked);
+}
+
+void EnableFollowButton(HWND section, bool on) {
+    EnableToolbarButton(section, FollowButton, FollowButton, on);
+}
+
+}  // namespace kavel
