@@ -13,8 +13,9 @@ struct SkeletonRecord;
 // their keys pose them.
 void EvaluatePosture(SkeletonRecord& record, int time, int mode);
 
-// The same with the rig's extra tracks.
-void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode);
+// The same with the rig's extra tracks. A part that is to be keyed gets none: they come on top of its keys.
+void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode,
+                                 int keyedPart = -1);
 // What has no keys adds nothing to the layers below.
 void ResetUnkeyedPartPostures(SkeletonRecord& record);
 

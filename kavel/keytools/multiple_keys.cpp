@@ -52,7 +52,7 @@ int KavMaster::SetMultipleKeys() {
         for (int i = 0; i < track->GetNumKeys(); ++i) {
             if (!track->IsKeySelectedInAnyLinkTrack(i)) continue;
             const int time = track->keys[i].time;
-            EvaluatePostureWithSubAnims(record, *this, time, 1);
+            EvaluatePostureWithSubAnims(record, *this, time, 1, part);
             const int firstLink = isMove && opposite != part ? links - 1 : 0;  // a limb moves by its end
             for (int link = firstLink; link < links; ++link) {
                 if (firstLink == 0 && !wasMoved(link)) continue;

@@ -65,9 +65,8 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
         entry->SetValue(t, &scale, commit, method);
     }
     SkeletonRecord& record = *master.records.record;
-    master.EvaluateSubAnims(t);
-    master.SelectPostureSource(t);
-    if (master.evaluation.extraTrackContribution) master.ApplySubAnimsToPosture(t, nullptr);
+    master.evaluation.evalValid = 0;
+    PoseRigAt(master, t);
     ShowEditedPosture(master);
     master.NotifyChangedNodes(part, link, &request, t);
     if (record.footsteps.count == 0) ComputeGroundLevel(record, t);

@@ -212,7 +212,7 @@ void KavMaster::UpdateIKObjectKeys(int part, int t) {
         const int time = limb.keys.track->keys[k].time;
         UpdatePlacementFromParent(time);
         GetIKObjectTM(time, part);
-        EvaluatePostureWithSubAnims(record, *this, time, 1);
+        EvaluatePostureWithSubAnims(record, *this, time, 1, part);
         RunForwardKinematics(record, true);
         // The joints are those of the object's new place; what holds the hand or foot stays the key's own.
         LimbKeyRecord& key = limb.keys.records[k];

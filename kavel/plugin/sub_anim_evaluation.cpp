@@ -52,8 +52,8 @@ bool IsRigPosed(const KavMaster& master) {
 }
 
 // Where a limb or chain begins. A digit, the head and a prop are moved as links.
-bool HasBaseOffset(int part) {
-    return IsLimbPartId(part) || IsChainPartId(part) || part == part::Pelvis;
+bool MovesBase(int part, int link) {
+    return link == 0 && (IsLimbPartId(part) || IsChainPartId(part) || part == part::Pelvis);
 }
 
 class SubAnimEvaluation {
@@ -98,7 +98,7 @@ class SubAnimEvaluation {
         if (tracks.positionTrack && tracks.GetPosSubAnimParam()) {
             const TrackValue<Point3> position(tracks.positionTrack, t);
             const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
-            if (link != 0 || !HasBaseOffset(part)) {
+            if (!MovesBase(part, link)) {
                 isMoved = isMoved || hasValue;
             } else if (link < values.storedLinks &&
                        (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
@@ -200,7 +200,8 @@ class SubAnimApplication {
         busy = true;
         KavelSubAnims& tracks = *control.subAnims;
         if (tracks.rotationTrack && tracks.GetRotSubAnimParam()) Rotate(control, node);
-        if (tracks.positionTrack && tracks.GetPosSubAnimParam()) Move(control, node);
+        const bool hasMoved = MovesBase(control.part, control.link);  // with the sizes
+        if (tracks.positionTrack && tracks.GetPosSubAnimParam() && !hasMoved) Move(control, node);
         busy = wasBusy;
     }
 

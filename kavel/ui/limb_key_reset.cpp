@@ -23,9 +23,10 @@ namespace {
 constexpr int kObjectSpace = 2;
 constexpr int kNear = 2;
 
-void EvaluateRig(KavMaster* master, SkeletonRecord& record, int time) {
+// As the keys of the limb are made from it.
+void EvaluateRig(KavMaster* master, SkeletonRecord& record, const LimbRecord& limb, int time) {
     if (master)
-        EvaluatePostureWithSubAnims(record, *master, time, 1);
+        EvaluatePostureWithSubAnims(record, *master, time, 1, GetLimbPartId(record, limb));
     else
         EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
@@ -42,7 +43,7 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
         key.ikBlend = 0;
         key.ikSpace = key.ikJoinedPivot = 0;
     }
-    EvaluateRig(master, record, time);
+    EvaluateRig(master, record, limb, time);
     if (convert && !IsLegLimb(limb)) TakeEndOrientation(limb);
     float toEnd[3];
     LimbKeyRecord& pose = limb.current;
@@ -62,7 +63,7 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
             master->UpdateIKObjectMatrices(time);
             master->UpdatePlacementFromParent(time);
         }
-        EvaluateRig(master, record, time);
+        EvaluateRig(master, record, limb, time);
         if (list.records[i].ikSpace == kObjectSpace && list.records[i].ikBlend > 0)
             RenewHold(master, record, limb, i, convert);
         SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
@@ -106,7 +107,7 @@ void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, i
     LimbKeyList& list = limb.keys;
     const int time = list.track->keys[i].time;
     master.UpdatePlacementFromParent(time);
-    EvaluateRig(withSubAnims ? &master : nullptr, record, time);
+    EvaluateRig(withSubAnims ? &master : nullptr, record, limb, time);
     if (HasIKObject(master, record, limb)) master.UpdateLimbFromIKObject(GetLimbPartId(record, limb), time);
     StoreHeldPosture(record, limb, i);
     list.EnforceQuatContinuityNear(i - kNear, i + kNear);
@@ -158,7 +159,8 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
         SolveHeldKey(master, record, limb, k, true);
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
-    EvaluateRig(&master, record, time);
+    EvaluatePostureWithSubAnims(record, master, time, 1);
+    RunForwardKinematics(record, true);
     limb.holdFlag = anchored;
 }
 

@@ -83,6 +83,70 @@ TEST_F(SubAnims, MoveWhereALimbBegins) {
     EXPECT_NEAR(Length(Place(part::RightLeg, 0) - other), 0, 0.01f) << "the centre of mass has none to set";
 }
 
+TEST_F(SubAnims, MoveALinkOnceThatTurnsToo) {
+    rig.EnterFigureMode();
+    ASSERT_TRUE(rig.CreateXtra(2, "Wing"));
+    rig.ExitFigureMode(false);
+    rig.CreatePosSubAnims(position.get(), false);
+    rig.CreateRotSubAnims(rotation.get(), false);
+    for (int part : {int(part::LeftLeg), int(part::LeftArm), int(part::Spine), XtraIndexToId(0)}) {
+        SCOPED_TRACE(part);
+        INode* node = rig.GetNode(part, 0);
+        const Point3 before = Place(part, 0);
+        rig.SetPosSubAnim(Point3(1, 4, 2), 0, node, false);
+        rig.evaluation.evalValid = 0;
+        const Point3 moved = Place(part, 0);
+        EXPECT_GT(Length(moved - before), 1);
+        rig.SetRotSubAnim(QFromAngAxis(0.1f, Point3(0, 0, 1)), 0, node, false);
+        rig.evaluation.evalValid = 0;
+        EXPECT_NEAR(Length(Place(part, 0) - moved), 0, 0.01f);
+        const Quat turned(node->WorldMatrix(0));
+        rig.SetPosSubAnim(Point3(0, 0, 0), 0, node, false);
+        rig.evaluation.evalValid = 0;
+        float angle = 0;
+        Point3 axis;
+        AngAxisFromQ(Quat(node->WorldMatrix(0)) * Inverse(turned), angle, axis);
+        EXPECT_NEAR(std::min(angle, 6.2831853f - angle), 0, 0.01f) << "turned by the move";
+        rig.SetRotSubAnim(Quat(), 0, node, false);
+        rig.evaluation.evalValid = 0;
+    }
+}
+
+// Also when these are solved again, at times that the rig doesn't show and where its parent has moved.
+TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
+    KeyAllParts(*rig.records.record, 1600);
+    INode* cart = AddBox("Cart", {10, 0, 0});
+    cart->Attach(rig.GetNode(part::Horizontal, 0), true);
+    {
+        AnimateScope animate(true);
+        cart->SetWorldMatrix(0, Matrix3());
+        cart->SetWorldMatrix(1600, RotateZMatrix(0.7f));
+    }
+    rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, AddBox("Target", {3, 4, 100}));
+    rig.UpdateIKObjectMatrices(0);
+    HoldEnd(*rig.records.record, part::LeftArm);
+    KeyAllParts(*rig.records.record, 0);
+    rig.CreateRotSubAnims(rotation.get(), false);
+    for (auto [part, link] : {std::pair(part::Spine, 1), {part::LeftArm, 1}, {part::LeftArm, 3}})
+        rig.SetRotSubAnim(QFromAngAxis(0.2f, Point3(0, 0, 1)), 0, rig.GetNode(part, link), false);
+    const auto places = [this] {
+        rig.evaluation.evalValid = 0;
+        std::vector<Point3> all;
+        for (int t : {0, 800, 1600}) {
+            for (int link : {2, 3}) all.push_back(Place(part::LeftArm, link, t));
+        }
+        return all;
+    };
+    rig.UpdateAllIKObjectKeys();
+    const std::vector<Point3> solved = places();
+    for (int again : {1, 2, 3}) {
+        rig.UpdateAllIKObjectKeys();
+        const std::vector<Point3> now = places();
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_NEAR(Length(now[i] - solved[i]), 0, 0.01f) << "solved again " << again << ", place " << i;
+    }
+}
+
 TEST_F(SubAnims, TurnLinksWithAllThatHangsFromThem) {
     rig.CreateRotSubAnims(rotation.get(), false);
     struct Case {
