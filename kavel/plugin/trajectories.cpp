@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/core/limb_key_evaluation.h"
+#include "kavel/core/limb_target.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/window_helpers.h"
 #include "kavel/engine/part_accessors.h"
@@ -106,7 +107,9 @@ void StoreLimbEnd(KavMaster& master, Trajectory& path, int frame, int part, INod
     float target[4], pivot[4], place[3];
     if (!EvaluateLimbTargetAtTime(record, limb, t, target, pivot)) return;
     AffineTransformPoint(target, limb.limbMatrix, place);
-    path.points[frame] = Point3(place[0], -place[2], place[1]) * master.placement.rigFrame;
+    path.points[frame] = Point3(place[0], -place[2], place[1]);
+    // Without an IK object the target lies in the space of the rig.
+    if (!HasLimbIKObjectMatrix(limb)) path.points[frame] = path.points[frame] * master.placement.rigFrame;
     path.held[frame] = 1;
 }
 
@@ -204,11 +207,15 @@ void KavMaster::RecomputeTrajectory(bool all, int firstFrame, int lastFrame) {
     const WaitCursor wait;
     int first = 0, last = 0;
     GetTrajectoryFrameRange(first, last);
-    if (!all && GetTrajectoryStore().filledFor == this) {
+    const bool areOthersKnown =
+        GetTrajectoryStore().filledFor == this && GetTrajectoryStore().Covers(first, last);
+    EnsureTrajectoryCapacity();
+    GetTrajectoryStore().firstFrame = first;
+    GetTrajectoryStore().lastFrame = last;
+    if (!all && areOthersKnown) {
         first = std::max(first, firstFrame);
         last = std::min(last, lastFrame);
     }
-    EnsureTrajectoryCapacity();
 
     for (int frame = first; frame <= last; ++frame) {
         const int t = frame * GetTicksPerFrame();

@@ -30,8 +30,11 @@ struct TrajectoryStore {
         Trajectory end;
     };
     std::vector<XtraPaths> xtras;
-    const KavMaster* filledFor = nullptr;  // whose paths these are
+    const KavMaster* filledFor = nullptr;  // whose paths these are,
+    int firstFrame = 0, lastFrame = -1;    // and from where to where they go
 
+    // False when the motion has become longer since.
+    bool Covers(int first, int last) const { return firstFrame <= first && last <= lastFrame; }
     void Clear() { *this = TrajectoryStore(); }
 };
 

@@ -46,7 +46,9 @@ FrameWindow ShownFrames(KavMaster& master, const Trajectory* path) {
         frames.first = std::max(frames.first, now - displayOptions.AfterTraj);
         frames.last = std::min(frames.last, now + displayOptions.BeforeTraj);
     }
-    frames.last = std::min(frames.last, static_cast<int>(path->points.size()) - 1);
+    const TrajectoryStore& known = GetTrajectoryStore();
+    frames.first = std::max(frames.first, known.firstFrame);
+    frames.last = std::min({frames.last, known.lastFrame, static_cast<int>(path->points.size()) - 1});
     return frames;
 }
 
@@ -74,7 +76,10 @@ int KavMaster::DrawTrajectory(int part, int link, int t, ViewExp* view, unsigned
     if (!ArePathsShown(*this)) return 0;
     // A pose that is being edited isn't in the keys yet: the path waits for it.
     const bool isOwn = GetTrajectoryStore().filledFor == this;
-    if ((!isOwn || IsLinkDirty(part, link)) && !records.record->evaluatedAtTime) {
+    int first = 0, last = 0;
+    GetTrajectoryFrameRange(first, last);
+    const bool isKnown = isOwn && GetTrajectoryStore().Covers(first, last) && !IsLinkDirty(part, link);
+    if (!isKnown && !records.record->evaluatedAtTime) {
         RecomputeTrajectory(true, 0, 0);
     } else if (!isOwn) {
         return 0;

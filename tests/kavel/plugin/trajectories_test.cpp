@@ -5,8 +5,10 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/rig_selection.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/views/view_exp.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -83,6 +85,41 @@ TEST_F(Trajectories, GoWhereTheNodesGo) {
             EXPECT_NEAR(Length(away), 0, 0.01) << "at frame " << frame;
         }
     }
+}
+
+TEST_F(Trajectories, GoWithHeldHandsOfARigThatIsCarried) {
+    KavMaster& rig = MakeMovingRig();
+    INode* cart = AddBox("Cart", {10, 0, 0});
+    cart->Attach(rig.GetNode(part::Horizontal, 0), true);
+    Matrix3 place = RotateZMatrix(0.7f);
+    place.SetTranslation(Point3(30, 5, 0));
+    cart->SetWorldMatrix(0, place);
+    SkeletonRecord& record = *rig.records.record;
+    for (INode* object : {static_cast<INode*>(nullptr), AddBox("Object", {3, 4, 100})}) {
+        SCOPED_TRACE(object ? "by an object" : "in the scene");
+        rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, object);
+        rig.UpdateIKObjectMatrices(0);
+        HoldEnd(record, part::LeftArm);
+        for (int t : {0, 30 * FRAME}) KeyAllParts(record, t);
+        rig.evaluation.evalValid = 0;
+        rig.RecomputeTrajectory(true, 0, 0);
+        const Trajectory& path = *rig.GetTrajectory(part::LeftArm, 3, false);
+        for (int frame : {0, 7, 30}) {
+            const Point3 hand = rig.GetNode(part::LeftArm, 3)->WorldMatrix(frame * FRAME).Translation();
+            EXPECT_TRUE(path.held[frame]);
+            EXPECT_NEAR(Length(path.points[frame] - hand), 0, 0.01) << "at frame " << frame;
+        }
+    }
+}
+
+TEST_F(Trajectories, GetLongerWithTheMotion) {
+    KavMaster& rig = MakeMovingRig();
+    rig.RecomputeTrajectory(true, 0, 0);
+    KeyPosture(*rig.records.record, 37 * FRAME);
+    rig.evaluation.evalValid = 0;
+    rig.RecomputeTrajectory(false, 2, 3);
+    const Point3 end = rig.GetTrajectory(part::Head, 0, false)->points[37];
+    EXPECT_NEAR(Length(end - rig.GetNode(part::Head, 0)->WorldMatrix(37 * FRAME).Translation()), 0, 0.01);
 }
 
 // A click on the mark of a key finds it, also after another rig's paths were computed.
