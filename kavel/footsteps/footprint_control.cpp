@@ -69,6 +69,7 @@ FootprintControl::FootprintControl(KavMaster* master) {
 
 FootprintControl::~FootprintControl() {
     CloseParamsDialog();
+    GetCOREInterface()->RemoveDeleteUser(this);
     if (master) master->life.KavelDeletedFlag = true;
     DeleteAllRefsFromMe();
 }

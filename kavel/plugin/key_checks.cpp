@@ -151,6 +151,7 @@ void KavMaster::RemoveInvalidKeys() {
     });
     ClearHorizontalKeyMarks(record.horizontalKeys);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    evaluation.evalValid = 0;
 }
 
 void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
@@ -175,7 +176,7 @@ void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
     GetCOREInterface()->Redraw(now);
 }
 
-// A motion that can't be read again isn't written: the rig is left as it was, for the user to repair.
+// What can be repaired is; otherwise the rig is left as it was.
 void KavMaster::ValidateMotionBeforeSave() {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;

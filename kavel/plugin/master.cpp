@@ -117,6 +117,7 @@ KavMaster::~KavMaster() {
     DeleteLayers(records.ownRecord ? records.ownRecord : records.record);
     records.record = records.ownRecord = nullptr;
     UnregisterMasterNotifications(*this);
+    GetCOREInterface()->RemoveDeleteUser(this);
     if (life.actionCallback) {
         GetCOREInterface()->Actions()->Deactivate(life.actionCallback.get(), CURVE_ACTION_TABLE);
     }
