@@ -109,7 +109,7 @@ ReferenceTarget* FootprintControl::GetReference(int i) {
 }
 
 void FootprintControl::SetReference(int i, ReferenceTarget* target) {
-    if (i == 0) master = static_cast<KavMaster*>(target);
+    if (i == 0) master = dynamic_cast<KavMaster*>(target);  // scene files may refer to anything
 }
 
 ReferenceTarget* FootprintControl::Clone(RemapDir& remap) {

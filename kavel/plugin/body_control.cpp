@@ -40,19 +40,20 @@ ReferenceTarget* KavBodyControl::GetReference(int i) {
     }
 }
 
+// What a scene file refers to may be of another kind.
 void KavBodyControl::SetReference(int i, ReferenceTarget* target) {
     switch (i) {
         case 0:
-            master = static_cast<KavMaster*>(target);
+            master = dynamic_cast<KavMaster*>(target);
             break;
         case 1:
-            vertical = static_cast<KavSlaveControl*>(target);
+            vertical = dynamic_cast<KavSlaveControl*>(target);
             break;
         case 2:
-            horizontal = static_cast<KavSlaveControl*>(target);
+            horizontal = dynamic_cast<KavSlaveControl*>(target);
             break;
         case 3:
-            turn = static_cast<KavSlaveControl*>(target);
+            turn = dynamic_cast<KavSlaveControl*>(target);
             break;
     }
 }

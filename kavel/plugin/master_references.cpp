@@ -41,13 +41,14 @@ ReferenceTarget* KavMaster::GetReference(int i) {
     }
 }
 
+// What a scene file refers to may be of another kind.
 void KavMaster::SetReference(int i, ReferenceTarget* target) {
     if (i == 0) {
-        life.randMotionParams = static_cast<IParamBlock2*>(target);
+        life.randMotionParams = dynamic_cast<IParamBlock2*>(target);
     } else if (i == 1) {
-        life.pathMotionParams = static_cast<IParamBlock2*>(target);
+        life.pathMotionParams = dynamic_cast<IParamBlock2*>(target);
     } else if (i == 2) {
-        retarget.retargetReference = static_cast<INode*>(target);
+        retarget.retargetReference = dynamic_cast<INode*>(target);
         retarget.retargetMaster = GetNodeMaster(retarget.retargetReference);
         UpdateLayersRollout();
     } else if (i >= FIRST_MONITOR) {

@@ -76,11 +76,12 @@ ReferenceTarget* KavSlaveControl::GetReference(int i) {
     }
 }
 
+// What a scene file refers to may be of another kind.
 void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
     if (i == 0) {
-        master = static_cast<KavMaster*>(target);
+        master = dynamic_cast<KavMaster*>(target);
     } else if (i == 1 && master) {
-        auto* node = static_cast<INode*>(target);
+        auto* node = dynamic_cast<INode*>(target);
         if (const int limb = GetIKObjectIndex(part); limb >= 0) {
             master->ik.ikObjects[limb] = targetNode = node;
             if (link != 0) sceneStorage.misplacedIKObjects[limb] = 1;
@@ -90,8 +91,7 @@ void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
             master->UpdateHeadTargetRollout();
         }
     } else if (i == 2) {
-        const bool isKnown = target && target->ClassID() == SUB_ANIMS_CLASS_ID;
-        subAnims = isKnown ? static_cast<KavelSubAnims*>(target) : nullptr;
+        subAnims = dynamic_cast<KavelSubAnims*>(target);
     }
 }
 

@@ -63,19 +63,20 @@ ReferenceTarget* KavelSubAnims::GetReference(int i) {
     }
 }
 
+// What a scene file refers to may be of another kind.
 void KavelSubAnims::SetReference(int i, ReferenceTarget* target) {
     switch (i) {
         case 0:
-            paramBlock = static_cast<IParamBlock2*>(target);
+            paramBlock = dynamic_cast<IParamBlock2*>(target);
             break;
         case 1:
-            scaleTrack = static_cast<Control*>(target);
+            scaleTrack = dynamic_cast<Control*>(target);
             break;
         case 2:
-            rotationTrack = static_cast<Control*>(target);
+            rotationTrack = dynamic_cast<Control*>(target);
             break;
         case 3:
-            positionTrack = static_cast<Control*>(target);
+            positionTrack = dynamic_cast<Control*>(target);
             break;
     }
 }

@@ -3,6 +3,7 @@
 #include <map>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/posture_evaluation.h"
@@ -10,6 +11,7 @@
 #include "kavel/plugin/rig_lookup.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/files/scene_container.h"
 #include "platform/host/files/scene_file.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/node.h"
@@ -124,6 +126,33 @@ TEST_F(RigScene, DamagedRigIsRefused) {
         if (copy->records.record) EvaluatePosture(*copy->records.record, 1600, 1);
         copy->DeleteThis();
     }
+}
+
+// A scene file may be put together wrongly: whoever refers to an object of another kind does not take it.
+TEST_F(RigScene, ReferencesToOtherKindsAreNotTaken) {
+    MakeMovingRig({.props = {1, 0}});
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    const std::string good = ReadFile(path);
+    SceneContents scene;
+    std::string error;
+    const std::span bytes(reinterpret_cast<const uint8_t*>(good.data()), good.size());
+    ASSERT_TRUE(ReadContainer(bytes, scene, error)) << error;
+    std::mt19937 random(7);
+    core->SetQuiet(true);
+    core->HoldRedraw();
+    for (int i = 0; i < 150; ++i) {
+        StoredObject& object = scene.objects[random() % scene.objects.size()];
+        if (object.references.empty()) continue;
+        int32_t& reference = object.references[random() % object.references.size()];
+        const int32_t former = std::exchange(reference, int32_t(random() % scene.objects.size()));
+        const std::vector<uint8_t> changed = WriteContainer(scene);
+        std::FILE* file = OpenFile(path.c_str(), "wb");
+        std::fwrite(changed.data(), 1, changed.size(), file);
+        std::fclose(file);
+        if (core->OpenScene(path.c_str())) WherePlaced();
+        reference = former;
+    }
+    core->ReleaseRedraw();
 }
 
 }  // namespace
