@@ -1,0 +1,108 @@
+// Scripts change a rig in a hundred ways; what one did inside an undo context is taken back whole.
+#include "platform/host/edit/hold.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/kavel/script/rig_script_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class ScriptedChanges : public RigScriptTest {
+  protected:
+    void ExpectAllUndoable(KavMaster& rig, std::initializer_list<const char*> scripts) {
+        Use(rig);
+        for (const char* script : scripts) {
+            // A node that has come back has a new value.
+            Run("steps = (kavel.getNode com #footprints).controller; head = kavel.getNode com #head\n"
+                "hand = kavel.getNode com #larm link:4; arm = hand.controller\n"
+                "foot = kavel.getNode com #lleg link:3; spine = kavel.getNode com #spine\n"
+                "wing = findNode \"Kavel01 Wing\"; row = kavel.getMultipleFSParams #walk");
+            SCOPED_TRACE(script);
+            std::string answer;
+            ExpectUndoable(rig, [&] { answer = Run(script); });
+            EXPECT_NE(answer.substr(0, 3), "1: ") << answer;
+            theHold.Undo();
+        }
+    }
+};
+
+TEST_F(ScriptedChanges, OfAFreeMotionCanBeUndone) {
+    ExpectAllUndoable(MakeMovingRig({.tailLinks = 3}),
+                      {
+                          "kavel.setTransform hand #pos [10, -30, 120] true",
+                          "kavel.setTransform rig #pos [10, -30, 120] true",
+                          "kavel.setTransform head #rotation (quat 0 0 0.1 0.99) true",
+                          "within time:10f { kavel.setKey hand false false false }",
+                          "within time:10f { kavel.setPlantedKey foot }",
+                          "kavel.setFreeKey hand",
+                          "kavel.addNewKey head.controller 12f #interpolate",
+                          "(kavel.getKey head.controller 1).tension = 40",
+                          "(kavel.getKey head.controller 1).time = 5f",
+                          "(kavel.getKey arm 2).ikBlend = 0.5",
+                          "(kavel.getKey (kavel.getVerticalControl com) 1).z = 150",
+                          "delete (kavel.getKey head.controller 2)",
+                          "kavel.deleteKeys arm",
+                          "kavel.moveKeys arm 5f",
+                          "kavel.mirror com",
+                          "kavel.mirrorInPlace com",
+                          "kavel.clearAllAnimation com",
+                          "kavel.zeroAll spine",
+                          "kavel.setEulerActive hand #zyx",
+                          "kavel.createLayer com 1 \"nod\"",
+                          "kavel.createTwistPose hand",
+                          "com.gravAccel = 200.0",
+                          "com.dynamicsType = 1",
+                          "com.sepArmsTracks = true",
+                      });
+}
+
+TEST_F(ScriptedChanges, OfAWalkCanBeUndone) {
+    KavMaster& rig = MakeWalkingRig(6);
+    Use(rig);
+    Run("com.footstepMode = true; kavel.selectKeys (kavel.getNode com #footprints).controller");
+    ExpectAllUndoable(rig, {
+                               "delete (kavel.getKey steps 6)",
+                               "(kavel.getKey steps 3).duration = 15f",
+                               "(kavel.getKey steps 3).transform = (kavel.getKey steps 4).transform",
+                               "kavel.moveKeys steps 5f",
+                               "kavel.addMultipleFootprints com row",
+                               "kavel.addMultipleFootprints com row; kavel.newFootprintKeys com",
+                               "kavel.bendFootprints com 30.0",
+                               "kavel.scaleFootprints com 120",
+                               "kavel.convertToFreeForm com",
+                               "com.gravAccel = 200.0",
+                           });
+}
+
+TEST_F(ScriptedChanges, OfAFigureCanBeUndone) {
+    KavMaster& rig = MakeMovingRig({.tailLinks = 3});
+    Use(rig);
+    Run("com.figureMode = true; kavel.createXtra com 3 \"Wing\"");
+    ExpectAllUndoable(rig, {
+                               "com.fingers = 2",
+                               "com.fingerLinks = 1",
+                               "com.toes = 2",
+                               "com.legLinks = 4",
+                               "com.tailLinks = 0",
+                               "com.ponytail1Links = 2",
+                               "com.spineLinks = 2",
+                               "com.neckLinks = 3",
+                               "com.arms = false",
+                               "com.height = 100.0",
+                               "com.ankleAttach = 0.5",
+                               "com.trianglePelvis = true",
+                               "com.triangleNeck = true",
+                               "com.foreFeet = true",
+                               "com.knuckles = true",
+                               "com.thighTwistLinks = 3",
+                               "com.prop1Exists = true",
+                               "com.bodyType = 2",
+                               "kavel.setTransform hand #scale [12, 12, 12] false",
+                               "kavel.createXtra com 2 \"Fin\"",
+                               "kavel.createXtraOpposite wing false",
+                               "kavel.attachXtra wing spine",
+                               "kavel.deleteXtra wing",
+                           });
+}
+
+}  // namespace
