@@ -10,6 +10,7 @@
 #include "kavel/keytools/planted_pivot.h"
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/edited_posture.h"
 #include "kavel/plugin/node_keys.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/rig_undo.h"
@@ -48,6 +49,37 @@ void FollowFootstepPhase(SkeletonRecord& record, LimbRecord& limb, LimbKeyRecord
     }
 }
 
+// From the posture that the rig's record has.
+void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
+    if (!master.records.record || LimbOf(part) < 0 || kind < PlantedKey || kind > FreeKey) return;
+    SkeletonRecord& record = *master.records.record;
+    KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!track) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    master.UpdateIKObjectMatrixForPart(part, t);
+
+    const RigEdit step(master, SET_KEY_UNDO);
+    if (!track->HasKeyAtTime(t)) {
+        limb.newKeyKindSet = 1;
+        limb.newKeyIsIK = kind != FreeKey;
+        master.SetPartKey(t, false, true, false, part, link, true);
+        limb.newKeyKindSet = 0;
+        if (!track->HasKeyAtTime(t)) return;  // it was refused
+    }
+    const int formerKey = keyInfoSelection.currentKey;
+    const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);
+    LimbKeyRecord& key = limb.keys.records[i];
+    TakeKind(limb.current, kind);
+    key.ikBlend = limb.current.ikBlend;
+    key.ikAnkleTension = limb.current.ikAnkleTension;
+    if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
+    if (ikKeyDefaults.UseTcbIkDefaults) master.ApplyKindTCBDefaults(part, kind);
+    master.KeySelectedParts(false, t, part, link);
+    keyInfoSelection.currentKey = formerKey;
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    master.RefreshIKKeyControls();
+}
+
 void SetKindOfNode(KavMaster& master, int t, INode* node, int kind) {
     if (!node) return master.SetIKKeyKindOnSelection(kind, false, t);
     int part = 0, link = 0;
@@ -70,39 +102,15 @@ void KavMaster::SetFreeKey(int t, INode* node) {
 }
 
 void KavMaster::SetIKKeyKindAtTime(int t, int kind, int part, int link) {
-    if (!records.record || LimbOf(part) < 0 || kind < PlantedKey || kind > FreeKey) return;
-    SkeletonRecord& record = *records.record;
-    KeyTrack* track = GetPartKeyTrack(record, part);
-    if (!track) return;
-    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    UpdateIKObjectMatrixForPart(part, t);
-
-    const RigEdit step(*this, SET_KEY_UNDO);
-    if (!track->HasKeyAtTime(t)) {
-        limb.newKeyKindSet = 1;
-        limb.newKeyIsIK = kind != FreeKey;
-        SetPartKey(t, false, true, false, part, link, true);
-        limb.newKeyKindSet = 0;
-        if (!track->HasKeyAtTime(t)) return;  // it was refused
-    }
-    const int formerKey = keyInfoSelection.currentKey;
-    const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);
-    LimbKeyRecord& key = limb.keys.records[i];
-    TakeKind(limb.current, kind);
-    key.ikBlend = limb.current.ikBlend;
-    key.ikAnkleTension = limb.current.ikAnkleTension;
-    if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
-    if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(part, kind);
-    KeySelectedParts(false, t, part, link);
-    keyInfoSelection.currentKey = formerKey;
-    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-    RefreshIKKeyControls();
+    PoseRigAt(*this, t);
+    SetKindAt(*this, t, kind, part, link);
 }
 
 void KavMaster::SetIKKeyKindOnSelection(int kind, bool useCurrentTime, int t) {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
     if (useCurrentTime) t = GetCOREInterface()->GetTime();
+    PoseRigAt(*this, t);
     {
         const RigEdit step(*this, SET_KEY_UNDO);
         ForEachSelectedLimb(*this, [&](int part, LimbRecord&) {
@@ -110,7 +118,7 @@ void KavMaster::SetIKKeyKindOnSelection(int kind, bool useCurrentTime, int t) {
             {
                 // Keying one limb poses the rig anew; the next one is keyed as it was.
                 const KeptPosture shown(record);
-                SetIKKeyKindAtTime(t, kind, part, -1);
+                SetKindAt(*this, t, kind, part, -1);
                 freeForm = record.freeForm;
             }
             record.freeForm = freeForm;
