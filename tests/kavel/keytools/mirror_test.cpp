@@ -1,10 +1,14 @@
+#include <random>
 #include <vector>
 
 #include "kavel/core/part_ids.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/key_info_selection.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -17,8 +21,10 @@ class Mirror : public RigTest {
     static std::vector<Point3> Places(KavMaster& rig, int time, bool opposite) {
         std::vector<Point3> places;
         const SkeletonRecord& record = *rig.records.record;
-        for (int part : {part::Horizontal, part::Pelvis, part::Spine, part::Head, part::LeftArm, part::RightArm,
-                         part::LeftLeg, part::RightLeg}) {
+        std::vector<int> parts = {part::Horizontal, part::Pelvis,   part::Spine,   part::Head,
+                                  part::LeftArm,    part::RightArm, part::LeftLeg, part::RightLeg};
+        for (int i = 0; i < GetXtraCount(record); ++i) parts.push_back(XtraIndexToId(i));
+        for (int part : parts) {
             const int shown = opposite ? GetMirrorPart(record, part, -1) : part;
             for (int link = 0; link < GetLinkCount(record, part); ++link)
                 places.push_back(rig.GetNode(shown, link)->WorldMatrix(time).Translation());
@@ -51,8 +57,58 @@ TEST_F(Mirror, FootstepsChangeSides) {
     const std::vector<signed char> sides = steps.sides;
     const int middle = (steps.GetStartTime() + steps.GetEndTime()) / 2;
     ExpectMirrored(rig, {steps.GetStartTime(), middle}, 1);
-    for (size_t i = 0; i < sides.size(); ++i)
-        EXPECT_NE(rig.records.record->footsteps.sides[i], sides[i]);
+    for (size_t i = 0; i < sides.size(); ++i) EXPECT_NE(rig.records.record->footsteps.sides[i], sides[i]);
+}
+
+TEST_F(Mirror, TwiceGivesEveryPoseBack) {
+    KavMaster& winged = MakeRig();
+    winged.EnterFigureMode();
+    INode* wing = winged.CreateXtra(4, "Wing");
+    winged.AttachXtra(wing, winged.GetNode(part::LeftArm, 1));
+    winged.CreateXtraOpposite(wing, false);
+    winged.CreateXtra(2, "Horn");
+    winged.ExitFigureMode(true);
+    SkeletonRecord& record = *winged.records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    std::mt19937 random(1);
+    for (int time : {0, TicksPerSecond}) {
+        PoseAtRandom(record, random);
+        for (int i = 0; i < GetXtraCount(record); ++i)
+            for (int link = 0; link < GetLinkCount(record, XtraIndexToId(i)); ++link)
+                GetXtra(record, i)->current.rotations[link] = RandomTurn(random, 0.4f);
+        KeyAllParts(record, time);
+    }
+    winged.evaluation.evalValid = 0;
+    KavMaster& held = MakeMovingRig();
+    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        for (int time : {0, TicksPerSecond})
+            held.SetIKKeyKindAtTime(time, time ? PlantedKey : SlidingKey, limb, -1);
+
+    for (KavMaster* rig : {&winged, &held, &MakeWalkingRig()}) {
+        const int times[] = {0, TicksPerSecond / 2, TicksPerSecond};
+        std::vector<std::vector<Point3>> before;
+        for (int time : times) before.push_back(Places(*rig, time, false));
+        ExpectMirrored(*rig, {0, TicksPerSecond / 2, TicksPerSecond}, 0.1f);
+        rig->Mirror();
+        for (int k = 0; k < 3; ++k) {
+            const std::vector<Point3> after = Places(*rig, times[k], false);
+            for (size_t i = 0; i < after.size(); ++i) EXPECT_LT(Length(after[i] - before[k][i]), 0.1f) << i;
+        }
+    }
+}
+
+TEST_F(Mirror, LetsArmsGoThatFollowAnObject) {
+    KavMaster& rig = MakeMovingRig();
+    INode* cart = AddBox("Cart", {30, 20, 10});
+    for (int limb : {part::LeftArm, part::LeftLeg}) {
+        keyInfoSelection.selectedPart = limb;
+        rig.SetOsObject(cart);
+        for (int time : {0, TicksPerSecond}) rig.SetIKKeyKindAtTime(time, SlidingKey, limb, -1);
+    }
+    keyInfoSelection = {};
+    ExpectMirrored(rig, {0, TicksPerSecond}, 0.1f);
+    for (const LimbRecord& arm : rig.records.record->arms)
+        for (const LimbKeyRecord& key : arm.keys.records) EXPECT_EQ(key.ikBlend, 0);
 }
 
 TEST_F(Mirror, InPlaceTheBodyStaysWhereItIsNow) {

@@ -1,0 +1,54 @@
+// Move-all mode places a whole rig; its keys can take the placement over.
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/ui/mode_switches.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class Placement : public RigTest {
+  protected:
+    static void Place(KavMaster& rig) {
+        rig.MoveWholeRig(Point3(30, -40, 12));
+        rig.RotateWholeRig(QFromAngAxis(0.7f, Point3(0, 0, 1)));
+        rig.evaluation.evalValid = 0;
+    }
+    static std::vector<Point3> Path(KavMaster& rig) {
+        std::vector<Point3> places;
+        for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 4)
+            for (int part : {part::Horizontal, part::Head, part::LeftArm, part::RightLeg, part::LeftLeg})
+                places.push_back(rig.GetNode(part, 0)->WorldMatrix(time).Translation());
+        return places;
+    }
+    static float Farthest(const std::vector<Point3>& a, const std::vector<Point3>& b) {
+        float farthest = 0;
+        for (size_t i = 0; i < a.size(); ++i) farthest = std::max(farthest, Length(a[i] - b[i]));
+        return farthest;
+    }
+};
+
+TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
+    for (KavMaster* rig : {&MakeMovingRig(), &MakeWalkingRig()}) {
+        rig->EnterMoveAllMode();
+        Place(*rig);
+        const std::vector<Point3> placed = Path(*rig);
+        ExpectUndoable(*rig, [&] {
+            rig->SaveUndo(0);
+            rig->CollapseMoveAllMode();
+        });
+        EXPECT_LT(Farthest(placed, Path(*rig)), 0.1f);
+        EXPECT_TRUE(rig->placement.rigFrame.Equals(Matrix3(), 1e-5f));
+
+        // A mirror takes it over as well, and leaves the mode on.
+        Place(*rig);
+        const Point3 centre = PlaceOf(rig->GetNode(part::Horizontal, 0));
+        ExpectStepUndoable(*rig, [&] { rig->MirrorInPlace(); });
+        EXPECT_LT(Length(PlaceOf(rig->GetNode(part::Horizontal, 0)) - centre), 0.05f);
+        EXPECT_TRUE(rig->placement.rigFrame.Equals(Matrix3(), 1e-5f) && modeSwitches.moveAllMode);
+        rig->ExitMoveAllMode();
+    }
+}
+
+}  // namespace
+}  // namespace kavel
