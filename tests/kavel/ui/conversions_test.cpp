@@ -1,7 +1,11 @@
 // A walk stays the same walk, whether footsteps or keys make it.
+#include <algorithm>
+#include <set>
+#include <vector>
+
+#include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
-#include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -10,33 +14,68 @@ using namespace kavel;
 
 class Conversions : public RigTest {
   protected:
-    std::vector<Point3> Feet(KavMaster& rig) {
+    static constexpr int PARTS[] = {part::Horizontal, part::Pelvis,   part::Spine,   part::Head,
+                                    part::LeftArm,    part::RightArm, part::LeftLeg, part::RightLeg};
+
+    static std::set<int> KeyTimes(const SkeletonRecord& record) {
+        std::set<int> times;
+        for (int part : PARTS)
+            for (const Key& key : GetPartKeyTrack(record, part)->keys) times.insert(key.time);
+        return times;
+    }
+    static std::vector<Point3> Places(KavMaster& rig, const std::set<int>& times) {
         std::vector<Point3> places;
-        for (int frame = 0; frame <= 60; frame += 10) {
-            for (int part : {part::LeftLeg, part::RightLeg, part::Pelvis})
-                places.push_back(
-                    rig.GetNode(part, part == part::Pelvis ? 0 : 2)->WorldMatrix(frame * 160).Translation());
-        }
+        for (int time : times)
+            for (int part : PARTS)
+                for (int link = 0; link < GetLinkCount(*rig.records.record, part); ++link)
+                    places.push_back(rig.GetNode(part, link)->WorldMatrix(time).Translation());
         return places;
+    }
+    struct Footstep {
+        bool operator<(const Footstep& other) const {
+            return start != other.start ? start < other.start : side < other.side;
+        }
+        int start, end, side;
+        Point position;
+    };
+    static std::vector<Footstep> Footsteps(const FootprintTrack& track) {
+        std::vector<Footstep> steps;
+        for (int i = 0; i < track.count; ++i)
+            steps.push_back(
+                {track.EntryOf(i).start, track.EntryOf(i).End(), track.sides[i], track.positions[i]});
+        std::sort(steps.begin(), steps.end());
+        return steps;
     }
 };
 
 TEST_F(Conversions, KeepTheWalk) {
     KavMaster& rig = MakeWalkingRig();
-    const std::vector<Point3> before = Feet(rig);
-    const int footsteps = rig.records.record->footsteps.count;
-    const auto expectNear = [&](float tolerance) {
-        const std::vector<Point3> now = Feet(rig);
-        for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - before[i]), tolerance) << i;
+    const SkeletonRecord& record = *rig.records.record;
+    const std::set<int> times = KeyTimes(record);
+    const std::vector<Point3> before = Places(rig, times);
+    const std::vector<Footstep> footsteps = Footsteps(record.footsteps);
+    const auto expectSame = [&](const char* what) {
+        const std::vector<Point3> now = Places(rig, times);
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_LT(Length(now[i] - before[i]), 0.02f) << what << " " << i;
     };
     rig.ConvertToFreeForm(false);
-    EXPECT_TRUE(rig.records.record->freeForm);
-    EXPECT_EQ(rig.records.record->footsteps.count, 0);
-    expectNear(6);
+    EXPECT_TRUE(record.freeForm);
+    EXPECT_EQ(record.footsteps.count, 0);
+    expectSame("free form");
+
     EXPECT_EQ(rig.ConvertToFootSteps(), 1);
-    EXPECT_FALSE(rig.records.record->freeForm);
-    EXPECT_EQ(rig.records.record->footsteps.count, footsteps);
-    expectNear(12);
+    EXPECT_FALSE(record.freeForm);
+    expectSame("footsteps");
+    const std::vector<Footstep> found = Footsteps(record.footsteps);
+    ASSERT_EQ(found.size(), footsteps.size());
+    for (size_t i = 0; i < found.size(); ++i) {
+        EXPECT_EQ(found[i].side, footsteps[i].side) << i;
+        EXPECT_EQ(found[i].start, footsteps[i].start) << i;
+        EXPECT_EQ(found[i].end, footsteps[i].end) << i;
+        for (int axis = 0; axis < 3; ++axis)
+            EXPECT_NEAR(found[i].position[axis], footsteps[i].position[axis], 0.01f);
+    }
 }
 
 }  // namespace
