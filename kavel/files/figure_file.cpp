@@ -18,12 +18,12 @@ namespace kavel {
 namespace {
 
 constexpr int kXtrasVersion = 46;
+constexpr int kTwistVersion = 40;
 
+// All sections up to the end of the file: one that is cut short is none.
 bool ReadSections(SkeletonRecord& figure, SkeletonRecord* twists) {
     int section = 0;
-    while (FileStream.IsGood()) {
-        const int tag = FileStream.ReadTag();
-        if (!FileStream.IsGood()) break;
+    for (int tag; tag = FileStream.ReadTag(), FileStream.IsGood();) {
         if (ReadVersionTag(tag) != NotOfThisSection) {
             if (fileReading.FileVersion < kXtrasVersion) SetXtraCount(figure, 0);
             figure.knuckles = figure.shortThumb = 0;
@@ -34,10 +34,11 @@ bool ReadSections(SkeletonRecord& figure, SkeletonRecord* twists) {
                                      : section == 2 ? ReadFigurePose(figure, tag)
                                      : section == 3 ? ReadTwistSection(twists, tag)
                                                     : SectionGoesOn;
-        if (result == NotOfThisSection) return false;
+        if (result == NotOfThisSection || !FileStream.IsGood()) return false;
         if (result == SectionEnded) ++section;
     }
-    return FileStream.GetError() != IOProcessor::Failed;
+    const int sections = fileReading.FileVersion < kTwistVersion ? 3 : 4;
+    return FileStream.GetError() == IOProcessor::AtEnd && section >= sections;
 }
 
 }  // namespace

@@ -20,14 +20,15 @@
 namespace kavel {
 namespace {
 
+// Up to the end of the file. One that is cut short is none.
 bool ReadSections(SkeletonRecord& record) {
-    while (FileStream.IsGood()) {
-        const int tag = FileStream.ReadTag();
-        if (!FileStream.IsGood()) break;
-        if (ReadVersionTag(tag) == NotOfThisSection && ReadFootsteps(record, tag) == NotOfThisSection)
-            return false;
+    SectionResult last = NotOfThisSection;
+    for (int tag; tag = FileStream.ReadTag(), FileStream.IsGood();) {
+        if (ReadVersionTag(tag) != NotOfThisSection) continue;
+        last = ReadFootsteps(record, tag);
+        if (last == NotOfThisSection || !FileStream.IsGood()) return false;
     }
-    return FileStream.GetError() != IOProcessor::Failed && record.footsteps.count > 0;
+    return FileStream.GetError() == IOProcessor::AtEnd && last == SectionEnded && record.footsteps.count > 0;
 }
 
 void MakeMotion(SkeletonRecord& record, bool adapt) {

@@ -16,5 +16,7 @@ inline LoadReports loadReports;
 void ReportOlderFile(int promptMode, const std::string& path);
 void ReportNewerOrUnreadableFile(int promptMode, const std::string& path);  // newer, if FileIsNewer is set
 void ReportUnreadableFile(int promptMode, const std::string& path);
+// The one that fits the outcome, if any.
+void ReportLoad(int promptMode, const std::string& path, bool isLoaded);
 
 }  // namespace kavel

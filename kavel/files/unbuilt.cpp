@@ -22,27 +22,6 @@ namespace kavel {
 
 // Figure files.
 
-int KavMaster::LoadFigFile(const char* fileName, bool redraw, bool showMessages) {
-    Unbuilt("IKavMaster::LoadFigFile");
-    return 0;
-}
-
-int KavMaster::LoadFigNoTwists(const char* fileName, bool redraw, bool showMessages) {
-    Unbuilt("IKavMaster8::LoadFigNoTwists");
-    return 0;
-}
-
-int KavMaster::LoadFigJustTwists(const char* fileName, bool redraw, bool showMessages) {
-    Unbuilt("IKavMaster8::LoadFigJustTwists");
-    return 0;
-}
-
-int KavMaster::LoadFigureFile(const char* path, bool waitCursor, int promptMode, bool undo, bool structure,
-                              bool twists) {
-    Unbuilt("KavMaster::LoadFigureFile");
-    return 0;
-}
-
 bool KavMaster::LoadFigureDialog(bool redraw, int flag) {
     Unbuilt("KavMaster::LoadFigureDialog");
     return false;
@@ -143,18 +122,6 @@ bool KavMaster::SaveCopyCollectionDialog() {
 
 void KavMaster::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
     Unbuilt("KavMaster::EnumAuxFiles");
-}
-
-void BuildFileDialogFilters() {
-    Unbuilt("BuildFileDialogFilters");
-}
-
-void ResetCurrentFileName() {
-    Unbuilt("ResetCurrentFileName");
-}
-
-void SetCurrentFileFolder(const std::string&) {
-    Unbuilt("SetCurrentFileFolder");
 }
 
 // Sections and whole files.

@@ -41,6 +41,7 @@ class MoFlow : public IMoFlow {
     int uiShown = 0;    // the motion panel shows the flow's page
 
     void AttachToMaster(KavMaster& master);
+    void SetEditedClipFile(const char* path);  // the clip that is edited in place is that of this file now
     void EndClipEdit(bool refresh, bool noUndo);
     void EndGraphClipEdit(bool refresh, bool noUndo);
 

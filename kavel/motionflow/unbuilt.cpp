@@ -23,6 +23,10 @@ void MoFlow::EndGraphClipEdit(bool, bool) {
     Unbuilt("MoFlow::EndGraphClipEdit");
 }
 
+void MoFlow::SetEditedClipFile(const char*) {
+    Unbuilt("MoFlow::SetEditedClipFile");
+}
+
 int MoFlow::GetStartFrame() {
     Unbuilt("MoFlow::GetStartFrame");
     return 0;

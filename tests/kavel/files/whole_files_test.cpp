@@ -15,23 +15,10 @@
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
+#include "tests/kavel/files/whole_file.h"
 
 namespace kavel {
 namespace {
-
-std::string ReadAll(const std::string& path) {
-    std::string bytes;
-    std::FILE* file = OpenFile(path.c_str(), "rb");
-    for (int c; file && (c = std::getc(file)) != EOF;) bytes.push_back(char(c));
-    if (file) std::fclose(file);
-    return bytes;
-}
-
-void WriteAll(const std::string& path, const std::string& bytes) {
-    std::FILE* file = OpenFile(path.c_str(), "wb");
-    std::fwrite(bytes.data(), 1, bytes.size(), file);
-    std::fclose(file);
-}
 
 std::unique_ptr<SkeletonRecord> MovingFigure() {
     auto figure = KeylessFigure();

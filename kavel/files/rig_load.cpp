@@ -1,0 +1,108 @@
+#include "kavel/files/rig_load.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/copypaste/layer_file.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/host_object_anims.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+constexpr int LOAD_TEXT = 97;
+
+// Limbs and head follow nothing as long as it lives.
+class FollowingNothing {
+  public:
+    explicit FollowingNothing(IKObjects& ik) : ik(ik), headTarget(std::exchange(ik.headTarget, nullptr)) {
+        for (int limb = 0; limb < 4; ++limb) objects[limb] = std::exchange(ik.ikObjects[limb], nullptr);
+    }
+    ~FollowingNothing() {
+        std::copy(std::begin(objects), std::end(objects), ik.ikObjects);
+        ik.headTarget = headTarget;
+    }
+    FollowingNothing(const FollowingNothing&) = delete;
+    FollowingNothing& operator=(const FollowingNothing&) = delete;
+
+  private:
+    IKObjects& ik;
+    INode* objects[4];
+    INode* headTarget;
+};
+
+SkeletonRecord& LoadedRecord(KavMaster& master) {
+    SkeletonRecord& record = *master.records.record;
+    SkeletonRecord* layer = layerFile.LayerFileMode ? GetLayerRecord(record, layerFile.layer) : nullptr;
+    return layer ? *layer : record;
+}
+
+// The clip that is edited in place now plays the loaded file.
+void UpdateEditedClip(KavMaster& master) {
+    if (!master.modes.motionFlowMode || !master.sources.moflow->editing) return;
+    master.sources.moflow->SetEditedClipFile(GetFileDialogs().CurrentFilePath);
+    master.records.record->clipEdited = 0;
+}
+
+}  // namespace
+
+RigLoad::RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFlags)
+    : master(master), undo(undo), cursor(waitCursor) {
+    if (undo) {
+        theHold.Begin();
+        master.SaveUndo(undoFlags);
+    }
+    std::copy(std::begin(adaptLocks), std::end(adaptLocks), formerLocks);
+    std::fill(std::begin(adaptLocks), std::end(adaptLocks), 0);
+    master.ResetLimbHoldButtons();
+    formerExtraTracks = std::exchange(master.evaluation.extraTrackEnable, 0);
+    formerReading = std::exchange(fileReading.readingFile, 1);
+}
+
+RigLoad::~RigLoad() {
+    fileReading.readingFile = formerReading;
+    master.evaluation.extraTrackEnable = formerExtraTracks;
+    master.evaluation.evalValid = 0;
+    if (undo && succeeded) {
+        AcceptUndo(LOAD_TEXT);
+    } else if (undo) {
+        theHold.Cancel();
+    }
+    std::copy(std::begin(formerLocks), std::end(formerLocks), adaptLocks);
+}
+
+void AfterLoadRefresh(KavMaster& master, bool quiet) {
+    SkeletonRecord& record = LoadedRecord(master);
+    {
+        const FollowingNothing following(master.ik);
+        master.GetFootstepRange(master.footsteps.footstepRange);
+        master.UpdateDependentIKObjectKeys(0, true);
+        master.InvalidatePart(part::Horizontal, 0);
+        master.UpdateSelectedTrajectories();
+        UpdateEditedClip(master);
+        master.NotifyAllControllersChanged();
+        if (quiet) return;
+
+        constexpr int PRESENT_TRACKS = 8;
+        SetCOMTrackLevel(master, PRESENT_TRACKS);
+        master.UpdateTailKeySpinners();
+        master.ExtendAnimRangeToMotion();
+        if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+        RunForwardKinematics(record, true);
+        master.RefreshRollouts(true, true);
+    }
+    master.sources.hostObjects->ClearTables();
+}
+
+}  // namespace kavel

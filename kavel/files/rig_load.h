@@ -1,0 +1,36 @@
+// What every load of a file into a rig has around it.
+#pragma once
+
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/adapt_locks.h"
+
+namespace kavel {
+
+class KavMaster;
+
+// Lives as long as the load. All of it can be undone in one step, and is taken back unless it succeeds. The
+// keys that the user locked against changes of footsteps are open meanwhile, and extra tracks rest.
+class RigLoad {
+  public:
+    RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFlags = 0);
+    ~RigLoad();
+    RigLoad(const RigLoad&) = delete;
+    RigLoad& operator=(const RigLoad&) = delete;
+
+    void Succeed() { succeeded = true; }
+
+  private:
+    KavMaster& master;
+    const bool undo;
+    const WaitCursor cursor;
+    bool succeeded = false;
+    int formerLocks[AdaptLockCount];
+    int formerExtraTracks;
+    int formerReading;
+};
+
+// Brings everything that shows the rig up to date. quiet: but for the panel, the time range and the tracks of
+// the centre of mass.
+void AfterLoadRefresh(KavMaster& master, bool quiet);
+
+}  // namespace kavel
