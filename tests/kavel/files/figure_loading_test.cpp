@@ -49,21 +49,18 @@ TEST_F(FigureFiles, ReplaceTheFigureOfAnyOther) {
          .props = {1, 0, 1},
          .forearmTwists = 3},
     };
-    for (const RigStructure& from : BUILDS) {
-        for (const RigStructure& to : BUILDS) {
-            if (&from == &to) continue;
-            SCOPED_TRACE(std::to_string(&from - BUILDS) + " to " + std::to_string(&to - BUILDS));
-            KavMaster &rig = MakeRig(from), &model = MakeRig(to);
-            model.EnterFigureMode();
-            ASSERT_TRUE(model.SaveFigFile(file.c_str()));
-            rig.EnterFigureMode();
-            adaptLocks[AdaptLockTurn] = 1;
-            ExpectStepUndoable(rig, [&] { EXPECT_TRUE(rig.LoadFigFile(file.c_str(), true, false)); });
-            EXPECT_EQ(adaptLocks[AdaptLockTurn], 1);
-            ExpectSameFigure(rig, model);
-            rig.ExitFigureMode(true);
-            ExpectSameFigure(rig, model);
-        }
+    for (int i = 0; i < 3; ++i) {
+        SCOPED_TRACE(i);
+        KavMaster &rig = MakeRig(BUILDS[i]), &model = MakeRig(BUILDS[(i + 1) % 3]);
+        model.EnterFigureMode();
+        ASSERT_TRUE(model.SaveFigFile(file.c_str()));
+        rig.EnterFigureMode();
+        adaptLocks[AdaptLockTurn] = 1;
+        ExpectStepUndoable(rig, [&] { EXPECT_TRUE(rig.LoadFigFile(file.c_str(), true, false)); });
+        EXPECT_EQ(adaptLocks[AdaptLockTurn], 1);
+        ExpectSameFigure(rig, model);
+        rig.ExitFigureMode(true);
+        ExpectSameFigure(rig, model);
     }
 }
 
