@@ -36,6 +36,8 @@
 namespace kavel {
 namespace {
 
+constexpr int FIRST_WITH_WHOLE_MOTION = 25;  // before, footsteps made most of it again
+
 constexpr float SAME_SIZE = 0.001f;
 constexpr float SAME_PLACE = 0.01f;  // in leg lengths
 
@@ -339,6 +341,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
         savedFootsteps = former.footsteps;
         AdaptToProportionChange(record, true);
     }
+    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
 
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
@@ -362,7 +365,7 @@ void StoreFormerFigure(const SkeletonRecord& record) {
 
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
                          bool force) {
-    constexpr int FIRST_WITH_LINK_TRACKS = 15, FIRST_WITH_WHOLE_MOTION = 25;
+    constexpr int FIRST_WITH_LINK_TRACKS = 15;
     if (!FigureOfFile()) StoreFormerFigure(record);
     const FormerFigure& former = *FigureOfFile();
     const bool getsSway = HasSwaylessTail(record);
@@ -398,6 +401,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     GetKeyRange(record, &first, &last);
     const bool hasKeys = last >= 0;
     if (record.footsteps.count > 0 || !hasKeys) record.freeForm = 0;
+    fileReading.FileVersion = kNewestFileVersion;  // the motion is as today's
 }
 
 void DropKeysToFootLevel(SkeletonRecord& record) {

@@ -1,64 +1,19 @@
 // Scenes with rigs come back as they were saved.
 #include <cstring>
-#include <map>
 #include <random>
-#include <string>
 #include <utility>
-#include <vector>
 
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/rig_lookup.h"
-#include "platform/host/core/core_interface.h"
-#include "platform/host/core/scene_time.h"
-#include "platform/host/files/scene_container.h"
-#include "platform/host/files/scene_file.h"
 #include "platform/host/files/scene_stream.h"
-#include "platform/host/scene/node.h"
-#include "platform/windows/runtime.h"
-#include "tests/fixtures/rig_test.h"
+#include "tests/kavel/plugin/rig_scene.h"
 
 namespace kavel {
 namespace {
 
-std::string ReadFile(const std::string& path) {
-    std::string bytes;
-    std::FILE* file = OpenFile(path.c_str(), "rb");
-    for (int c; file && (c = std::getc(file)) != EOF;) bytes.push_back(char(c));
-    if (file) std::fclose(file);
-    return bytes;
-}
-
-class RigScene : public RigTest {
+class SavedRigs : public RigScene {
   protected:
-    const std::string path = core->Folder(Interface::FOLDER_TEMPORARY) + "/rigs.tavo";
-
-    // Where every node of the scene is, by name, every five frames.
-    using Places = std::map<std::string, std::vector<Matrix3>>;
-    Places WherePlaced() {
-        Places places;
-        const int frame = GetTicksPerFrame();
-        for (int t = 0; t <= 60 * frame; t += 5 * frame)
-            for (INode* node : core->Root()->Subtree())
-                if (!node->IsRoot()) places[node->Name()].push_back(node->WorldMatrix(t));
-        return places;
-    }
-
-    static void ExpectSamePlaces(const Places& expected, const Places& found) {
-        ASSERT_EQ(expected.size(), found.size());
-        for (const auto& [name, matrices] : expected) {
-            ASSERT_TRUE(found.contains(name)) << name;
-            for (size_t i = 0; i < matrices.size(); ++i)
-                EXPECT_TRUE(matrices[i].Equals(found.at(name)[i], 1e-2f)) << name << " at frame " << 5 * i;
-        }
-    }
-
-    std::string SaveAndOpen() {
-        EXPECT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
-        EXPECT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
-        return ReadFile(path);
-    }
-
     void ExpectToComeBack() {
         const Places before = WherePlaced();
         SaveAndOpen();
@@ -69,22 +24,22 @@ class RigScene : public RigTest {
     }
 };
 
-TEST_F(RigScene, StandingRigComesBack) {
+TEST_F(SavedRigs, StandingRigComesBack) {
     MakeRig({}, {10, 20, 0}, 1);
     ExpectToComeBack();
 }
 
-TEST_F(RigScene, MovingRigComesBack) {
+TEST_F(SavedRigs, MovingRigComesBack) {
     MakeMovingRig();
     ExpectToComeBack();
 }
 
-TEST_F(RigScene, WalkingRigComesBack) {
+TEST_F(SavedRigs, WalkingRigComesBack) {
     MakeWalkingRig();
     ExpectToComeBack();
 }
 
-TEST_F(RigScene, RigsOfAllKindsComeBackTogether) {
+TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
     KavMaster& rich = MakeMovingRig({.neckLinks = 2,
                                      .legLinks = 4,
                                      .tailLinks = 3,
@@ -100,7 +55,7 @@ TEST_F(RigScene, RigsOfAllKindsComeBackTogether) {
 }
 
 // Whatever a scene holds of a rig: it is loaded whole, or not at all.
-TEST_F(RigScene, DamagedRigIsRefused) {
+TEST_F(SavedRigs, DamagedRigIsRefused) {
     KavMaster& rig = MakeWalkingRig();
     ISave save;
     ASSERT_EQ(rig.Save(&save), IO_OK);
@@ -129,14 +84,11 @@ TEST_F(RigScene, DamagedRigIsRefused) {
 }
 
 // A scene file may be put together wrongly: whoever refers to an object of another kind does not take it.
-TEST_F(RigScene, ReferencesToOtherKindsAreNotTaken) {
+TEST_F(SavedRigs, ReferencesToOtherKindsAreNotTaken) {
     MakeMovingRig({.props = {1, 0}});
     ASSERT_TRUE(core->SaveScene(path.c_str()));
-    const std::string good = ReadFile(path);
-    SceneContents scene;
-    std::string error;
-    const std::span bytes(reinterpret_cast<const uint8_t*>(good.data()), good.size());
-    ASSERT_TRUE(ReadContainer(bytes, scene, error)) << error;
+    const std::string good = Bytes();
+    SceneContents scene = ContentsOf(good);
     std::mt19937 random(7);
     core->SetQuiet(true);
     core->HoldRedraw();
@@ -145,10 +97,7 @@ TEST_F(RigScene, ReferencesToOtherKindsAreNotTaken) {
         if (object.references.empty()) continue;
         int32_t& reference = object.references[random() % object.references.size()];
         const int32_t former = std::exchange(reference, int32_t(random() % scene.objects.size()));
-        const std::vector<uint8_t> changed = WriteContainer(scene);
-        std::FILE* file = OpenFile(path.c_str(), "wb");
-        std::fwrite(changed.data(), 1, changed.size(), file);
-        std::fclose(file);
+        Write(scene);
         if (core->OpenScene(path.c_str())) WherePlaced();
         reference = former;
     }
