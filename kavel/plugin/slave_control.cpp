@@ -83,8 +83,10 @@ void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
     } else if (i == 1 && master) {
         auto* node = dynamic_cast<INode*>(target);
         if (const int limb = GetIKObjectIndex(part); limb >= 0) {
-            master->ik.ikObjects[limb] = targetNode = node;
-            if (link != 0) sceneStorage.misplacedIKObjects[limb] = 1;
+            // The other links of the limb, which have none, leave that of the first alone.
+            if (node || master->ik.ikObjects[limb] == targetNode) master->ik.ikObjects[limb] = node;
+            targetNode = node;
+            if (node && link != 0) sceneStorage.misplacedIKObjects[limb] = 1;
             master->UpdateIKKeyRollout();
         } else if (part == part::Head) {
             master->ik.headTarget = targetNode = node;

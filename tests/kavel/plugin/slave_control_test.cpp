@@ -5,6 +5,7 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/plugin/body_control.h"
+#include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/sub_anim_options.h"
 #include "platform/host/files/scene_stream.h"
 #include "tests/fixtures/figure.h"
@@ -105,6 +106,21 @@ TEST_F(NodeControls, LetGoOfAnIKObjectThatIsDeleted) {
     EXPECT_EQ(Of(rig, part::LeftArm).targetNode, object);
     EXPECT_EQ(GetLimbRecordOfPart(*rig.records.record, part::LeftArm)->keys.records[0].ikSpace, 2);
     EXPECT_TRUE(rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Equals(hand, 0.01f));
+}
+
+TEST_F(NodeControls, OfACopyFollowTheSameObjects) {
+    KavMaster& rig = MakeKeyed();
+    INode* object = AddBox("Object", {10, 0, 100});
+    for (int part : {part::LeftArm, part::RightLeg, part::Head}) Of(rig, part).ReplaceReference(1, object);
+    KavMaster* copy = GetNodeMaster(core->CloneNodes(Nodes({rig.GetNode(part::Pelvis, 0)}))[0]);
+    ASSERT_TRUE(copy && copy != &rig);
+    EXPECT_EQ(copy->ik.ikObjects[0], object);
+    EXPECT_EQ(copy->ik.ikObjects[3], object);
+    EXPECT_EQ(copy->ik.headTarget, object);
+    object->Delete(0, false);
+    EXPECT_EQ(copy->ik.ikObjects[0], nullptr);
+    EXPECT_EQ(Of(*copy, part::RightLeg).targetNode, nullptr);
+    EXPECT_EQ(copy->ik.headTarget, nullptr);
 }
 
 TEST_F(NodeControls, ShowOneRowForLinksThatAreKeyedTogether) {
