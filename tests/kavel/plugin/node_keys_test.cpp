@@ -218,7 +218,8 @@ TEST_F(NodeKeys, OfAHeldLimbStayTogether) {
         Track(part::LeftArm)->MouseCycleCompleted(0);
         theHold.Accept("Time");
         expected += 5 * FRAME;
-        for (int link = 0; link < 4; ++link) EXPECT_EQ(Times(Track(part::LeftArm, link)), Frames({0, expected})) << link;
+        for (int link = 0; link < 4; ++link)
+            EXPECT_EQ(Times(Track(part::LeftArm, link)), Frames({0, expected})) << link;
     }
 }
 
