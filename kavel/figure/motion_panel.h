@@ -44,7 +44,6 @@ struct MotionPanel {
     IKavMaster12* panelMaster = nullptr;
     Page pages[MotionPageCount];
     int footstepsSelected = 0;   // the footsteps node is the selection
-    int selectedPartKind = 0;    // as UpdateSelectedPart answered
     int beginKindOverride = -1;  // kinds set by who changes the selection himself, for one use
     int endKindOverride = -1;
 };

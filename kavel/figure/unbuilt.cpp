@@ -141,11 +141,6 @@ void KavMaster::RefreshRollouts(bool full, bool refreshKeyInfo) {
     Unbuilt("KavMaster::RefreshRollouts");
 }
 
-int KavMaster::UpdateSelectedPart() {
-    Unbuilt("KavMaster::UpdateSelectedPart");
-    return 0;
-}
-
 void KavMaster::UpdateFootstepCreationButtons() {
     Unbuilt("KavMaster::UpdateFootstepCreationButtons");
 }

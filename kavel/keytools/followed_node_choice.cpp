@@ -3,6 +3,7 @@
 #include "kavel/engine/object_space_keys.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/followed_nodes.h"
@@ -24,6 +25,11 @@ bool Follow(KavMaster& master, int part, INode* node) {
     if (control->ReplaceReference(TARGET_REFERENCE, node)) return true;
     ShowResourceMessage(REFUSED, AS_INFORMATION);
     return false;
+}
+
+// Only an open motion panel keeps up with what is selected.
+void FollowSelection(KavMaster& master) {
+    if (!GetMotionPanel().panelInterface) master.UpdateSelectedPart();
 }
 
 void ShowFollowing(KavMaster& master, int part) {
@@ -58,10 +64,12 @@ bool FollowIKObject(KavMaster& master, INode* node) {
 }
 
 void KavMaster::SetOsObject(INode* node) {
+    FollowSelection(*this);
     FollowIKObject(*this, node);
 }
 
 INode* KavMaster::GetOsObject() {
+    FollowSelection(*this);
     const int limb = GetIKObjectIndex(keyInfoSelection.selectedPart);
     return limb < 0 ? nullptr : ik.ikObjects[limb];
 }

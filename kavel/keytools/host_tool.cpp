@@ -5,7 +5,6 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/plugin/part_controls.h"
@@ -72,7 +71,7 @@ bool KavMaster::SyncCOMTrackMaskFromHostTool() {
 void KavMaster::RefreshAfterCOMTrackChange() {
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
     UpdateCOMTrackButtons(*this);
-    keyInfoSelection.keyInfoMode = UpdateSelectedPart();
+    UpdateSelectedPart();
     UpdateKeyframingToolsRollout();
     RefreshKeyInfoUI();
 }

@@ -9,7 +9,7 @@ struct KeyInfoSelection {
     int selectedLinkTrack = -1;
     int selectedGroupPart = -1;  // the part whose keys are shown
     int limbOrDigitSelectionOnly = 0;
-    int keyInfoMode = 0;
+    int keyInfoMode = 0;  // as UpdateSelectedPart answered
     int currentKey = -1;  // at the current time
 };
 

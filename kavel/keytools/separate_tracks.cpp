@@ -13,7 +13,6 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/part_rekeying.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/master.h"
 #include "kavel/ui/limb_key_reset.h"
@@ -203,7 +202,7 @@ void KavMaster::SetSeparateTracks(int part, int on) {
         }
         RefreshPartKeyInfo(changed, 1);
     }
-    keyInfoSelection.keyInfoMode = UpdateSelectedPart();
+    UpdateSelectedPart();
     UpdateSelectedTrajectories();
     RefreshKeyInfoUI();
     UpdateKeyframingToolsRollout();

@@ -5,7 +5,6 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
-#include "kavel/keytools/key_info_selection.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -76,7 +75,7 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
         for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, end);
         expectHeld(core->Root());
 
-        keyInfoSelection.selectedPart = limb;
+        core->Select(rig.GetNode(limb, 0));
         const std::vector<Matrix3> before[] = {Pose(rig, 0), Pose(rig, TicksPerSecond)};
         rig.SetOsObject(cart);
         EXPECT_LT(Farthest(before[0], Pose(rig, 0)), 0.01f);
@@ -85,7 +84,6 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
         rig.SetPlantedKey(0, end);
         expectHeld(cart);
     }
-    keyInfoSelection = {};
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include "kavel/core/part_ids.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/keytools/key_info_selection.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_image.h"
@@ -48,7 +47,7 @@ TEST_F(IKKeys, OfEachKindForANodeOrTheSelection) {
 TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {
     KavMaster& rig = MakeMovingRig();
     INode* object = MakeRig().GetNode(part::Horizontal, 0);
-    keyInfoSelection.selectedPart = part::LeftLeg;
+    GetCOREInterface()->Select(rig.GetNode(part::LeftLeg, 1));
     rig.SetPlantedKey(0, rig.GetNode(part::LeftLeg, 2));
     rig.SetOsObject(object);
     EXPECT_EQ(rig.GetOsObject(), object);

@@ -5,7 +5,6 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
-#include "kavel/keytools/key_info_selection.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/figure.h"
@@ -101,11 +100,10 @@ TEST_F(Mirror, LetsArmsGoThatFollowAnObject) {
     KavMaster& rig = MakeMovingRig();
     INode* cart = AddBox("Cart", {30, 20, 10});
     for (int limb : {part::LeftArm, part::LeftLeg}) {
-        keyInfoSelection.selectedPart = limb;
+        core->Select(rig.GetNode(limb, 0));
         rig.SetOsObject(cart);
         for (int time : {0, TicksPerSecond}) rig.SetIKKeyKindAtTime(time, SlidingKey, limb, -1);
     }
-    keyInfoSelection = {};
     ExpectMirrored(rig, {0, TicksPerSecond}, 0.1f);
     for (const LimbRecord& arm : rig.records.record->arms)
         for (const LimbKeyRecord& key : arm.keys.records) EXPECT_EQ(key.ikBlend, 0);
