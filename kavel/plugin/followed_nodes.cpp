@@ -172,10 +172,14 @@ void KavMaster::GetIKObjectTM(int t, int part) {
     if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
     Matrix matrix;
     Matrix3ToMatrix4SwapYZ(object, matrix);
-    Matrix& known = GetLimbRecordOfPart(*records.record, part)->limbMatrix;
-    if (IsSame(known, matrix)) return;
-    known = matrix;
-    ik.limbMoved[limb] = true;
+    SkeletonRecord* layer = records.record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    for (; layer; layer = layer->layerAbove) {
+        Matrix& known = GetLimbRecordOfPart(*layer, part)->limbMatrix;
+        if (IsSame(known, matrix)) continue;
+        known = matrix;
+        ik.limbMoved[limb] = true;
+    }
 }
 
 void KavMaster::UpdateIKObjectMatrices(int t) {

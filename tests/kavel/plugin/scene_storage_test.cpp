@@ -3,10 +3,15 @@
 #include <random>
 #include <utility>
 
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_setting.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/rig_lookup.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/files/scene_stream.h"
+#include "tests/fixtures/figure.h"
 #include "tests/kavel/plugin/rig_scene.h"
 
 namespace kavel {
@@ -14,6 +19,42 @@ namespace {
 
 class SavedRigs : public RigScene {
   protected:
+    // With every kind of part. A hand holds on to a moving box, the head looks at it and nods in a layer of
+    // its own, and a link of the spine has a key for itself.
+    KavMaster& MakeRichRig() {
+        KavMaster& rig = MakeMovingRig({.neckLinks = 2,
+                                        .legLinks = 4,
+                                        .tailLinks = 3,
+                                        .ponytailLinks = {2, 1},
+                                        .fingerLinks = 2,
+                                        .props = {1, 1},
+                                        .forearmTwists = 2});
+        SkeletonRecord& record = *rig.records.record;
+        rig.CreateXtra(3, "Antenna");
+        INode* box = AddBox("Box", rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation());
+        for (int part : {part::LeftArm, part::Head})
+            rig.GetNode(part, 0)->Controller()->ReplaceReference(1, box);
+        rig.UpdateIKObjectMatrices(0);
+        EvaluatePosture(record, 0, 1);
+        RunForwardKinematics(record, true);
+        HoldEnd(record, part::LeftArm);
+        KeyAllParts(record, 0);
+        {
+            AnimateScope animate(true);
+            box->Move(TicksPerSecond, Matrix3(), Point3(5, 3, -4));
+        }
+        rig.SetSeparateTracks(part::Spine, 1);
+        SetPartKeyAtTime(record, part::Spine, TicksPerSecond / 2, SetKeyAndUpdate, 2);
+        rig.evaluation.evalValid = 0;
+
+        rig.CreateLayer(1, "Nod");
+        rig.UpdateAfterLayerChange();
+        INode* head = rig.GetNode(part::Head, 0);
+        const Quat nod = QFromAngAxis(0.5f, Point3(0, 1, 0));
+        rig.SetKavelRotation(nod * rig.GetKavelRotation(0, head, 0), 0, head, 1);
+        return rig;
+    }
+
     void ExpectToComeBack() {
         const Places before = WherePlaced();
         SaveAndOpen();
@@ -40,18 +81,22 @@ TEST_F(SavedRigs, WalkingRigComesBack) {
 }
 
 TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
-    KavMaster& rich = MakeMovingRig({.neckLinks = 2,
-                                     .legLinks = 4,
-                                     .tailLinks = 3,
-                                     .ponytailLinks = {2, 1},
-                                     .fingerLinks = 2,
-                                     .props = {1, 1},
-                                     .forearmTwists = 2});
-    rich.SetSeparateTracks(part::LeftArm, 1);
-    rich.CreateXtra(3, "Antenna");
-    rich.CreateLayer(1, "Above");
+    MakeRichRig();
     MakeRig({.arms = 0, .toes = 1, .toeLinks = 1}, {100, 0, 0}, 0.5f);
+    MakeWalkingRig();
     ExpectToComeBack();
+}
+
+TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
+    MakeRichRig();
+    MakeWalkingRig();
+    Places expected = WherePlaced();
+    ASSERT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+    core->ResetScene();
+    MakeMovingRig().SetRootName("Host", true);
+    expected.merge(WherePlaced());
+    ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_ALONGSIDE)) << SceneFileError();
+    ExpectSamePlaces(expected, WherePlaced());
 }
 
 // Whatever a scene holds of a rig: it is loaded whole, or not at all.
