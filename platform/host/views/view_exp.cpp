@@ -141,7 +141,7 @@ void ViewExp::SetView(int type, const Matrix3& worldToView) {
     state->type = type >= LEFT && type <= BACK ? type : static_cast<int>(PERSPECTIVE);
     state->camera.perspective = state->type == PERSPECTIVE;
     state->camera.worldToView = worldToView;
-    state->viewSet = true;
+    state->framesScene = false;
     // The point looked at: where the middle of the view comes nearest to the origin.
     state->focalDistance = std::max(-worldToView.Translation().z, 1.0f);
 }
@@ -151,7 +151,7 @@ void ViewExp::SetCamera(INode* node) {
     state->type = CAMERA;
     state->camera.perspective = true;
     state->cameraHandle = node->Handle();
-    state->viewSet = true;
+    state->framesScene = false;
     state->FollowCamera(GetCOREInterface()->GetTime());
 }
 
@@ -204,7 +204,7 @@ void ViewExp::Frame(const INodeTab* nodes) {
         box = SceneBox(t, this);
     if (state->type == CAMERA) state->type = PERSPECTIVE;
     state->FrameBox(box);
-    state->viewSet = true;
+    state->framesScene = !nodes;
 }
 
 // Drawing
@@ -285,7 +285,7 @@ bool ViewExp::SavePicture(const char* path, const std::vector<int>& times, int w
     state->drawing = true;
     state->camera.width = width;
     state->camera.height = height;
-    if (!state->viewSet) {
+    if (state->framesScene) {
         Box3 box;
         for (int t : times) box += SceneBox(t, this);
         state->FrameBox(box);

@@ -68,8 +68,8 @@ class ViewExp {
     void Frame(const INodeTab* nodes);  // null: the whole scene; keeps the direction
     void ShowGrid(bool on);
     bool GridShown();
-    // Draws the view at one time, or at several times into one picture, as a PNG file of 1 to 4096 pixels a side. As
-    // long as nobody set the view, the whole scene is framed for it.
+    // Draws the view at one time, or at several times into one picture, as a PNG file of 1 to 4096 pixels a side.
+    // Unless nodes were framed or the view was set, the whole scene is framed, at all of these times.
     bool SavePicture(const char* path, int t, int width, int height);
     bool SavePicture(const char* path, const std::vector<int>& times, int width, int height);
 

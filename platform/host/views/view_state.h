@@ -16,7 +16,7 @@ struct ViewExp::State {
 
     HWND window = nullptr;
     int type = PERSPECTIVE;
-    bool viewSet = false;
+    bool framesScene = true;  // a picture then frames what is in the scene at its own times
     float focalDistance = 0.0f;
     int cameraHandle = 0;  // of the node that it looks through
     bool gridShown = true;

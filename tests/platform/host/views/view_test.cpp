@@ -8,6 +8,7 @@
 
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"
 #include "platform/host/views/bitmap.h"
@@ -177,6 +178,42 @@ TEST_F(Views, APictureIsWrittenOnlyInASizeThatCanBe) {
     EXPECT_FALSE(view->SavePicture(path.c_str(), 0, 100, 4097));
     EXPECT_FALSE(view->SavePicture("/no/such/folder/picture.png", 0, 10, 10));
     EXPECT_TRUE(view->SavePicture(path.c_str(), {0, 800}, 64, 48));
+    std::remove(path.c_str());
+}
+
+TEST_F(Views, APictureOfSeveralTimesFramesTheSceneAtAllOfThem) {
+    // Where it is drawn, as shares of the picture's width.
+    struct Runner : BoxObject {
+        std::vector<float> places;
+        int Display(int t, INode* node, ViewExp* view, int flags) override {
+            float m[4][4];
+            view->Graphics()->CameraMatrix(m);
+            const Point3 at = node->WorldMatrix(t).Translation();
+            const auto along = [&](int i) { return at.x * m[0][i] + at.y * m[1][i] + at.z * m[2][i] + m[3][i]; };
+            places.push_back((along(0) / along(3) + 1) / 2);
+            return BoxObject::Display(t, node, view, flags);
+        }
+    };
+    auto* runner = new Runner;
+    runner->SetSize(20, 20, 20);
+    INode* node = GetCOREInterface()->NewNode(runner);
+    {
+        AnimateScope on(true);
+        node->Move(0, Matrix3(), Point3());
+        node->Move(8000, Matrix3(), Point3(1000, 0, 0));
+    }
+    const std::string path = testing::TempDir() + "view_test.png";
+    for (int type : {ViewExp::FRONT, ViewExp::PERSPECTIVE}) {
+        view->SetView(type, ViewExp::StandardView(type));
+        view->Frame(nullptr);
+        runner->places.clear();
+        ASSERT_TRUE(view->SavePicture(path.c_str(), {0, 8000}, 300, 100));
+        ASSERT_EQ(runner->places.size(), 2u);
+        EXPECT_GT(runner->places[0], 0);
+        EXPECT_LT(runner->places[0], 0.2f);
+        EXPECT_GT(runner->places[1], 0.8f);
+        EXPECT_LT(runner->places[1], 1);
+    }
     std::remove(path.c_str());
 }
 
