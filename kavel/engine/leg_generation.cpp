@@ -20,12 +20,16 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/footsteps/ground_geometry.h"
 #include "kavel/footsteps/hand_foot_pose.h"
+#include "kavel/keytools/planted_pivot.h"
 
 namespace kavel {
 
 namespace {
 
-constexpr float kHorseLegReach = 0.95f;  // a leg with a horse link stays bent
+constexpr float kHorseLegReach = 0.95f;   // a leg with a horse link stays bent
+constexpr int kSwingSamples = 40;         // between two keys, at most
+constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
+constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 
 // A blend of two keys in the leg's current posture, with the toes straight.
 void BlendLegKeys(LimbRecord& leg, int from, int to, float f) {
@@ -71,6 +75,62 @@ float ComputeFootLift(SkeletonRecord& record, int side, int time) {
     VecSubtract(target, pivot, ankle);
     lift -= float(SafeAtan2(float(std::abs(VecDot(ankle, down))), float(std::abs(VecDot(ankle, toes)))));
     return -std::max(lift, 0.0f);
+}
+
+// How far the lowest point of a swinging foot is below the lower of the footsteps around it. The leg is left
+// in its posture at the time.
+float DepthOfFoot(SkeletonRecord& record, int side, int time) {
+    LimbRecord& leg = record.legs[side];
+    EvaluatePosture(record, time, 1);
+    const LimbKeyRecord posture = leg.current;
+    ChooseLowestPivot(record, leg);
+    const float lowest = leg.current.firstPivot[1];
+    leg.current = posture;
+    int start = 0, end = 0, previous = 0, next = 0;
+    record.footsteps.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const std::vector<Point>& positions = record.footsteps.positions;
+    return std::min(positions[previous][1], positions[next][1]) - lowest;
+}
+
+// Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
+// its own. Tells whether it had to.
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyList& list = leg.keys;
+    const int frame = KavGetTicksPerFrame();
+    const int step = std::max(RoundToFrame((to - from) / kSwingSamples), frame);
+    const float clearance = kSwingClearance * leg.totalLength;
+    int deepest = -1;
+    float depth = 0.1f * clearance;
+    for (int time = from + step; time <= to; time += step) {
+        if (record.footsteps.GetPhaseAt(side, time) < InAir) continue;
+        const float below = DepthOfFoot(record, side, time);
+        if (below <= depth) continue;
+        depth = below;
+        deepest = time;
+    }
+    if (deepest < 0) return false;
+
+    const int before = list.track->FindKeyAtOrBeforeTime(deepest);
+    for (int k = before; k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
+        const int time = list.track->keys[k].time;
+        if (list.records[k].footstepPhase >= InAir && std::abs(time - deepest) <= kNearbyFrames * frame)
+            deepest = time;
+    }
+    DepthOfFoot(record, side, deepest);
+    float up[4] = {0, depth + clearance, 0, 0};
+    Matrix inverse;
+    MatrixInvertRigid(inverse, leg.linkWorld[4]);
+    MatrixTransformVec4(inverse, up, up);
+    VecAdd(leg.current.endPosition, up, leg.current.endPosition);
+    SolveLimbIK(leg);
+    leg.current.footstepPhase = InAir;
+    ReleaseIK(leg.current);
+    if (list.track->HasKeyAtTime(deepest))
+        list.records[list.track->FindKeyAtOrBeforeTime(deepest)] = leg.current;
+    else
+        list.InsertKeyAtTime(leg.current, deepest);
+    return true;
 }
 
 }  // namespace
@@ -234,6 +294,18 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
             SolveLimbIK(leg);
             ResetLimbDigits(leg);
             key = leg.current;
+        }
+    }
+}
+
+void LiftSwingingFeet(SkeletonRecord& record) {
+    constexpr int kMostLifts = 3;  // between two keys
+    for (int side = 0; side < 2; ++side) {
+        if (record.footsteps.sideLists[side].empty()) continue;
+        const LimbKeyList& list = record.legs[side].keys;
+        for (int k = int(list.records.size()) - 2; k >= 0; --k) {
+            const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
+            for (int lifts = 0; lifts < kMostLifts && LiftSwingingFoot(record, side, from, to);) ++lifts;
         }
     }
 }

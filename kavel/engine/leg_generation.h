@@ -24,6 +24,7 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to);
 
 // All leg keys.
 void ShapeSwingLegKeys(SkeletonRecord& record);  // feet that swing are lifted, the more the faster
+void LiftSwingingFeet(SkeletonRecord& record);   // those that would pass through the ground
 void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to);
 void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode);
 void CurlToesForLowFeet(SkeletonRecord& record);

@@ -189,6 +189,7 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
     if (whole) {
         AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
         ShapeSwingLegKeys(record);
+        LiftSwingingFeet(record);
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
         if (record.tailExists) GenerateTailSwayKeys(record);
     } else if (!record.verticalKeys.records.empty()) {

@@ -29,7 +29,7 @@ namespace {
 enum class Path { Straight, Turned, UpStairs, DownStairs, Curve };
 
 struct Motion {
-    Gait gait;
+    std::vector<Gait> gaits;
     Path path;
     int legLinks = 3;
 };
@@ -43,8 +43,9 @@ StructureParams Structure(const Motion& motion) {
 }
 
 void PrintTo(const Motion& motion, std::ostream* out) {
-    *out << "gait " << motion.gait << ", path " << int(motion.path) << ", " << motion.legLinks
-         << " leg links";
+    *out << "gaits";
+    for (Gait gait : motion.gaits) *out << " " << gait;
+    *out << ", path " << int(motion.path) << ", " << motion.legLinks << " leg links";
 }
 
 // Leads the straight row of footsteps along the path.
@@ -74,7 +75,9 @@ float TurnBetween(const float a[4], const float b[4]) {
 class FootstepMotion : public ::testing::TestWithParam<Motion> {
   protected:
     FootstepMotion() {
-        SetFootsteps(rig_, GetParam().gait, 8);
+        const std::vector<Gait>& gaits = GetParam().gaits;
+        SetFootsteps(rig_, gaits[0], gaits.size() > 1 ? 4 : 8);
+        for (size_t i = 1; i < gaits.size(); ++i) AddFootsteps(rig_, gaits[i], 4);
         Lead(rig_.footsteps, GetParam().path);
         GenerateFootstepAnimation(rig_);
         frames_ = rig_.motionEndFrame / frame_;
@@ -149,7 +152,7 @@ TEST_P(FootstepMotion, FeetInTheAirStayAboveTheGround) {
             rig_.footsteps.GetSurroundingSteps(side, f * frame_, &end, &start, &previous, &next);
             const auto& positions = rig_.footsteps.positions;
             const float ground = std::min(positions[previous][1], positions[next][1]);
-            EXPECT_GT(Clearance(side, ground), -rig_.legs[0].totalLength / 100)
+            EXPECT_GT(Clearance(side, ground), -rig_.legs[0].totalLength / 200)
                 << "side " << side << " at frame " << f;
         }
     }
@@ -166,7 +169,7 @@ TEST_P(FootstepMotion, TheBodyFallsFreelyWhileBothFeetAreOffTheGround) {
         EXPECT_NEAR(height[f] - 2 * height[f - 1] + height[f - 2], -rig_.gravity, 0.01) << "at frame " << f;
         ++checked;
     }
-    EXPECT_EQ(checked > 0, GetParam().gait != Walking);
+    EXPECT_EQ(checked > 0, GetParam().gaits != std::vector{Walking});
 }
 
 TEST_P(FootstepMotion, NoJointJumpsFromOneFrameToTheNext) {
@@ -195,13 +198,15 @@ TEST_P(FootstepMotion, NoJointJumpsFromOneFrameToTheNext) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Gaits, FootstepMotion,
-                         ::testing::Values(Motion{Walking, Path::Straight}, Motion{Running, Path::Straight},
-                                           Motion{Jumping, Path::Straight}, Motion{Walking, Path::Turned},
-                                           Motion{Walking, Path::UpStairs}, Motion{Walking, Path::DownStairs},
-                                           Motion{Running, Path::UpStairs}, Motion{Jumping, Path::DownStairs},
-                                           Motion{Walking, Path::Curve}, Motion{Running, Path::Curve},
-                                           Motion{Walking, Path::Straight, 4}));
+INSTANTIATE_TEST_SUITE_P(
+    Gaits, FootstepMotion,
+    ::testing::Values(Motion{{Walking}, Path::Straight}, Motion{{Running}, Path::Straight},
+                      Motion{{Jumping}, Path::Straight}, Motion{{Walking}, Path::Turned},
+                      Motion{{Walking}, Path::UpStairs}, Motion{{Walking}, Path::DownStairs},
+                      Motion{{Running}, Path::UpStairs}, Motion{{Jumping}, Path::DownStairs},
+                      Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
+                      Motion{{Walking}, Path::Straight, 4}, Motion{{Running}, Path::Straight, 4},
+                      Motion{{Walking, Running, Jumping, Walking}, Path::Straight}));
 
 TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
     SkeletonRecord rig(true, false);
@@ -255,7 +260,7 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.
 TEST(RunSetFree, HasNoLockedKeys) {
     constexpr float kOrigin[3] = {0, 0, 0};
-    SkeletonRecord rig(kOrigin, 0, Structure({Running, Path::Straight}), false, false);
+    SkeletonRecord rig(kOrigin, 0, Structure({{Running}, Path::Straight}), false, false);
     SetFootsteps(rig, Running, 8);
     GenerateFootstepAnimation(rig);
     const auto isLocked = [](const Key& key) { return key.footstepLocked != 0; };
