@@ -1,15 +1,13 @@
 // The buttons on the main page that show what is shown of the rig.
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/core/resource_texts.h"
 #include "kavel/figure/display_images.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/master.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
-#include "platform/windows/drawing.h"
-#include "platform/windows/image_list.h"
 
 namespace kavel {
 namespace {
@@ -104,12 +102,7 @@ void KavMaster::UpdateBoneObjectButton() {
 
 void LoadDisplayImageList() {
     constexpr int IMAGES = 121, MASKS = 124, COUNT = 24;
-    if (displayImages) return;
-    displayImages = ImageList_Create(IMAGE_WIDTH, IMAGE_HEIGHT, ILC_MASK, COUNT, 0);
-    HBITMAP images = LoadBitmap(resourceLibrary, IMAGES), masks = LoadBitmap(resourceLibrary, MASKS);
-    ImageList_Add(displayImages, images, masks);
-    DeleteObject(images);
-    DeleteObject(masks);
+    if (!displayImages) displayImages = LoadButtonImages(IMAGE_WIDTH, IMAGE_HEIGHT, COUNT, IMAGES, MASKS);
 }
 
 }  // namespace kavel

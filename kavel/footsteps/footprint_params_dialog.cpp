@@ -9,12 +9,11 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/part_controls.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
-#include "platform/windows/drawing.h"
-#include "platform/windows/image_list.h"
 
 namespace kavel {
 namespace {
@@ -40,15 +39,7 @@ struct DialogOwner {
 };
 
 HIMAGELIST EdgeImages() {
-    static const HIMAGELIST images = [] {
-        constexpr int WIDTH = 16, HEIGHT = 15, COUNT = 6, IMAGES = 217, MASKS = 218;
-        const HIMAGELIST list = ImageList_Create(WIDTH, HEIGHT, ILC_MASK | ILC_COLOR24, COUNT, 0);
-        const HBITMAP bitmap = LoadBitmap(resourceLibrary, IMAGES), mask = LoadBitmap(resourceLibrary, MASKS);
-        ImageList_Add(list, bitmap, mask);
-        DeleteObject(bitmap);
-        DeleteObject(mask);
-        return list;
-    }();
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 6, 217, 218);
     return images;
 }
 

@@ -16,14 +16,7 @@ constexpr int SELECT_UNDO = 122;
 void Leave(KavMaster& master) {
     constexpr int PRESENT_TRACKS = 8;
     const RigEdit step(master, SELECT_UNDO);
-    Interface* host = GetCOREInterface();
-    if (host->SelectionLocked()) host->LockSelection(false);
-    host->SetLevel(0);
-    SetFootstepMode(master, false);
-    FootprintTrack& footsteps = master.records.record->footsteps;
-    footsteps.startSelected.ClearAll();
-    footsteps.endSelected.ClearAll();
-    if (master.footsteps.footstepsChanged) master.ApplyPendingFootstepChanges();
+    LeaveFootsteps(master);
     SetCOMTrackLevel(master, PRESENT_TRACKS);
     master.UpdateSelectedTrajectories();
     RedrawNow();

@@ -60,14 +60,7 @@ void EnterFootstepMode(KavMaster& master) {
 }
 
 void LeaveFootstepMode(KavMaster& master) {
-    Interface* host = GetCOREInterface();
-    if (host->SelectionLocked()) host->LockSelection(false);
-    host->SetLevel(0);
-    SetFootstepMode(master, false);
-    FootprintTrack& footsteps = master.records.record->footsteps;
-    footsteps.startSelected.ClearAll();
-    footsteps.endSelected.ClearAll();
-    if (master.footsteps.footstepsChanged) master.ApplyPendingFootstepChanges();
+    LeaveFootsteps(master);
     if (GetMotionPanel().panelInterface) GetMotionPanel().beginKindOverride = BodyPartController;
     SelectAlone(master.GetNode(part::Horizontal, 0));
     master.UpdateSelectedTrajectories();

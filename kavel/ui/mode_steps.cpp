@@ -61,6 +61,17 @@ void SetFootstepMode(KavMaster& master, bool on) {
     ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, on);
 }
 
+void LeaveFootsteps(KavMaster& master) {
+    Interface* host = GetCOREInterface();
+    if (host->SelectionLocked()) host->LockSelection(false);
+    host->SetLevel(0);
+    SetFootstepMode(master, false);
+    FootprintTrack& footsteps = master.records.record->footsteps;
+    footsteps.startSelected.ClearAll();
+    footsteps.endSelected.ClearAll();
+    if (master.footsteps.footstepsChanged) master.ApplyPendingFootstepChanges();
+}
+
 void ShowTalentFigureMode(bool on) {
     constexpr int TOOLBAR = 1286, BUTTON = 2126;
     ShowToolbarCheck(PageMotionCapture, TOOLBAR, BUTTON, on);

@@ -12,6 +12,7 @@ void ShowOtherMotion(KavMaster& master);          // the rig is posed anew, with
 void RebuildModePages(KavMaster& master);         // each mode has pages of its own
 
 void SetFootstepMode(KavMaster& master, bool on);  // with its button
+void LeaveFootsteps(KavMaster& master);            // the mode, their level and their selection
 void ShowTalentFigureMode(bool on);                // on its button
 void LeaveTalentFigureMode(KavMaster& master);
 void LeavePivots();  // their mode and their window
