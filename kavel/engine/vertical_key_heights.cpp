@@ -77,8 +77,12 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, bool fo
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
         const float supported = record.comMatrix[13] - ground;  // at least half a leg's length
+        const bool isOnFoot =
+            record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
         if (force || record.comMatrix[13] <= 0) {
             key.comHeight = StandingLength(record) * key.legFraction + ground;
+            // Where a foot would hang off its footstep, the body comes down.
+            if (isOnFoot) key.comHeight = std::min(key.comHeight, supported + ground);
             key.heightFraction = (key.comHeight - ground) / supported;
         } else {
             key.comHeight = supported * key.heightFraction + ground;

@@ -16,6 +16,7 @@
 #include "kavel/engine/footstep_leg_keys.h"
 #include "kavel/engine/footstep_phases.h"
 #include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/limb_pivots.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/footsteps/footstep_generation.h"
@@ -125,6 +126,25 @@ TEST_F(FootstepUpdate, OneFootstepTakesItsFootAlongAndLeavesTheRest) {
         }
     }
     EXPECT_LT(VecDistance(after.front().com, before_.front().com), kClose);
+}
+
+// A leg that cannot reach its footstep any more would hang above it: the body comes down instead.
+TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
+    Edit(
+        [](FootprintTrack& track) {
+            for (Point& p : track.positions) p[0] *= 1.3f;
+        },
+        0, rig_.footsteps.count - 1);
+    for (int time = 0; time <= rig_.motionEndFrame; time += KavGetTicksPerFrame()) {
+        At(time);
+        for (int side = 0; side < 2; ++side) {
+            if (rig_.footsteps.GetPhaseAt(side, time) >= InAir) continue;
+            Point pivot;
+            float toEnd[3];
+            GetLimbPivotWorldPosition(rig_, rig_.legs[side], pivot, toEnd);
+            EXPECT_NEAR(pivot[1], 0, kClose) << "foot " << side << " at tick " << time;
+        }
+    }
 }
 
 TEST_F(FootstepUpdate, LockedKeysStay) {
