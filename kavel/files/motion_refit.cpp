@@ -104,7 +104,7 @@ void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
     const int digits = leg.hand.digitCount;
     key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(digits - 1, 0));
     const int links = digits > 0 ? leg.hand.digits[key.pivotDigit].linkCount : 0;
-    key.pivotLink = std::clamp(key.pivotLink, 0, std::max(links - 1, 0));
+    key.pivotLink = std::clamp(key.pivotLink, 0, links);  // a digit of n links can turn about n + 1 points
 }
 
 // The foot's place in a key, from the hip. A leg hangs along x.

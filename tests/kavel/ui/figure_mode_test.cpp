@@ -46,8 +46,8 @@ class ChangedFigure : public RigTest {
                 const Point3 way = now.places[t][i] - now.start - wanted;
                 if (Length(way) <= tolerance) continue;
                 ++told;
-                ADD_FAILURE() << "node " << i << " at frame " << t * 5 << " is off by " << way.x << " " << way.y
-                              << " " << way.z;
+                ADD_FAILURE() << "node " << i << " at frame " << t * 5 << " is off by " << way.x << " "
+                              << way.y << " " << way.z;
             }
         }
     }
@@ -64,7 +64,7 @@ TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
         rig.SetHeight(height * SCALE, 1);
         EXPECT_NEAR(rig.GetHeight(), height * SCALE, 0.01f);
         rig.ExitFigureMode(true);
-        ExpectScaled(See(rig), before, SCALE, 0.015f * height);
+        ExpectScaled(See(rig), before, SCALE, 0.003f * height);
     }
 }
 
