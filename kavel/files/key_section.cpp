@@ -193,7 +193,6 @@ void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
     if (limb.hasExtraLink == 1 && list.track->linkTrackCount < GetLinkCount(record, id) + 1)
         InsertLegLinkTrack(record, id);
     TakeSeparateTracks(record, isArm ? kArmGroup : kLegGroup, *list.track);
-    UpdateLimbKeyTypes(list);
 }
 
 void ReadChain(SkeletonRecord& record, const ChainPart& part, bool isTrack) {
@@ -320,6 +319,8 @@ void ReconcileKeyCounts(SkeletonRecord& record) {
 
 void FinishKeys(SkeletonRecord& record) {
     ReconcileKeyCounts(record);
+    for (LimbRecord* limb : {&record.arms[0], &record.arms[1], &record.legs[0], &record.legs[1]})
+        UpdateLimbKeyTypes(limb->keys);
     AddKeysToAllLinkTracks(record);
     SyncLinkTrackCounts(record);
     ResizeAllTracksToStructure(record);

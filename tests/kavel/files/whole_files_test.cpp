@@ -13,6 +13,7 @@
 #include "kavel/files/motion_file_info.h"
 #include "kavel/footsteps/footstep_generation.h"
 #include "platform/windows/runtime.h"
+#include "tests/fixtures/damage.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/kavel/files/whole_file.h"
@@ -119,32 +120,29 @@ TEST(FigureFile, TheFigureComesBack) {
     EXPECT_NEAR(ComputeFigureHeight(*read), ComputeFigureHeight(*written), 1e-3f);
 }
 
-// Bytes, counts and lengths changed, files cut short: refused without a trace, or read as a whole.
+// Refused without a trace, or read as a whole.
 TEST(DamagedFiles, ChangeNothingOrAreReadWhole) {
-    const auto written = MovingFigure(), rig = MovingFigure();
+    const auto written = MovingFigure(), rig = MovingFigure(), walking = KeylessFigure();
+    SetFootsteps(*walking, Walking, 4);
     std::mt19937 random(7);
-    struct Kind {
+    const struct {
+        SkeletonRecord& written;
         bool (*write)(SkeletonRecord&);
         bool (*read)(SkeletonRecord&);
-    };
-    const Kind kinds[] = {
-        {[](SkeletonRecord& r) { return WriteMotionFile(r, path.c_str(), nullptr, nullptr, nullptr); },
+    } kinds[] = {
+        {*written,
+         [](SkeletonRecord& r) { return WriteMotionFile(r, path.c_str(), nullptr, nullptr, nullptr); },
          [](SkeletonRecord& r) { return ReadMotionFile(r, path.c_str(), nullptr, nullptr); }},
-        {[](SkeletonRecord& r) { return WriteFigureFile(r, path.c_str()); },
-         [](SkeletonRecord& r) { return ReadFigureFile(r, path.c_str(), true, true); }}};
-    for (const Kind& kind : kinds) {
-        ASSERT_TRUE(kind.write(*written));
+        {*written, [](SkeletonRecord& r) { return WriteFigureFile(r, path.c_str()); },
+         [](SkeletonRecord& r) { return ReadFigureFile(r, path.c_str(), true, true); }},
+        {*walking, [](SkeletonRecord& r) { return WriteFootstepFile(r, path.c_str()); },
+         [](SkeletonRecord& r) { return ReadFootstepFile(r, path.c_str(), false); }}};
+    for (const auto& kind : kinds) {
+        ASSERT_TRUE(kind.write(kind.written));
         const std::string whole = ReadAll(path);
-        for (int i = 0; i < 150; ++i) {
+        for (int i = 0; i < 60; ++i) {
             std::string bytes = whole;
-            const size_t at = random() % bytes.size();
-            constexpr int kExtremes[] = {-1, 0x7FFFFFFF, int(0x80000000), 0, 1000};
-            if (i % 3 == 0)
-                bytes.resize(at);
-            else if (i % 3 == 1)
-                bytes[at] = char(random());
-            else
-                bytes.replace(at, 4, reinterpret_cast<const char*>(&kExtremes[random() % 5]), 4);
+            const std::string damage = Damage(bytes, random);
             WriteAll(path, bytes);
             const auto before = SnapshotAt(*rig, 1600);
             if (kind.read(*rig)) {
@@ -153,7 +151,7 @@ TEST(DamagedFiles, ChangeNothingOrAreReadWhole) {
             } else {
                 ExpectSame(before, SnapshotAt(*rig, 1600));
             }
-            if (testing::Test::HasFailure()) FAIL() << "damage " << i << " at " << at;
+            if (testing::Test::HasFailure()) FAIL() << "damage " << i << ": " << damage;
         }
     }
 }

@@ -1,5 +1,4 @@
 // Scenes with rigs come back as they were saved.
-#include <cstring>
 #include <random>
 #include <utility>
 
@@ -11,6 +10,7 @@
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/files/scene_stream.h"
+#include "tests/fixtures/damage.h"
 #include "tests/fixtures/figure.h"
 #include "tests/kavel/plugin/rig_scene.h"
 
@@ -99,32 +99,35 @@ TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
     ExpectSamePlaces(expected, WherePlaced());
 }
 
-// Whatever a scene holds of a rig: it is loaded whole, or not at all.
-TEST_F(SavedRigs, DamagedRigIsRefused) {
-    KavMaster& rig = MakeWalkingRig();
-    ISave save;
-    ASSERT_EQ(rig.Save(&save), IO_OK);
+// Whatever a scene holds of its rigs: each opens whole, or the user is told that it is damaged.
+TEST_F(SavedRigs, DamagedRigsAreRefused) {
+    const Class_ID master = MakeRichRig().ClassID();
+    MakeWalkingRig();
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    const std::string good = Bytes();
+    const SceneContents whole = ContentsOf(good);
+    std::vector<int> rigs, others;
+    for (int i = 0; i < int(whole.objects.size()); ++i) {
+        const StoredObject& object = whole.objects[i];
+        if (object.data.size() < 8 || object.IsNode()) continue;
+        (object.type.id == master ? rigs : others).push_back(i);
+    }
     std::mt19937 random(5);
-    core->SetQuiet(true);
     for (int i = 0; i < 60; ++i) {
-        std::vector<uint8_t> bytes = save.Bytes();
-        constexpr int EXTREMES[] = {-1, 0x7FFFFFFF, int(0x80000000), 0, 1000};
-        const size_t at = random() % (bytes.size() - 4);
-        if (i % 3 == 0)
-            bytes.resize(at);
-        else if (i % 3 == 1)
-            bytes[at] = uint8_t(random());
-        else
-            std::memcpy(&bytes[at], &EXTREMES[random() % 5], 4);
-        auto* copy = new KavMaster(0);
-        {
-            ILoad load(bytes);
-            const IOResult result = copy->Load(&load);
-            EXPECT_EQ(result == IO_OK, copy->records.record != nullptr) << "damage " << i << " at " << at;
-            load.RunPostLoad();
-        }
-        if (copy->records.record) EvaluatePosture(*copy->records.record, 1600, 1);
-        copy->DeleteThis();
+        const std::vector<int>& from = i % 4 == 0 ? others : rigs;
+        SceneContents scene = whole;
+        StoredObject& object = scene.objects[from[random() % from.size()]];
+        std::vector<uint8_t> data(object.data.begin(), object.data.end());
+        SCOPED_TRACE(Damage(data, random) + " in class " + std::to_string(object.type.id.a));
+        object.data = data;
+        Write(scene);
+        User::Reset();
+        ASSERT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
+        std::size_t whole = 0;
+        for (KavMaster* rig : CollectSceneRigs()) whole += rig->records.record != nullptr;
+        EXPECT_EQ(whole + User::log.size(), 2u);
+        WherePlaced();
+        EXPECT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
     }
 }
 
