@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <sstream>
 #include <string>
 
@@ -87,6 +88,34 @@ TEST_F(Tavo, TellsTheFirstErrorInOneLineAndStops) {
         EXPECT_EQ(std::count(outcome.told.begin(), outcome.told.end(), '\n'), 1) << Read("err");
         EXPECT_NE(outcome.told.find(c.named), std::string::npos) << outcome.told;
         EXPECT_EQ(Read("kept.tavo"), "a good file");
+    }
+}
+
+// What an example writes to /tmp goes to the test's folder.
+TEST_F(Tavo, PlaysEachExampleTheSameWayEachTime) {
+    for (const auto& example : std::filesystem::directory_iterator(EXAMPLES)) {
+        if (example.path().extension() != ".txt") continue;
+        SCOPED_TRACE(example.path());
+        std::ostringstream text;
+        text << std::ifstream(example.path()).rdbuf();
+        std::string script = text.str();
+        const std::string folder = Path("played/");
+        for (size_t at = 0; (at = script.find("/tmp/", at)) != std::string::npos; at += folder.size())
+            script.replace(at, 5, folder);
+        Write("example.txt", script);
+
+        std::map<std::string, std::string> files[2];
+        for (auto& written : files) {
+            std::filesystem::remove_all(Path("played"));
+            std::filesystem::create_directory(Path("played"));
+            const Outcome outcome = Run("--run :example.txt");
+            ASSERT_EQ(outcome.exitCode, 0) << outcome.told;
+            written["printed"] = outcome.output;
+            for (const auto& file : std::filesystem::directory_iterator(Path("played")))
+                written[file.path().filename()] = Read("played/" + file.path().filename().string());
+        }
+        EXPECT_GE(files[0].size(), 3u) << "a scene and a picture";
+        for (const auto& [name, content] : files[0]) EXPECT_TRUE(content == files[1][name]) << name << " differs";
     }
 }
 
