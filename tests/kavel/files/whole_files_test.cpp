@@ -12,6 +12,7 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/footsteps/footstep_generation.h"
+#include "platform/host/views/bitmap.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/damage.h"
 #include "tests/fixtures/figure.h"
@@ -31,6 +32,22 @@ std::unique_ptr<SkeletonRecord> MovingFigure() {
     return figure;
 }
 
+// Two objects, an extra track and three pictures of which one is missing.
+MotionFileInfo Description() {
+    MotionFileInfo info;
+    info.hostObjects = {"Sword", "Shield"};
+    info.controllers.push_back({1, 2, 4, "Forearm"});
+    BitmapInfo size;
+    size.SetWidth(info.preview.width = 8);
+    size.SetHeight(info.preview.height = 4);
+    info.preview.frameCount = 3;
+    for (int frame : {0, 2}) {
+        info.preview.frames[frame].reset(TheManager.Create(size));
+        info.preview.frames[frame]->SetPixel(3, 1, 0x102030);
+    }
+    return info;
+}
+
 const std::string path = TemporaryFolder() + "/whole_file";
 
 TEST(MotionFile, KeysComeBack) {
@@ -44,9 +61,7 @@ TEST(MotionFile, KeysComeBack) {
 
 TEST(MotionFile, TellsAboutItselfBeforeItIsLoaded) {
     const auto figure = MovingFigure();
-    MotionFileInfo written;
-    written.hostObjects = {"Sword", "Shield"};
-    written.controllers.push_back({1, 2, 4, "Forearm"});
+    const MotionFileInfo written = Description();
     ASSERT_TRUE(WriteMotionFile(*figure, path.c_str(), nullptr, &written, nullptr));
     const std::string whole = ReadAll(path);
     MotionFileInfo info;
@@ -55,6 +70,8 @@ TEST(MotionFile, TellsAboutItselfBeforeItIsLoaded) {
     EXPECT_EQ(info.hostObjects, written.hostObjects);
     ASSERT_EQ(info.controllers.size(), 1u);
     EXPECT_EQ(info.controllers[0].nodeName, "Forearm");
+    ASSERT_EQ(info.preview.frameCount, 2);
+    EXPECT_EQ(info.preview.frames[1]->Pixel(3, 1), 0x102030u);
 
     ASSERT_TRUE(WriteMotionFile(*figure, path.c_str(), nullptr, nullptr, nullptr));
     const struct {
@@ -129,14 +146,16 @@ TEST(DamagedFiles, ChangeNothingOrAreReadWhole) {
         SkeletonRecord& written;
         bool (*write)(SkeletonRecord&);
         bool (*read)(SkeletonRecord&);
-    } kinds[] = {
-        {*written,
-         [](SkeletonRecord& r) { return WriteMotionFile(r, path.c_str(), nullptr, nullptr, nullptr); },
-         [](SkeletonRecord& r) { return ReadMotionFile(r, path.c_str(), nullptr, nullptr); }},
-        {*written, [](SkeletonRecord& r) { return WriteFigureFile(r, path.c_str()); },
-         [](SkeletonRecord& r) { return ReadFigureFile(r, path.c_str(), true, true); }},
-        {*walking, [](SkeletonRecord& r) { return WriteFootstepFile(r, path.c_str()); },
-         [](SkeletonRecord& r) { return ReadFootstepFile(r, path.c_str(), false); }}};
+    } kinds[] = {{*written,
+                  [](SkeletonRecord& r) {
+                      const MotionFileInfo info = Description();
+                      return WriteMotionFile(r, path.c_str(), nullptr, &info, nullptr);
+                  },
+                  [](SkeletonRecord& r) { return ReadMotionFile(r, path.c_str(), nullptr, nullptr); }},
+                 {*written, [](SkeletonRecord& r) { return WriteFigureFile(r, path.c_str()); },
+                  [](SkeletonRecord& r) { return ReadFigureFile(r, path.c_str(), true, true); }},
+                 {*walking, [](SkeletonRecord& r) { return WriteFootstepFile(r, path.c_str()); },
+                  [](SkeletonRecord& r) { return ReadFootstepFile(r, path.c_str(), false); }}};
     for (const auto& kind : kinds) {
         ASSERT_TRUE(kind.write(kind.written));
         const std::string whole = ReadAll(path);
