@@ -5,6 +5,7 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/rig_lookup.h"
+#include "platform/host/controllers/control.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/former_rig.h"
 #include "tests/kavel/plugin/rig_scene.h"
@@ -132,6 +133,37 @@ TEST_F(FormerScene, TheFirstRigsHadNoNeck) {
         EXPECT_EQ(rig.GetNode(part::Head, 0)->Parent(), neck);
         EXPECT_EQ(rig.GetNode(part::LeftArm, 0)->Parent(), neck);
     }
+}
+
+// What a limb follows hung from its last link.
+TEST_F(FormerScene, FollowedObjectsMoveToTheFirstLink) {
+    KavMaster& rig = MakeSimpleRig();
+    rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, AddBox("Box", {20, 0, 100}));
+    ASSERT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+    const std::string bytes = Bytes();
+    SceneContents contents = ContentsOf(bytes);
+    const auto followedBy = [&](int link) -> int& {
+        const std::string name = rig.GetNode(part::LeftArm, link)->Name();
+        const Class_ID control = rig.GetNode(part::LeftArm, link)->Controller()->ClassID();
+        for (const StoredObject& node : contents.objects) {
+            if (node.name != name) continue;
+            for (int id : node.references)
+                if (id >= 0 && contents.objects[id].type.id == control)
+                    return contents.objects[id].references[1];
+        }
+        static int none;
+        return none;
+    };
+    ASSERT_GE(followedBy(0), 0);
+    ASSERT_EQ(followedBy(3), -1);
+    std::swap(followedBy(0), followedBy(3));
+    Write(contents);
+    ASSERT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
+    KavMaster& opened = *CollectSceneRigs().front();
+    INode* box = core->FindNode("Box");
+    EXPECT_EQ(opened.ik.ikObjects[0], box);
+    EXPECT_EQ(opened.GetNode(part::LeftArm, 0)->Controller()->GetReference(1), box);
+    EXPECT_EQ(opened.GetNode(part::LeftArm, 3)->Controller()->GetReference(1), nullptr);
 }
 
 }  // namespace
