@@ -4,6 +4,7 @@
 #include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/files/motion_file.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "platform/host/controllers/control.h"
 #include "tests/fixtures/figure.h"
@@ -95,6 +96,18 @@ TEST_F(FormerScene, RigsWalkOnTheirFootsteps) {
     for (const FormerVersion version : VERSIONS) {
         ResetHost();
         ExpectToComeBack(version, MakeWalkingRig(), version.motion < 25 ? 0.5f : 0.1f);
+    }
+}
+
+TEST_F(FormerScene, MotionFilesHaveTheSameMotion) {
+    KavMaster& rig = MakeSimpleRig();
+    SkeletonRecord& other = *MakeRig().records.record;
+    for (const int version : {15, 17, 20, 22, 27, 33, 38, 42, 45, 51}) {
+        SCOPED_TRACE(version);
+        Write(StoreAsFormerMotionFile(*rig.records.record, version));
+        ASSERT_TRUE(ReadMotionFile(other, path.c_str(), nullptr, nullptr));
+        for (int time : {0, 1000, TicksPerSecond})
+            ExpectSame(SnapshotAt(*rig.records.record, time), SnapshotAt(other, time));
     }
 }
 

@@ -57,8 +57,8 @@ class RigScene : public RigTest {
         EXPECT_TRUE(ReadContainer(span, contents, error)) << error;
         return contents;
     }
-    void Write(const SceneContents& contents) const {
-        const std::vector<uint8_t> bytes = WriteContainer(contents);
+    void Write(const SceneContents& contents) const { Write(WriteContainer(contents)); }
+    void Write(const std::vector<uint8_t>& bytes) const {
         std::FILE* file = OpenFile(path.c_str(), "wb");
         std::fwrite(bytes.data(), 1, bytes.size(), file);
         std::fclose(file);
