@@ -1,32 +1,39 @@
-// A rig is evaluated once for each frame. With keys on every part that takes well under a tenth of a
-// millisecond, also when hands and feet are held; forward kinematics alone is a small share of it.
+// A rig is evaluated once for each time. This one has fingers, toes, a tail and ponytails, a key on every part
+// each five frames, and is asked for random times of a long animation. The yardstick is the least that a rig
+// takes: one 4x4 matrix product for each link.
 
 #include <benchmark/benchmark.h>
 
 #include <memory>
+#include <random>
+#include <vector>
 
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/core/matrices.h"
 #include "kavel/core/part_ids.h"
+#include "kavel/core/values.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/structure_params.h"
 
 namespace {
 
 using namespace kavel;
 
 constexpr int kTicksPerFrame = 160;
-constexpr int kKeys = 50;
-constexpr int kKeyDistance = 10 * kTicksPerFrame;
+constexpr int kLastTime = 10000 * kTicksPerFrame;
+constexpr int kKeyDistance = 5 * kTicksPerFrame;
 
 void Pose(SkeletonRecord& rig, int key, bool held) {
     const float angle = 0.02f * float(key % 7);
     const float turn[3] = {angle, 0, -angle};
     rig.comMatrix[12] = angle * 100;
-    for (int k = 0; k < 4; ++k) QuatRotateByEuler(rig.spine.current.rotations[k] = Rotation(), turn);
+    for (ChainRecord* chain : {&rig.spine, &rig.neck, &rig.tail, &rig.ponytails[0], &rig.ponytails[1]})
+        for (int k = 0; k < chain->entryCount / 3; ++k)
+            QuatRotateByEuler(chain->current.rotations[k] = Rotation(), turn);
     for (LimbRecord* limb : {&rig.legs[0], &rig.legs[1], &rig.arms[0], &rig.arms[1]}) {
         limb->current.joint[0] = 2.5f + angle;
         limb->current.ikSpace = held ? 2 : 0;
@@ -37,25 +44,49 @@ void Pose(SkeletonRecord& rig, int key, bool held) {
 }
 
 std::unique_ptr<SkeletonRecord> AnimatedRig(bool held) {
-    auto rig = std::make_unique<SkeletonRecord>(true, false);
+    StructureParams figure;
+    figure.fingers = figure.toes = 5;
+    figure.fingerLinks = figure.toeLinks = 3;
+    figure.tailLinks = figure.pony1Links = figure.pony2Links = 5;
+    const float origin[3] = {0, 0, 0};
+    auto rig = std::make_unique<SkeletonRecord>(origin, 0, figure, false, false);
     rig->freeForm = rig->footsteps.allFreeForm = 1;
-    for (int key = 0; key < kKeys; ++key) {
-        Pose(*rig, key, held);
+    for (int time = 0; time <= kLastTime; time += kKeyDistance) {
+        Pose(*rig, time / kKeyDistance, held);
         for (int part = -1; NextPartId(*rig, part);)
             if (GetPartKeyTrack(*rig, part) && PartExists(*rig, part))
-                SetPartKeyAtTime(*rig, part, key * kKeyDistance, SetKeyOnly, ~0u);
+                SetPartKeyAtTime(*rig, part, time, SetKeyOnly, ~0u);
     }
     return rig;
 }
 
-void Play(benchmark::State& state, bool held) {
-    const auto rig = AnimatedRig(held);
-    int time = 0;
-    for (auto _ : state) {
-        EvaluatePosture(*rig, time, 1);
-        RunForwardKinematics(*rig, true);
-        time = (time + kTicksPerFrame) % (kKeys * kKeyDistance);
+int CountLinks(const SkeletonRecord& rig) {
+    int links = 2;  // pelvis and head
+    for (const ChainRecord* chain : {&rig.spine, &rig.neck, &rig.tail, &rig.ponytails[0], &rig.ponytails[1]})
+        links += chain->entryCount / 3;
+    for (const LimbRecord* limb : {&rig.legs[0], &rig.legs[1], &rig.arms[0], &rig.arms[1]}) {
+        links += 3 + (limb->hand.kind == 1);  // arms have a clavicle
+        for (int d = 0; d < limb->hand.digitCount; ++d) links += limb->hand.digits[d].linkCount;
     }
+    return links;
+}
+
+std::vector<int> RandomTimes() {
+    std::mt19937 random(1);
+    std::vector<int> times(1024);
+    for (int& time : times) time = int(random() % kLastTime);
+    return times;
+}
+
+void Evaluate(benchmark::State& state, bool held) {
+    const auto rig = AnimatedRig(held);
+    const std::vector<int> times = RandomTimes();
+    size_t next = 0;
+    for (auto _ : state) {
+        EvaluatePosture(*rig, times[next++ % times.size()], 1);
+        RunForwardKinematics(*rig, true);
+    }
+    state.counters["links"] = CountLinks(*rig);
 }
 
 void ForwardKinematics(benchmark::State& state) {
@@ -63,8 +94,31 @@ void ForwardKinematics(benchmark::State& state) {
     for (auto _ : state) RunForwardKinematics(*rig, true);
 }
 
-BENCHMARK_CAPTURE(Play, Free, false)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(Play, Held, true)->Unit(benchmark::kMicrosecond);
+struct Matrix {
+    float m[4][4];
+};
+
+Matrix operator*(const Matrix& a, const Matrix& b) {
+    Matrix product = {};
+    for (int i = 0; i < 4; ++i)
+        for (int k = 0; k < 4; ++k)
+            for (int j = 0; j < 4; ++j) product.m[i][j] += a.m[i][k] * b.m[k][j];
+    return product;
+}
+
+void MatrixProducts(benchmark::State& state) {
+    const int links = CountLinks(*AnimatedRig(false));
+    const Matrix turn = {{{0.6f, 0.8f, 0, 0}, {-0.8f, 0.6f, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+    std::vector<Matrix> matrices(links, turn);
+    for (auto _ : state) {
+        for (Matrix& matrix : matrices) matrix = matrix * turn;
+        benchmark::ClobberMemory();
+    }
+}
+
+BENCHMARK(MatrixProducts)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Evaluate, Free, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Evaluate, Held, true)->Unit(benchmark::kMicrosecond);
 BENCHMARK(ForwardKinematics)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -123,10 +123,21 @@ void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1
     // Most links, above all those of fingers, keep their pose over many keys.
     const auto isFirst = [q1](const float* q) { return std::equal(q1, q1 + 4, q); };
     if (isFirst(q2) && isFirst(q0) && isFirst(q3)) return QuatCopy(out, q1);
-    float leaving[4], arriving[4], unused[4];
-    ComputeTCBQuatControlPoints(FirstKeyFactors(track, link, segment), q0, q1, q2, unused, leaving);
-    ComputeTCBQuatControlPoints(SecondKeyFactors(track, link, segment), q1, q2, q3, arriving, unused);
-    QuatSquad(q1, leaving, arriving, q2, out, segment.fraction);
+    InterpolateTCBQuat(FirstKeyFactors(track, link, segment), SecondKeyFactors(track, link, segment), q0, q1,
+                       q2, q3, segment.fraction, out);
+}
+
+void InterpolateTCBQuat(const TCBFactors& first, const TCBFactors& second, const float q0[4],
+                        const float q1[4], const float q2[4], const float q3[4], float u, float out[4]) {
+    const TangentWeights leaving(first), arriving(second);
+    const Quat from = ToQuat(q1), to = ToQuat(q2);
+    const Quat before = LnDif(ToQuat(q0), from), between = LnDif(from, to), after = LnDif(to, ToQuat(q3));
+    const Quat start = before * leaving.outBefore + between * leaving.outAfter;
+    const Quat end = between * arriving.inBefore + after * arriving.inAfter;
+    float outControl[4], inControl[4];
+    Store(from * Exp((start - between) * 0.5f), outControl);
+    Store(to * Exp((between - end) * 0.5f), inControl);
+    QuatSquad(q1, outControl, inControl, q2, out, u);
 }
 
 void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,
@@ -140,17 +151,6 @@ void ComputeTCBControlPointsVector(const TCBFactors& factors, const float previo
     const TangentWeights weights(factors);
     for (int i = 0; i < 3; ++i)
         ControlPoints(weights, previous[i], key[i], next[i], inControl[i], outControl[i]);
-}
-
-void ComputeTCBQuatControlPoints(const TCBFactors& factors, const float previous[4], const float key[4],
-                                 const float next[4], float inControl[4], float outControl[4]) {
-    const TangentWeights weights(factors);
-    const Quat middle = ToQuat(key);
-    const Quat before = LnDif(ToQuat(previous), middle), after = LnDif(middle, ToQuat(next));
-    const Quat arriving = before * weights.inBefore + after * weights.inAfter;
-    const Quat leaving = before * weights.outBefore + after * weights.outAfter;
-    Store(middle * Exp((before - arriving) * 0.5f), inControl);
-    Store(middle * Exp((leaving - after) * 0.5f), outControl);
 }
 
 void BezierVector(const float p0[3], const float c1[3], const float c2[3], const float p3[3], float u,

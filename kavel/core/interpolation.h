@@ -17,16 +17,17 @@ void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float 
 // The key quaternions lie in one hemisphere.
 void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
                         const float q3[4], int link, const KeySegment& segment, float out[4]);
+// With the factors of the segment's two keys, at u from 0 to 1.
+void InterpolateTCBQuat(const TCBFactors& first, const TCBFactors& second, const float q0[4],
+                        const float q1[4], const float q2[4], const float q3[4], float u, float out[4]);
 
 // The same curve with neutral values and evenly spaced keys, without a track.
 void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,
                       float out[3]);
 
-// The control points on both sides of a key, for vectors and for rotations.
+// The control points on both sides of a key.
 void ComputeTCBControlPointsVector(const TCBFactors& factors, const float previous[3], const float key[3],
                                    const float next[3], float inControl[3], float outControl[3]);
-void ComputeTCBQuatControlPoints(const TCBFactors& factors, const float previous[4], const float key[4],
-                                 const float next[4], float inControl[4], float outControl[4]);
 void BezierVector(const float p0[3], const float c1[3], const float c2[3], const float p3[3], float u,
                   float out[3]);
 

@@ -1,12 +1,26 @@
 #include "kavel/core/matrices.h"
 
 #include <cmath>
+#include <cstring>
 
 #include "kavel/core/scalars.h"
 #include "platform/host/base/matrix3.h"
 
 namespace kavel {
 namespace {
+
+// One column of a matrix, computed with at once: both compilers turn this into vector instructions.
+using Column [[gnu::vector_size(16)]] = float;
+
+Column LoadColumn(const float* elements) {
+    Column column;
+    std::memcpy(&column, elements, sizeof column);
+    return column;
+}
+
+void StoreColumn(float* elements, Column column) {
+    std::memcpy(elements, &column, sizeof column);
+}
 
 // Clears what a rotation built from nine elements leaves open, but for the translation.
 void ClearLastRow(float m[16]) {
@@ -26,12 +40,11 @@ void MatrixIdentity(float m[16]) {
 }
 
 void MatrixMultiply(const float a[16], const float b[16], float out[16]) {
-    float product[16];
-    for (int column = 0; column < 16; column += 4)
-        for (int row = 0; row < 4; ++row)
-            product[column + row] = a[row] * b[column] + a[4 + row] * b[column + 1] +
-                                    a[8 + row] * b[column + 2] + a[12 + row] * b[column + 3];
-    MatrixCopy(out, product);
+    const Column x = LoadColumn(a), y = LoadColumn(a + 4), z = LoadColumn(a + 8), w = LoadColumn(a + 12);
+    for (int column = 0; column < 16; column += 4) {
+        const float* factors = b + column;
+        StoreColumn(out + column, x * factors[0] + y * factors[1] + z * factors[2] + w * factors[3]);
+    }
 }
 
 void MatrixTransformVec4(const float m[16], const float v[4], float out[4]) {
@@ -65,15 +78,17 @@ bool MatrixNearlyEqual(const float a[16], const float b[16]) {
 }
 
 void AffineMultiply(const float first[16], const float second[16], float out[16]) {
-    float product[16];
-    for (int column = 0; column < 16; column += 4)
-        for (int row = 0; row < 3; ++row)
-            product[column + row] = second[row] * first[column] + second[4 + row] * first[column + 1] +
-                                    second[8 + row] * first[column + 2];
-    for (int row = 0; row < 3; ++row) product[12 + row] += second[12 + row];
-    ClearLastRow(product);
-    product[15] = 1;
-    MatrixCopy(out, product);
+    const Column x = LoadColumn(second), y = LoadColumn(second + 4), z = LoadColumn(second + 8);
+    const Column origin = LoadColumn(second + 12);
+    Column product[4];
+    for (int column = 0; column < 4; ++column) {
+        const float* factors = first + 4 * column;
+        product[column] = x * factors[0] + y * factors[1] + z * factors[2];
+    }
+    product[3] += origin;
+    for (int column = 0; column < 4; ++column) StoreColumn(out + 4 * column, product[column]);
+    ClearLastRow(out);
+    out[15] = 1;
 }
 
 void AffineTranslation(float m[16], float x, float y, float z) {

@@ -115,13 +115,9 @@ void InterpolateLimbKeyQuat(const KeyTrack& track, const float* const rotations[
         if (phase == LiftOff) factors.bias = 1;
         return factors;
     };
-    float leaving[4], arriving[4], unused[4];
-    ComputeTCBQuatControlPoints(factorsOf(segment.previous, segment.first, segment.second, footstepPhases[1]),
-                                rotations[0], rotations[1], rotations[2], unused, leaving);
-    ComputeTCBQuatControlPoints(
-        factorsOf(segment.first, segment.second, segment.following, footstepPhases[2]), rotations[1],
-        rotations[2], rotations[3], arriving, unused);
-    QuatSquad(rotations[1], leaving, arriving, rotations[2], out, segment.fraction);
+    InterpolateTCBQuat(factorsOf(segment.previous, segment.first, segment.second, footstepPhases[1]),
+                       factorsOf(segment.first, segment.second, segment.following, footstepPhases[2]),
+                       rotations[0], rotations[1], rotations[2], rotations[3], segment.fraction, out);
 }
 
 void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,

@@ -79,24 +79,12 @@ void Quat::SetEuler(float x, float y, float z) {
     *this = Quat(m);
 }
 
-Quat Quat::operator*(const Quat& b) const {
-    double ax = x, ay = y, az = z, aw = w;
-    return Rounded(aw * b.x + ax * b.w + ay * b.z - az * b.y, aw * b.y + ay * b.w + az * b.x - ax * b.z,
-                   aw * b.z + az * b.w + ax * b.y - ay * b.x, aw * b.w - ax * b.x - ay * b.y - az * b.z);
-}
-
 Quat Quat::operator/(const Quat& b) const {
     return *this * Inverse(b);
 }
 
 float Quat::operator%(const Quat& b) const {
     return static_cast<float>(Dot4(*this, b));
-}
-
-Quat Inverse(const Quat& q) {
-    double squared = Dot4(q, q);
-    if (squared == 0) return q;
-    return Rounded(-q.x / squared, -q.y / squared, -q.z / squared, q.w / squared);
 }
 
 Quat LogN(const Quat& q) {

@@ -26,7 +26,13 @@ struct Quat {
     constexpr Quat operator-(const Quat& b) const { return {x - b.x, y - b.y, z - b.z, w - b.w}; }
     constexpr Quat operator*(float f) const { return {x * f, y * f, z * f, w * f}; }
     constexpr Quat operator/(float f) const { return {x / f, y / f, z / f, w / f}; }
-    Quat operator*(const Quat& b) const;
+    constexpr Quat operator*(const Quat& b) const {
+        const double ax = x, ay = y, az = z, aw = w;
+        return {float(aw * b.x + ax * b.w + ay * b.z - az * b.y),
+                float(aw * b.y + ay * b.w + az * b.x - ax * b.z),
+                float(aw * b.z + az * b.w + ax * b.y - ay * b.x),
+                float(aw * b.w - ax * b.x - ay * b.y - az * b.z)};
+    }
     Quat operator/(const Quat& b) const;   // *this * Inverse(b)
     float operator%(const Quat& b) const;  // the dot product of all four components
 };
@@ -44,7 +50,12 @@ struct AngAxis {
     constexpr AngAxis(const Point3& axis, float angle) : axis(axis), angle(angle) {}
 };
 
-Quat Inverse(const Quat& q);                                   // the conjugate over the squared length
+// The conjugate over the squared length.
+constexpr Quat Inverse(const Quat& q) {
+    const double squared = double(q.x) * q.x + double(q.y) * q.y + double(q.z) * q.z + double(q.w) * q.w;
+    if (squared == 0) return q;
+    return {float(-q.x / squared), float(-q.y / squared), float(-q.z / squared), float(q.w / squared)};
+}
 Quat LogN(const Quat& q);                                      // (axis * half the angle, 0)
 Quat Exp(const Quat& v);                                       // the inverse of LogN
 Quat LnDif(const Quat& p, const Quat& q);                      // p * Exp(LnDif(p, q)) is q
