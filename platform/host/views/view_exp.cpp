@@ -56,18 +56,11 @@ Box3 WorldBox(INode* node, int t, ViewExp* view) {
     return all;
 }
 
-Box3 SceneBox(int t, ViewExp* view) {
-    Box3 all;
-    for (INode* node : SceneTree::Nodes())
-        if (node->InScene() && !node->Hidden()) all += WorldBox(node, t, view);
-    return all;
-}
-
 }  // namespace
 
 ViewExp::ViewExp() : state(std::make_unique<State>()) {
     state->camera.worldToView = StandardView(PERSPECTIVE);
-    state->FrameBox(Box3(Point3(-100, -100, 0), Point3(100, 100, 180)));
+    state->FrameBoxes({Box3(Point3(-100, -100, 0), Point3(100, 100, 180))});
 }
 
 ViewExp::~ViewExp() = default;
@@ -169,41 +162,57 @@ void ViewExp::State::FollowCamera(int t) {
     if (auto* object = dynamic_cast<CameraObject*>(node->EvalObject(t))) camera.fieldOfView = object->FieldOfView(t);
 }
 
-void ViewExp::State::FrameBox(const Box3& box) {
-    if (box.IsEmpty()) return;
-    const Point3 centre = box.Center();
+void ViewExp::State::FrameBoxes(const std::vector<Box3>& boxes) {
     Matrix3 turn = camera.worldToView;
     turn.ClearTranslation();
     const float aspect = static_cast<float>(camera.width) / static_cast<float>(camera.height);
-    const float slope = std::tan(camera.fieldOfView / 2) * MARGIN;
-    float distance = 1.0f, width = 1.0f, depth = 1.0f;
-    for (int i = 0; i < 8; ++i) {
-        Point3 corner(i & 1 ? box.Max().x : box.Min().x, i & 2 ? box.Max().y : box.Min().y,
-                      i & 4 ? box.Max().z : box.Min().z);
-        Point3 seen = (corner - centre) * turn;
-        const float across = std::max(std::abs(seen.x), std::abs(seen.y) * aspect);
-        distance = std::max(distance, across / slope + seen.z);
-        width = std::max(width, 2 * across / MARGIN);
-        depth = std::max(depth, seen.z);
+    // By how much the view widens with the distance.
+    const float across = camera.perspective ? std::tan(camera.fieldOfView / 2) * MARGIN : 0.0f, up = across / aspect;
+    constexpr float NOTHING = -1e30f;
+    float right = NOTHING, left = NOTHING, top = NOTHING, bottom = NOTHING, near = NOTHING, far = NOTHING;
+    for (const Box3& box : boxes) {
+        for (int i = 0; i < 8 && !box.IsEmpty(); ++i) {
+            const Point3 corner(i & 1 ? box.Max().x : box.Min().x, i & 2 ? box.Max().y : box.Min().y,
+                                i & 4 ? box.Max().z : box.Min().z);
+            const Point3 seen = corner * turn;
+            right = std::max(right, seen.x + across * seen.z);
+            left = std::max(left, -seen.x + across * seen.z);
+            top = std::max(top, seen.y + up * seen.z);
+            bottom = std::max(bottom, -seen.y + up * seen.z);
+            near = std::max(near, seen.z);
+            far = std::max(far, -seen.z);
+        }
     }
-    if (!camera.perspective) {
-        camera.worldWidth = width;
-        distance = 2 * depth;
-    }
-    focalDistance = distance;
-    turn.SetTranslation(-(centre * turn) - Point3(0, 0, distance));
+    if (near == NOTHING) return;
+    const float middle = (near - far) / 2, width = right + left, height = top + bottom;
+    Point3 eye((right - left) / 2, (top - bottom) / 2, near + std::max(near + far, 1.0f) / 2);
+    if (camera.perspective)
+        eye.z = std::max({width / 2 / across, height / 2 / up, near + 1});
+    else
+        camera.worldWidth = std::max({width, height * aspect, 1.0f}) / MARGIN;
+    focalDistance = eye.z - middle;
+    turn.SetTranslation(-eye);
     camera.worldToView = turn;
 }
 
+void ViewExp::State::FrameNodes(const INodeTab* nodes, const std::vector<int>& times) {
+    // The world size of texts and markers depends on the view: the second boxes are those of the new one.
+    for (int pass = 0; pass < 2; ++pass) {
+        std::vector<Box3> boxes;
+        for (int t : times) {
+            if (nodes)
+                for (INode* node : *nodes) boxes.push_back(WorldBox(node, t, &MainView()));
+            else
+                for (INode* node : SceneTree::Nodes())
+                    if (node->InScene() && !node->Hidden()) boxes.push_back(WorldBox(node, t, &MainView()));
+        }
+        FrameBoxes(boxes);
+    }
+}
+
 void ViewExp::Frame(const INodeTab* nodes) {
-    const int t = GetCOREInterface()->GetTime();
-    Box3 box;
-    if (nodes)
-        for (INode* node : *nodes) box += WorldBox(node, t, this);
-    else
-        box = SceneBox(t, this);
     if (state->type == CAMERA) state->type = PERSPECTIVE;
-    state->FrameBox(box);
+    state->FrameNodes(nodes, {GetCOREInterface()->GetTime()});
     state->framesScene = !nodes;
 }
 
@@ -285,11 +294,7 @@ bool ViewExp::SavePicture(const char* path, const std::vector<int>& times, int w
     state->drawing = true;
     state->camera.width = width;
     state->camera.height = height;
-    if (state->framesScene) {
-        Box3 box;
-        for (int t : times) box += SceneBox(t, this);
-        state->FrameBox(box);
-    }
+    if (state->framesScene) state->FrameNodes(nullptr, times);
     state->FollowCamera(times.front());
     state->canvas.Start(width, height, PackColour(BACKGROUND));
     state->DrawGrid();

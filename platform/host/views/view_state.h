@@ -28,5 +28,6 @@ struct ViewExp::State {
     void FollowCamera(int t);
     void DrawGrid();
     void DrawNodes(int t);
-    void FrameBox(const Box3& box);  // moves the camera back or forth until the box fits
+    void FrameNodes(const INodeTab* nodes, const std::vector<int>& times);  // null: the whole scene
+    void FrameBoxes(const std::vector<Box3>& boxes);  // goes where they just fit, without turning
 };
