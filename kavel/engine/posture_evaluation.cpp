@@ -281,6 +281,7 @@ float ChainLength(const ChainRecord& chain) {
 
 void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
     if (AwaitsGeneration(record)) return;
+    record.extraTrackEffects.clear();
     SkeletonRecord* top = &record;
     while (top->layerAbove) top = top->layerAbove;
     EvaluateLayer(*top, time, mode);

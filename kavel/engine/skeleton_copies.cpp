@@ -32,6 +32,7 @@ void CopySettings(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.talentFigMode = source.talentFigMode;
     destination.freeForm = source.freeForm;
     destination.evaluatedAtTime = source.evaluatedAtTime;
+    destination.extraTrackEffects = source.extraTrackEffects;
     destination.inPlace = source.inPlace;
     destination.inPlaceKind = source.inPlaceKind;
     destination.scaledDisplay = source.scaledDisplay;

@@ -60,6 +60,14 @@ struct FlowPathSample {
     float flowHeight = 0;
 };
 
+// What the extra tracks of a node have changed in the posture.
+struct ExtraTrackEffect {
+    int part = 0;
+    int link = 0;
+    Quat turn;    // against what the node turns with
+    Point3 move;  // in the rig's space
+};
+
 // What a rig is and does on one layer. Undo saves and restores all of it by plain copies.
 struct RigState {
     // Layer.
@@ -72,6 +80,7 @@ struct RigState {
     int talentFigMode = 0;
     int freeForm = 0;         // animated by keys alone; set with the footsteps' allFreeForm
     int evaluatedAtTime = 0;  // the posture was edited and is shown as it is
+    std::vector<ExtraTrackEffect> extraTrackEffects;
     int inPlace = 0;          // travel taken out of the nodes
     int inPlaceKind = 0;      // 0 both axes, 1 x, 2 y
     int scaledDisplay = 0;    // node matrices carry the sizes

@@ -122,6 +122,7 @@ void CopySkeletonPosture(SkeletonRecord& destination, const SkeletonRecord& sour
 }
 
 void ResetSkeletonPosture(SkeletonRecord& record) {
+    record.extraTrackEffects.clear();
     for (int side = 0; side < 2; ++side) {
         ResetLimbKeyRecord(record.legs[side].current, record.legs[side].hand.digitCount);
         if (record.armCount > 0)

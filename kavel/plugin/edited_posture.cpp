@@ -13,6 +13,7 @@
 #include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/notification_state.h"
+#include "kavel/plugin/sub_anim_evaluation.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -88,16 +89,18 @@ void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
     if (master.HasNoFootsteps()) master.EnterFreeForm();
     // The end of a drag brings everything else up to date.
     const bool isStep = master.edits.dragActive || master.edits.multipleKeys;
-    if (isStep && !record.layerBelow) {
+    const bool keysOnly = isStep && !record.layerBelow;
+    if (keysOnly && record.extraTrackEffects.empty()) {
         SetPartKeyAtTime(record, part, t, SetKeyOnly, linkTracks);
         return;
     }
     SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
     CopyStructureAndPosture(shown, record, true);
+    TakeExtraTracksOff(master, part, t);
     const bool isSolvedOnLayer =
         GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
     if (record.layerBelow && !isSolvedOnLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
-    SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, linkTracks);
+    SetPartKeyAtTime(record, part, t, keysOnly ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
     CopyStructureAndPosture(record, shown, true);
     if (!isStep) master.evaluation.evalValid = 0;
 }

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 #include "kavel/core/part_ids.h"
 #include "kavel/curves/curve_handler.h"
@@ -180,19 +182,49 @@ void UnmapAxes(const SkeletonRecord& record, int part, int link, Quat& q) {
 }
 
 // Of what the node turns with, as the rig has it.
-Quat GetParentRotation(const KavSlaveControl& control, INode& node, int t) {
+Quat GetParentRotation(KavMaster& master, int part, INode& node, int t) {
     Quat rotation;
-    if (control.part == part::Turn) {
+    if (part == part::Turn) {
         rotation = Quat(node.ParentMatrix(t));
     } else if (node.Parent()) {
-        control.master->GetNodeLinkRotation(rotation, t, node.Parent());
+        master.GetNodeLinkRotation(rotation, t, node.Parent());
     }
     return rotation;
 }
 
+// What an edit leaves for the end of the drag belongs to the user's edits alone.
+class KeptEdits {
+  public:
+    explicit KeptEdits(PendingEdits& edits)
+        : edits(edits),
+          lastMove(edits.lastMove),
+          moveRecorded(edits.moveRecorded),
+          editedDuringDrag(edits.editedDuringDrag) {}
+    ~KeptEdits() {
+        edits.lastMove = lastMove;
+        edits.moveRecorded = moveRecorded;
+        edits.editedDuringDrag = editedDuringDrag;
+    }
+    KeptEdits(const KeptEdits&) = delete;
+    KeptEdits& operator=(const KeptEdits&) = delete;
+
+  private:
+    PendingEdits& edits;
+    PartTransformRecord lastMove;
+    int moveRecorded, editedDuringDrag;
+};
+
+// Adds the tracks of a node to the posture, and notes what has come of that.
 class SubAnimApplication {
   public:
-    SubAnimApplication(KavMaster& master, int t) : master(master), t(t) {}
+    SubAnimApplication(KavMaster& master, int t) : master(master), t(t), kept(master.edits) {}
+
+    // The posture of a part without keys stays as it is: each time would add to the one before.
+    void KeyIfKeyless(KavSlaveControl& control) {
+        KeyIfKeyless(&control, control.part, control.link);
+        if (control.part == part::Horizontal)
+            KeyIfKeyless(master.GetPartController(part::Vertical, 0), part::Vertical, 0);
+    }
 
     void Apply(KavSlaveControl& control, INode& node) {
         bool& busy = control.curveHandler->suspendNotify;
@@ -205,10 +237,49 @@ class SubAnimApplication {
         busy = wasBusy;
     }
 
+    void TakeOff(const ExtraTrackEffect& effect) {
+        INode* node = master.GetNode(effect.part, effect.link);
+        if (!node) return;
+        if (effect.move != Point3(0, 0, 0))
+            MoveBy(effect.part, effect.link, TransformVector(-effect.move, master.placement.rigFrame));
+        if (IsIdentity(effect.turn)) return;
+        const Quat parent = GetParentRotation(master, effect.part, *node, t);
+        SetRotation(effect.part, effect.link, GetTurn(effect.part, *node) * Inverse(effect.turn) * parent);
+    }
+
   private:
-    // The posture of a part without keys stays as it is: each time would add to the one before.
     void KeyIfKeyless(Control* control, int part, int link) {
         if (control && control->NumKeys() == 0) master.SetPartKey(t, false, false, false, part, link, true);
+    }
+
+    Point3 GetPosition(INode& node) {
+        Point3 position;
+        master.GetNodeLinkPosition(position, t, &node);
+        return position;
+    }
+
+    // Against what the node turns with.
+    Quat GetTurn(int part, INode& node) {
+        Quat rotation;
+        master.GetNodeLinkRotation(rotation, t, &node);
+        return rotation * Inverse(GetParentRotation(master, part, node, t));
+    }
+
+    void SetRotation(int part, int link, const Quat& rotation) {
+        AnimateScope animate(false);
+        const Quat world = rotation * Quat(master.placement.rigFrame);
+        master.SetLinkWorldRotation(world, t, part, link, true, false, false, true);
+    }
+
+    void MoveBy(int part, int link, const Point3& offset) {
+        AnimateScope animate(false);
+        const auto move = [&](int track) {
+            PartTransformRecord request;
+            request.InitKind0(Matrix3(), Matrix3(), offset);
+            master.SetLinkValue(request, t, track, link, false, true, false);
+        };
+        move(part);
+        if (part == part::Horizontal) move(part::Vertical);
     }
 
     void Rotate(KavSlaveControl& control, INode& node) {
@@ -216,24 +287,22 @@ class SubAnimApplication {
         TrackValue<Quat> extra(&track, t);
         RemapAxes(*master.records.record, control.part, control.link, extra.value);
         if (!extra.isAnimated && IsIdentity(extra.value)) return;
-        KeyIfKeyless(&control, control.part, control.link);
-        AnimateScope animate(false);
-        const Quat parent = GetParentRotation(control, node, t);
-        Quat rotation;
-        if (!HasSubAnimOfListedClass(&track)) {
-            master.GetNodeLinkRotation(rotation, t, &node);
-            rotation = rotation * Inverse(parent) * extra.value * parent;
-        } else {
+        const int part = control.part, link = control.link;
+        const Quat parent = GetParentRotation(master, part, node, t), before = GetTurn(part, node);
+        Quat rotation = before * extra.value * parent;
+        if (HasSubAnimOfListedClass(&track)) {
             Matrix3 place(parent);
-            Point3 position;
-            master.GetNodeLinkPosition(position, t, &node);
-            place.SetTranslation(position);
+            place.SetTranslation(GetPosition(node));
             Interval valid = Interval::AllTime();
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             rotation = Quat(place);
         }
-        const Quat world = rotation * Quat(master.placement.rigFrame);
-        master.SetLinkWorldRotation(world, t, control.part, control.link, true, false, false, true);
+        // An elbow or knee that can't turn so far takes the link above along.
+        INode* above = IsLimbPartId(part) && link > 0 ? master.GetNode(part, link - 1) : nullptr;
+        const Quat aboveBefore = above ? GetTurn(part, *above) : Quat();
+        SetRotation(part, link, rotation);
+        if (above) Note(part, link - 1, Inverse(aboveBefore) * GetTurn(part, *above), Point3(0, 0, 0));
+        Note(part, link, Inverse(before) * GetTurn(part, node), Point3(0, 0, 0));
         control.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
 
@@ -241,37 +310,33 @@ class SubAnimApplication {
         Control& track = *control.subAnims->positionTrack;
         TrackValue<Point3> extra(&track, t);
         if (!extra.isAnimated && extra.value == Point3(0, 0, 0)) return;
-        const bool isCentre = control.part == part::Horizontal;
-        KeyIfKeyless(&control, control.part, control.link);
-        if (isCentre) KeyIfKeyless(master.GetPartController(part::Vertical, 0), part::Vertical, 0);
-        AnimateScope animate(false);
+        const Point3 before = GetPosition(node);
         Point3 offset = extra.value;
         if (HasSubAnimOfListedClass(&track)) {
-            Point3 position;
-            master.GetNodeLinkPosition(position, t, &node);
-            Matrix3 place = TranslationMatrix(position);
+            Matrix3 place = TranslationMatrix(before);
             Interval valid = Interval::AllTime();
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
-            offset = place.Translation() - position;
+            offset = place.Translation() - before;
         }
-        const auto move = [&](int part, int link) {
-            PartTransformRecord request;
-            request.InitKind0(Matrix3(), Matrix3(), offset);
-            master.SetLinkValue(request, t, part, link, false, true, false);
-        };
-        move(control.part, control.link);
-        if (isCentre) move(part::Vertical, 0);
+        MoveBy(control.part, control.link, offset);
+        Note(control.part, control.link, Quat(), GetPosition(node) - before);
+    }
+
+    void Note(int part, int link, const Quat& turn, const Point3& move) {
+        master.records.record->extraTrackEffects.push_back({part, link, turn, move});
     }
 
     KavMaster& master;
     int t;
+    SuspendedHold noUndo;
+    KeptEdits kept;
 };
 
 }  // namespace
 
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t) {
     KavMaster& master = *control.master;
-    const Quat parent = GetParentRotation(control, node, t);
+    const Quat parent = GetParentRotation(master, control.part, node, t);
     const Quat wanted = world * Inverse(Quat(master.placement.rigFrame));
     Quat own;
     master.GetNodeLinkRotation(own, t, &node);
@@ -288,22 +353,43 @@ void KavMaster::EvaluateSubAnims(int t) {
 
 void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {
     if (!evaluation.extraTrackContribution || !IsRigPosed(*this)) return;
-    SuspendedHold noUndo;
     SubAnimApplication application(*this, t);
-    const auto apply = [&](int id) {
-        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
-        for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
-            INode* node = GetNode(id, link);
-            const bool isMoved = evaluation.postMatrices->Part(id)->movedLinks >> link & 1;
-            if (!isMoved || !node || (under && !node->IsBelow(under))) continue;
-            auto* control = static_cast<KavSlaveControl*>(GetPartController(id, link));
-            if (control && control->subAnims) application.Apply(*control, *node);
-        }
+    const auto forEachMovedNode = [&](auto action) {
+        const auto visit = [&](int id) {
+            const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
+            for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
+                INode* node = GetNode(id, link);
+                const bool isMoved = evaluation.postMatrices->Part(id)->movedLinks >> link & 1;
+                if (!isMoved || !node || (under && !node->IsBelow(under))) continue;
+                auto* control = static_cast<KavSlaveControl*>(GetPartController(id, link));
+                if (control && control->subAnims) action(*control, *node);
+            }
+        };
+        for (int id : RIG_TRACK_ORDER) visit(id);
+        for (int i = 0; i < GetXtraNodeCount(); ++i) visit(XtraIndexToId(i));
     };
-    for (int id : RIG_TRACK_ORDER) apply(id);
-    for (int i = 0; i < GetXtraNodeCount(); ++i) apply(XtraIndexToId(i));
+    // Keys are made from a posture to which nothing is added yet.
+    forEachMovedNode([&](KavSlaveControl& control, INode&) { application.KeyIfKeyless(control); });
+    forEachMovedNode([&](KavSlaveControl& control, INode& node) { application.Apply(control, node); });
     evaluation.extraTrackContribution = 0;
     evaluation.extraTrackEnable = 1;
+}
+
+bool TakeExtraTracksOff(KavMaster& master, int part, int t) {
+    const auto isConcerned = [part](const ExtraTrackEffect& effect) {
+        const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
+        return isCentre || IsSamePartGroup(effect.part, part);
+    };
+    std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
+    if (std::none_of(effects.begin(), effects.end(), isConcerned)) return false;
+    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
+    SubAnimApplication application(master, t);
+    for (size_t i = effects.size(); i-- > 0;) {
+        if (isConcerned(effects[i])) application.TakeOff(effects[i]);
+    }
+    std::erase_if(effects, isConcerned);
+    master.evaluation.beingPosed = wasBeingPosed;
+    return true;
 }
 
 }  // namespace kavel

@@ -1,4 +1,4 @@
-// How the value of a node's extra rotation track turns the node.
+// What the extra tracks of a rig's nodes have to do with its posture.
 #pragma once
 
 class INode;
@@ -6,9 +6,14 @@ struct Quat;
 
 namespace kavel {
 
+class KavMaster;
 class KavSlaveControl;
 
 // The value that gives the node a rotation in the world. The rig is posed for that time, without the track.
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t);
+
+// Before a part is keyed from the posture: its tracks come on top of its keys. With an edit on top of them the edit
+// stays. False when there is nothing to take off.
+bool TakeExtraTracksOff(KavMaster& master, int part, int t);
 
 }  // namespace kavel

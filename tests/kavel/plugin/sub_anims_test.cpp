@@ -147,6 +147,86 @@ TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
     }
 }
 
+// However a key is made from the posture that the rig shows, the rig then shows the same.
+TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
+    KeyAllParts(*rig.records.record, 1600);
+    rig.CreateRotSubAnims(rotation.get(), false);
+    rig.CreatePosSubAnims(position.get(), false);
+    struct Link {
+        int part, link;
+    };
+    constexpr Link LINKS[] = {{part::LeftArm, 1}, {part::LeftArm, 2}, {part::LeftArm, 3}, {part::RightLeg, 0},
+                              {part::RightLeg, 2}, {part::Spine, 2}, {part::Head, 0}, {part::LeftFingers, 4},
+                              {part::Pelvis, 0}};
+    for (const Link& link : LINKS) {
+        const Quat turn = QFromAngAxis(0.2f, Normalize(Point3(1, -2, 3)));
+        rig.SetRotSubAnim(turn, 0, rig.GetNode(link.part, link.link), false);
+    }
+    Point3 offset(3, -2, 1);
+    for (int part : {part::Horizontal, part::Turn}) {
+        KavelSubAnims& tracks = TracksOf(part);
+        if (tracks.positionTrack) tracks.positionTrack->SetValue(0, &offset);
+    }
+    rig.SetPosSubAnim(Point3(1, 1, 2), 0, rig.GetNode(part::RightArm, 3), false);
+    rig.evaluation.evalValid = 0;
+    const auto places = [this] {
+        std::vector<Matrix3> all;
+        for (int part = -1; NextPartId(*rig.records.record, part);) {
+            for (int link = 0; rig.GetNode(part, link); ++link)
+                all.push_back(rig.GetNode(part, link)->WorldMatrix(0));
+        }
+        return all;
+    };
+    const std::vector<Matrix3> shown = places();
+    const auto expectSame = [&](const char* what) {
+        SCOPED_TRACE(what);
+        rig.evaluation.evalValid = 0;
+        const std::vector<Matrix3> now = places();
+        float most = 0;
+        for (size_t i = 0; i < shown.size(); ++i)
+            for (int row = 0; row < 4; ++row)
+                most = std::max(most, Length(now[i].Row(row) - shown[i].Row(row)));
+        EXPECT_LT(most, 0.05f);
+    };
+    for (const Link& link : LINKS) {
+        places();
+        rig.SetKey(0, rig.GetNode(link.part, link.link), 0, 0, 0);
+        expectSame("one node");
+    }
+    places();
+    rig.SetKey(0, rig.GetNode(part::Horizontal, 0), 1, 1, 1);
+    expectSame("centre of mass");
+    for (const Link& link : LINKS) core->Select(rig.GetNode(link.part, link.link), false);
+    places();
+    rig.SetKey(0, nullptr, 0, 0, 0);
+    expectSame("selection");
+    AnimateScope animate(true);
+    places();
+    rig.edits.editedDuringDrag = 1;
+    rig.KeyMovedPart(part::LeftArm, 1, 0);
+    expectSame("end of a drag");
+
+    // What the user drags stays where it was dropped.
+    for (Link dragged : {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}}) {
+        SCOPED_TRACE(dragged.part);
+        const bool isMove = dragged.part == part::RightArm;
+        INode* node = rig.GetNode(dragged.part, dragged.link);
+        const Matrix3 before = node->WorldMatrix(0);
+        core->Select(node);
+        ASSERT_TRUE(HostUser::Drag(isMove ? Interface::TOOL_MOVE : Interface::TOOL_ROTATE, {{1, 0, 2}, {3, 0, 6}}));
+        rig.evaluation.evalValid = 0;
+        const Matrix3 after = node->WorldMatrix(0);
+        const Point3 move = isMove ? Point3(3, 0, 6) : Point3(0, 0, 0);
+        EXPECT_NEAR(Length(after.Translation() - before.Translation() - move), 0, 0.05f);
+        float angle = 0;
+        Point3 axis;
+        AngAxisFromQ(Quat(after) * Inverse(Quat(before)), angle, axis);
+        if (!isMove) {
+            EXPECT_NEAR(std::min(angle, 6.2831853f - angle), 0.117f, 0.002f);
+        }
+    }
+}
+
 TEST_F(SubAnims, TurnLinksWithAllThatHangsFromThem) {
     rig.CreateRotSubAnims(rotation.get(), false);
     struct Case {
