@@ -109,8 +109,6 @@ void FootprintControl::DropPendingEdits() {
 
 void FootprintControl::MouseCycleCompleted(int t) {
     if (!Track() || master->records.record->freeForm) return DropPendingEdits();
-    // An aborted drag has put the placement back, away from its target.
-    if (master->footsteps.footstepsChanged) GetFootstepCopy().pasteTarget = FindPasteTarget(*master);
     if (master->footsteps.footstepsChanged && GetFootstepCopy().pasteTarget != -1)
         FinishPasteDrag();
     else if (std::exchange(viewportEditPending, 0))

@@ -36,6 +36,7 @@ std::vector<int*> ListSwitches(KavMaster& master) {
         &creation.insertIndex,
         &creation.createAtCurrentTime,
         &creation.nextSide,
+        &GetFootstepCopy().pasteTarget,
         &modeSwitches.bufferMode,
     };
     for (int& mapped : master.edits.keysMapped) switches.push_back(&mapped);

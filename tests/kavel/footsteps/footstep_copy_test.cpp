@@ -105,5 +105,20 @@ TEST_F(CopiedFootsteps, GoNowhereFarFromFootsteps) {
     EXPECT_EQ(Track().count, 10);
 }
 
+// Beside the rig's footsteps they are near enough to one of them, but nobody has put them there.
+TEST_F(CopiedFootsteps, StayWhenADragIsAbortedOrGoesNowhere) {
+    BeginFootstepPaste(rig, false);
+    const RigImage before(rig);
+    for (const bool aborted : {true, false}) {
+        SCOPED_TRACE(aborted ? "aborted" : "pressed and released");
+        ToolDrag drag(Interface::TOOL_MOVE, GetNodeControl(rig, part::Footprints, 0));
+        if (aborted) drag.Step(Track().matrices[7].Translation() - Placement().matrices[0].Translation());
+        aborted ? drag.Abort() : drag.Accept();
+        EXPECT_EQ(rig.footsteps.footstepsChanged, 1);
+        EXPECT_EQ(GetFootstepCopy().pasteTarget, -1);
+        ExpectSame(before, RigImage(rig));
+    }
+}
+
 }  // namespace
 }  // namespace kavel
