@@ -135,7 +135,7 @@ void FootprintControl::FinishViewportEdit(int t) {
     const WaitCursor wait;
     UpdateFootstepMotion(*master->records.record, first, last);
     MarkClipEdited(*master);
-    ShowFootstepMotion(*master, t);
+    ShowFootstepMotion(*master, t, first, last);
 }
 
 void FootprintControl::FinishTrackEdit(int t) {
@@ -159,7 +159,7 @@ void FootprintControl::FinishTrackEdit(int t) {
     const bool applied = ApplyTrackEdit(allKeys);
     if (master->CheckFootstepsAndKeys(OF_EDIT, 0) || !applied) return RestoreRig();
     MarkClipEdited(*master);
-    ShowFootstepMotion(*master, t);
+    ShowFootstepMotion(*master, t, firstChanged, lastChanged);
     master->NotifyAllControllersChanged();
     if (GetMotionPanel().panelInterface) master->RefreshRollouts(false, true);
 }

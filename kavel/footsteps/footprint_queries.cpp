@@ -76,12 +76,14 @@ float FootprintTrack::GetHeadingAt(int side, int time) const {
 float FootprintTrack::GetGroundHeightAt(int time) const {
     if (count == 0) return 0;
     if (time < 0) return positions[0][1];
-    for (int i = 0; i < count; ++i) {
-        if (time >= EntryOf(i).End()) continue;
-        const bool isOnNext = i + 1 < count && time >= EntryOf(i + 1).start && time < EntryOf(i + 1).End();
-        return positions[isOnNext ? i + 1 : i][1];
+    int i = count - 1;  // the first footstep that hasn't ended
+    for (const StepList& steps : sideLists) {
+        const auto next = std::partition_point(steps.begin(), steps.end(),
+                                               [time](const StepEntry& entry) { return entry.End() <= time; });
+        if (next != steps.end()) i = std::min(i, next->step);
     }
-    return positions[count - 1][1];
+    const bool isOnNext = i + 1 < count && time >= EntryOf(i + 1).start && time < EntryOf(i + 1).End();
+    return positions[isOnNext ? i + 1 : i][1];
 }
 
 int FootprintTrack::FindOppositeStep(int footstep) const {

@@ -215,8 +215,7 @@ bool FootprintTrack::GetInactiveRange(int* first, int* last) const {
 }
 
 bool FootprintTrack::HasInactiveFootsteps() const {
-    int first, last;
-    return GetInactiveRange(&first, &last);
+    return activeSteps.CountSet() < count;
 }
 
 }  // namespace kavel

@@ -16,6 +16,7 @@
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/vertical_key_heights.h"
 #include "kavel/engine/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -222,9 +223,16 @@ void KavMaster::ApplyPendingFootstepChanges() {
     UpdateModeButtons();
 }
 
-void ShowFootstepMotion(KavMaster& master, int t) {
+void ShowFootstepMotion(KavMaster& master, int t, int first, int last) {
     SkeletonRecord& record = *master.records.record;
-    master.UpdateAllIKObjectKeys();
+    Interval edited = Interval::AllTime();
+    if (first >= 0) {
+        int from = 0, to = 0;
+        GetFootstepSpanTimes(record, first, last, &from, &to);
+        GetWidenedKeyRange(record, from, to, &from, &to);
+        edited = Interval(from, to);
+    }
+    master.UpdateAllIKObjectKeys(edited);
     master.InvalidatePart(part::Footprints, 0);
     master.evaluation.evalValid = 0;
     EvaluatePosture(record, t, 1);

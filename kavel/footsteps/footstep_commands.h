@@ -20,8 +20,8 @@ void ScaleSelectedFootsteps(KavMaster& master, float factor);
 enum class FootstepEdit { Bend, Scale };
 void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit);  // the rig follows; ends the caller's undo step
 
-// After footsteps moved: everything that hangs from them is solved anew, and the rig shows the pose of the
-// time.
-void ShowFootstepMotion(KavMaster& master, int t);
+// After footsteps moved, some of them or all: everything that hangs from them is solved anew, and the rig
+// shows the pose of the time.
+void ShowFootstepMotion(KavMaster& master, int t, int first = -1, int last = -1);
 
 }  // namespace kavel

@@ -1,4 +1,6 @@
 // The twist poses of a rig: one table for both arms, one for both legs.
+#include <cmath>
+
 #include "kavel/core/limb_kinematics.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/part_accessors.h"
@@ -22,7 +24,7 @@ bool SetPoseValue(KavMaster& master, int part, int index, float TwistPose::*fiel
     TwistPoseTable* table = master.GetTwistPoseTable(part);
     if (!table) return false;
     master.SaveUndo(0);
-    if (table->Has(index)) table->poses[index].*field = value;
+    if (table->Has(index) && std::isfinite(value)) table->poses[index].*field = value;
     master.SaveTwistPosesToGlobals();
     return true;
 }

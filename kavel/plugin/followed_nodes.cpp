@@ -1,6 +1,7 @@
 #include "kavel/plugin/followed_nodes.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "kavel/core/limb_key_upkeep.h"
 #include "kavel/core/matrices.h"
@@ -197,22 +198,25 @@ void KavMaster::UpdateLimbFromIKObject(int part, int t) {
     RunForwardKinematics(*records.record, true);
 }
 
-void KavMaster::UpdateIKObjectKeys(int part, int t) {
+void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !records.record || notificationState.merging) return;
     SkeletonRecord& record = *records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     ik.ikObjectValidity[index] = Interval::AllTime();  // at once: the IK object may ask this rig for a place
     if (!ik.ikObjects[index]) limb.limbMatrix = Matrix();
-    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == OBJECT_SPACE; };
-    if (std::none_of(limb.keys.records.begin(), limb.keys.records.end(), isHeld)) return;
+    std::vector<int> held;
+    for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
+        if (limb.keys.records[k].ikSpace == OBJECT_SPACE && edited.InInterval(limb.keys.track->keys[k].time))
+            held.push_back(k);
+    }
+    if (held.empty()) return;
 
     KeptPosture posture(*this);
     const LimbKeyRecord current = limb.current;
     const int holdFlag = limb.holdFlag;
     limb.holdFlag = 0;
-    for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
-        if (!isHeld(limb.keys.records[k])) continue;
+    for (int k : held) {
         const int time = limb.keys.track->keys[k].time;
         UpdatePlacementFromParent(time);
         GetIKObjectTM(time, part);
@@ -235,9 +239,9 @@ void KavMaster::UpdateIKObjectKeys(int part, int t) {
     if (!record.evaluatedAtTime) evaluation.evalValid = 0;
 }
 
-void KavMaster::UpdateAllIKObjectKeys() {
+void KavMaster::UpdateAllIKObjectKeys(Interval edited) {
     const int now = GetCOREInterface()->GetTime();
-    for (int part : LIMBS) UpdateIKObjectKeys(part, now);
+    for (int part : LIMBS) UpdateIKObjectKeys(part, now, edited);
 }
 
 void KavMaster::UpdateDependentIKObjectKeys(int t, bool useCurrentTime) {

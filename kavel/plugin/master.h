@@ -78,8 +78,9 @@ class KavMaster : public ReferenceTarget,
     void GetIKObjectTM(int t, int part);  // into the limb's record
     void UpdateIKObjectMatrices(int t);
     void UpdateLimbFromIKObject(int part, int t);
-    void UpdateIKObjectKeys(int part, int t);  // solves those of the limb anew
-    void UpdateAllIKObjectKeys();
+    // Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
+    void UpdateIKObjectKeys(int part, int t, Interval edited = Interval::AllTime());
+    void UpdateAllIKObjectKeys(Interval edited = Interval::AllTime());
     // Of every rig that follows a node of this one.
     void UpdateDependentIKObjectKeys(int t, bool useCurrentTime);
     void UpdateHeadTarget(int t);
