@@ -191,6 +191,8 @@ void FitKeysToNewFootsteps(SkeletonRecord& record) {
     footsteps.activeSteps.SetAll();
     footsteps.UnwrapHeadings();
     ReapplyComKeysToFootsteps(record);
+    BuildAirbornePeriods(record);
+    AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);  // the body may come to them in another way
     RegenerateLegFootstepKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
 }

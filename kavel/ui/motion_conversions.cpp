@@ -6,6 +6,7 @@
 #include "kavel/engine/centre_of_mass_keys.h"
 #include "kavel/engine/footprint_geometry.h"
 #include "kavel/engine/footstep_com_keys.h"
+#include "kavel/engine/footstep_key_places.h"
 #include "kavel/engine/footstep_leg_keys.h"
 #include "kavel/engine/footstep_update.h"
 #include "kavel/engine/part_accessors.h"
@@ -56,6 +57,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     MakeRotationsContinuous(record);
     BuildAirbornePeriods(record);
     UpdateKeyFootstepPhases(record);
+    RecordKeyFootstepPhases(record);
     RegenerateLegFootstepKeys(record);
 
     int first = 0, last = 0;
