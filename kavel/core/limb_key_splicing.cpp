@@ -39,9 +39,22 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     const int place = FindLimbKeySpliceIndex(destination, offset);
     int first = FindPhase(source, 0, TouchDown);
     if (place >= int(destination.records.size()) && first > 0) --first;
+    const auto timeOf = [&](int i) { return destination.track->keys[i].time; };
+    const int formerEnd = place < int(destination.records.size()) ? timeOf(place) : 0;
     destination.TruncateKeys(place);
     for (int i = first; i < int(source.records.size()); ++i)
         destination.AppendKey(source, i, source.track->keys[i].time + offset);
+    if (place == 0 || place >= int(destination.records.size())) return;
+
+    // The swing that now ends sooner keeps its keys.
+    int start = place - 1;
+    while (start > 0 && destination.records[start].footstepPhase == InAir) --start;
+    const double ratio = double(timeOf(place) - timeOf(start)) / std::max(formerEnd - timeOf(start), 1);
+    if (timeOf(place - 1) >= timeOf(place))
+        for (int i = start + 1; i < place; ++i)
+            destination.track->SetKeyTime(i, timeOf(start) + int((timeOf(i) - timeOf(start)) * ratio));
+    // Without a swing the foot doesn't stay where it was either.
+    if (start == place - 1) destination.records[place].ikJoinedPivot = 0;
 }
 
 void ExtractLimbKeysInRange(const LimbKeyList& source, LimbKeyList& destination, int from, int firstStep,

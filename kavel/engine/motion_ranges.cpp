@@ -189,12 +189,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record) {
     DeleteInvalidKeys(record);
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
-    footsteps.UnwrapHeadings();
-    ReapplyComKeysToFootsteps(record);
-    BuildAirbornePeriods(record);
-    AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);  // the body may come to them in another way
-    RegenerateLegFootstepKeys(record);
-    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    UpdateFootstepMotion(record, 0, footsteps.count - 1);
 }
 
 }  // namespace

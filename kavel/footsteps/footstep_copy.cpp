@@ -1,23 +1,18 @@
 #include "kavel/footsteps/footstep_copy.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
-#include <vector>
 
 #include "kavel/core/resource_texts.h"
 #include "kavel/core/window_helpers.h"
 #include "kavel/engine/footprint_geometry.h"
-#include "kavel/engine/footstep_leg_keys.h"
 #include "kavel/engine/footstep_reshaping.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/motion_ranges.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/footsteps/airborne_dynamics.h"
 #include "kavel/footsteps/footstep_pages.h"
-#include "kavel/mocap/leg_footstep_fitting.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/plugin/rig_undo.h"
@@ -68,24 +63,6 @@ void ShowPlacement(KavMaster& master) {
         steps->Refresh(GetCOREInterface()->GetTime(), false);
     master.InvalidatePart(part::Footprints, 0);
     master.UpdateSelectedTrajectories();
-}
-
-// Finds the footsteps of the joined motion anew. They keep their heights, and flights their curves, which a
-// motion in free form would not have.
-void FindFootstepsInMotion(KavMaster& master) {
-    SkeletonRecord& rig = *master.records.record;
-    std::vector<float> blends;
-    for (const VerticalKeyRecord& key : rig.verticalKeys.records) blends.push_back(key.dynamicsBlend);
-    const int keyPerFrame = std::exchange(modeSwitches.keyPerFrame, 0);
-    const int flattenToZ = std::exchange(modeSwitches.flattenToZ, 0);
-    master.ConvertToFootSteps();
-    modeSwitches.keyPerFrame = keyPerFrame;
-    modeSwitches.flattenToZ = flattenToZ;
-
-    const size_t keys = std::min(blends.size(), rig.verticalKeys.records.size());
-    for (size_t i = 0; i < keys; ++i) rig.verticalKeys.records[i].dynamicsBlend = blends[i];
-    BuildAirbornePeriods(rig);
-    UpdateLegKeysFromFootsteps(rig, 0, rig.motionEndFrame);
 }
 
 }  // namespace
@@ -206,9 +183,6 @@ void CommitFootstepPaste(KavMaster& master) {
         ShowResourceMessage(DOES_NOT_FIT, AS_INFORMATION);
         return;
     }
-    RebuildFootstepMatrices(rig.footsteps);
-    InsertMidStepLegKeys(rig);
-    FindFootstepsInMotion(master);
 
     if (std::exchange(copy.insertForm, 0))
         PreparePastePlacement(master, *copy.tail);

@@ -2,14 +2,20 @@
 // takes the place of what came from there on.
 #include "kavel/footsteps/footstep_copy.h"
 
+#include "kavel/core/vectors.h"
+#include "kavel/engine/key_track_setup.h"
+#include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
+#include "kavel/footsteps/footstep_generation.h"
 #include "kavel/plugin/part_controls.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
 #include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -103,6 +109,42 @@ TEST_F(CopiedFootsteps, GoNowhereFarFromFootsteps) {
     rig.ApplyPendingFootstepChanges();
     EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
     EXPECT_EQ(Track().count, 10);
+}
+
+// Each goes on as it was before: a jump stays a jump, and a foot that now comes down sooner still swings.
+TEST_F(CopiedFootsteps, LieWhereTheyWereDroppedInEveryGait) {
+    struct Paste {
+        Gait gait;
+        int first, last, target;
+    };
+    for (const Paste& paste : {Paste{Walking, 3, 5, 7}, Paste{Running, 0, 3, 6}, Paste{Jumping, 4, 7, 6}}) {
+        SCOPED_TRACE(paste.gait);
+        SkeletonRecord& record = *rig.records.record;
+        ClearAllKeyLists(record);
+        SetFootsteps(record, paste.gait, 8);
+        GenerateFootstepAnimation(record);
+        const Point place = Track().positions[paste.target];
+        const int early = 12 * GetTicksPerFrame();
+        EvaluatePosture(record, early, 1);
+        const float height = record.comMatrix[13];
+
+        Track().ClearSelection();
+        for (int i = paste.first; i <= paste.last; ++i) Track().Select(i, true);
+        CopySelectedFootsteps(rig);
+        BeginFootstepPaste(rig, false);
+        DropOn(paste.target);
+        ASSERT_EQ(Track().count, paste.target + paste.last - paste.first + 1);
+        EXPECT_LT(VecDistance(Track().positions[paste.target], place), 0.01f);
+        ExpectSoundGait(record, LegReach::AsFarAsItGoes);
+        EvaluatePosture(record, early, 1);
+        EXPECT_NEAR(record.comMatrix[13], height, 0.1f);
+
+        // They can be moved in time like all others.
+        Track().ClearSelection();
+        Track().Select(Track().count - 1, true);
+        HostUser::DragKeys(GetNodeControl(rig, part::Footprints, 0), {GetTicksPerFrame()});
+        ExpectSoundGait(record, LegReach::AsFarAsItGoes);
+    }
 }
 
 // Beside the rig's footsteps they are near enough to one of them, but nobody has put them there.
