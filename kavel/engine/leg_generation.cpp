@@ -98,7 +98,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
-    const int step = std::max(RoundToFrame((to - from) / kSwingSamples), frame);
+    const int step = std::max(RoundToFrame((to - from) / kSwingSamples), 2 * frame);
     const float clearance = kSwingClearance * leg.totalLength;
     int deepest = -1;
     float depth = 0.1f * clearance;
