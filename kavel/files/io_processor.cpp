@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -279,18 +280,20 @@ void IOProcessor::ReadFloats(float* values, int count) {
     constexpr int kMost = 4;
     float read[kMost];
     if (stream.mode != Text) {
-        if (ReadBytes(read, count * sizeof(float))) std::copy_n(read, count, values);
-        return;
+        if (!ReadBytes(read, count * sizeof(float))) return;
+    } else {
+        std::string line;
+        if (!NextLine(&line)) return;
+        NumberReader numbers(line);
+        for (int i = 0; i < count; ++i) {
+            if (numbers.Read(&read[i])) continue;
+            stream.status = Failed;
+            return;
+        }
     }
-    std::string line;
-    if (!NextLine(&line)) return;
-    NumberReader numbers(line);
-    for (int i = 0; i < count; ++i) {
-        if (numbers.Read(&read[i])) continue;
-        stream.status = Failed;
-        return;
-    }
-    std::copy_n(read, count, values);
+    // What is no number would take the whole rig with it.
+    std::replace_copy_if(
+        read, read + count, values, [](float value) { return !std::isfinite(value); }, 0.0f);
 }
 
 void IOProcessor::WriteFloats(const float* values, int count) {

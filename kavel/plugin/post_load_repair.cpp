@@ -62,8 +62,8 @@ void Report(const std::string& text) {
 
 class RigRepair {
   public:
-    RigRepair(KavMaster& master, INode* oldHeadDummy)
-        : master(master), record(*master.records.record), oldHeadDummy(oldHeadDummy) {}
+    RigRepair(KavMaster& master, int version, INode* oldHeadDummy)
+        : master(master), record(*master.records.record), version(version), oldHeadDummy(oldHeadDummy) {}
 
     void Run();
 
@@ -88,8 +88,8 @@ class RigRepair {
 
     KavMaster& master;
     SkeletonRecord& record;
+    const int version;  // of the scene
     INode* oldHeadDummy;
-    const int version = sceneStorage.sceneVersion;
 };
 
 // Standard parts, twist links and tips.
@@ -305,7 +305,8 @@ void KavelPostLoad::proc(ILoad*) {
     const std::unique_ptr<KavelPostLoad> self(this);
     auto* rig = static_cast<KavMaster*>(master.Get());
     if (damaged) Report(LoadResourceCStr(DAMAGED_RIG).Data());
-    if (rig && rig->records.record && rig->GetNode(part::Horizontal, 0)) RigRepair(*rig, oldHeadDummy).Run();
+    if (rig && rig->records.record && rig->GetNode(part::Horizontal, 0))
+        RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
 }
 
 }  // namespace kavel

@@ -17,6 +17,7 @@ class KavelPostLoad : public PostLoadCallback {
 
     void proc(ILoad* load) override;  // runs once, and deletes the object
 
+    int sceneVersion = 0;
     INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
     bool damaged = false;           // the rig could not be read
 

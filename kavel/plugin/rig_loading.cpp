@@ -62,15 +62,16 @@ class RigReader {
     bool ReadChunks();
     void Finish();
 
-    bool versionSeen = false;
+    int version = 0;        // the first one was not stored
+    bool hasNoRig = false;  // masters that had none in the scene left only the version
 
   private:
-    // Values. After a failure they are 0.
+    // Values. After a failure they are 0, as is what is no number.
     template <class Value>
     Value Read() {
         Value value{};
         if (good && load.Read(value) != IO_OK) good = false;
-        return good ? value : Value{};
+        return good && std::isfinite(value) ? value : Value{};
     }
     int ReadInt() { return Read<std::int32_t>(); }
     int ReadCount(int most) {
@@ -122,12 +123,15 @@ class RigReader {
 
 bool RigReader::ReadChunks() {
     IOResult opened;
+    int chunks = 0;
     while ((opened = load.NextChunk()) == IO_OK) {
         ReadChunk();
         load.LeaveChunk();
         if (!good) return false;
+        ++chunks;
     }
-    const bool layersMissing = base && sceneStorage.sceneVersion >= WITH_LAYERS && layersDone != layerCount;
+    hasNoRig = opened == IO_END && version > 0 && chunks == 1;
+    const bool layersMissing = base && version >= WITH_LAYERS && layersDone != layerCount;
     return opened == IO_END && base && layersDone > 0 && !layersMissing;
 }
 
@@ -142,8 +146,7 @@ void RigReader::ReadChunk() {
     }
     switch (id) {
         case CHUNK_SCENE_VERSION:
-            sceneStorage.sceneVersion = ReadCount(SCENE_VERSION);
-            versionSeen = true;
+            version = ReadCount(SCENE_VERSION);
             break;
         case CHUNK_STRUCTURE:
             ReadStructure();
@@ -233,7 +236,6 @@ void RigReader::ReadChunk() {
 }
 
 void RigReader::ReadStructure() {
-    const int version = sceneStorage.sceneVersion;
     for (int id = 0; id < StoredPartCount(version); ++id) linkCounts[id] = ReadCount(kMaxLinks);
     fingers = ReadCount(kMaxDigits);
     toes = ReadCount(kMaxDigits);
@@ -271,7 +273,6 @@ void RigReader::ReadNodes() {
     for (auto& row : nodes.dummyNodes) std::fill(std::begin(row), std::end(row), nullptr);
     for (auto& row : nodes.twistNodes) std::fill(std::begin(row), std::end(row), nullptr);
 
-    const int version = sceneStorage.sceneVersion;
     for (int id = 0; id < StoredPartCount(version); ++id) {
         const int digits = IsFingersPartId(id) ? fingers : IsToesPartId(id) ? toes : 1;
         const bool isTwist = id >= part::StandardCount;
@@ -290,7 +291,6 @@ void RigReader::ReadNodes() {
 
 // The ends of digits and chains, of the head and, in the first version, of the head alone.
 void RigReader::ReadTips() {
-    const int version = sceneStorage.sceneVersion;
     auto& tips = master.nodes.dummyNodes;
     const int digits[4] = {fingers, fingers, toes, toes};
     for (int row = 0; row < 4; ++row)
@@ -332,13 +332,13 @@ void RigReader::ReadXtraNodes() {
 void RigReader::ReadFollowedNodes() {
     for (INode*& object : master.ik.ikObjects)
         if (ReadInt()) ReadNode(&object);
-    if (sceneStorage.sceneVersion >= WITH_HEAD_TARGET && ReadInt()) ReadNode(&master.ik.headTarget);
+    if (version >= WITH_HEAD_TARGET && ReadInt()) ReadNode(&master.ik.headTarget);
 }
 
 // Layers come to life with their motion, so that no more of them can be asked for than the file holds.
 void RigReader::ReadLayers() {
     layerCount = ReadInt();
-    currentLayer = sceneStorage.sceneVersion >= WITH_CURRENT_LAYER ? ReadInt() : 0;
+    currentLayer = version >= WITH_CURRENT_LAYER ? ReadInt() : 0;
     if (layerCount < 1 || currentLayer < 0 || currentLayer >= layerCount) good = false;
 }
 
@@ -401,14 +401,14 @@ void RigReader::ReadOthersChunk() {
     if (work) {
         const SceneMotionChunk chunk = ReadMotionFromScene(&master, *work, load);
         if (chunk.failed) good = false;
-        if (chunk.recordDone && ++layersDone < layerCount && sceneStorage.sceneVersion >= WITH_LAYERS) {
+        if (chunk.recordDone && ++layersDone < layerCount && version >= WITH_LAYERS) {
             if (!work->layerAbove) SetLayerCount(*work, layersDone + 1);
             work = work->layerAbove;
         }
         if (chunk.handled || !good) return;
     }
     if (master.sources.moflow->LoadSceneChunk(load)) return;
-    if (sceneStorage.sceneVersion >= WITH_MIXER) LoadMixerChunk(*master.sources.mixer, load);
+    if (version >= WITH_MIXER) LoadMixerChunk(*master.sources.mixer, load);
 }
 
 // Keys are kept relative to the motion that the footsteps alone give, which no file has.
@@ -457,7 +457,6 @@ void DropRecord(KavMaster& master) {
 }  // namespace
 
 IOResult KavMaster::Load(ILoad* load) {
-    const int formerVersion = std::exchange(sceneStorage.sceneVersion, 0);
     auto* repair = new KavelPostLoad(*this);
     load->AddPostLoad(repair);
     ResetFileVersionForSceneLoad();
@@ -468,15 +467,15 @@ IOResult KavMaster::Load(ILoad* load) {
 
     RigReader reader(*this, *load, *repair);
     const bool isWhole = reader.ReadChunks();
+    repair->sceneVersion = reader.version;
     if (isWhole) reader.Finish();
     fileReading.LoadingFromScene = 0;
     fileReading.FileVersion = kNewestFileVersion;
     if (isWhole) return IO_OK;
 
     // Half a rig would be taken for a whole one, and saved so.
-    repair->damaged = records.record != nullptr;
+    repair->damaged = !reader.hasNoRig;
     DropRecord(*this);
-    if (!reader.versionSeen) sceneStorage.sceneVersion = formerVersion;
     return IO_ERROR;
 }
 

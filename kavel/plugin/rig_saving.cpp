@@ -26,10 +26,7 @@ class RigWriter {
   public:
     RigWriter(KavMaster& master, ISave& save) : master(master), save(save) {}
 
-    void WriteVersion() {
-        sceneStorage.sceneVersion = SCENE_VERSION;
-        WriteInts(CHUNK_SCENE_VERSION, {SCENE_VERSION});
-    }
+    void WriteVersion() { WriteInts(CHUNK_SCENE_VERSION, {SCENE_VERSION}); }
     void WriteNodes();
     void WriteMotion();
     void WriteModes(int mixerMode);

@@ -4,7 +4,6 @@
 namespace kavel {
 
 struct SceneStorage {
-    int sceneVersion = 10;              // 10 when saving, else that of the file
     bool copyCollectionsSaved = false;  // by the first master of the file
     int misplacedIKObjects[4] = {};     // the limb's IK object arrived at a link other than its first
     int firstNewCollection = 0;         // copy collections from here on came with the merged scene
