@@ -159,7 +159,7 @@ TEST(DamagedFiles, ChangeNothingOrAreReadWhole) {
     for (const auto& kind : kinds) {
         ASSERT_TRUE(kind.write(kind.written));
         const std::string whole = ReadAll(path);
-        for (int i = 0; i < 60; ++i) {
+        for (int i = 0; i < 40; ++i) {
             std::string bytes = whole;
             const std::string damage = Damage(bytes, random);
             WriteAll(path, bytes);

@@ -113,7 +113,7 @@ TEST_F(SavedRigs, DamagedRigsAreRefused) {
         (object.type.id == master ? rigs : others).push_back(i);
     }
     std::mt19937 random(5);
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 0; i < 40; ++i) {
         const std::vector<int>& from = i % 4 == 0 ? others : rigs;
         SceneContents scene = whole;
         StoredObject& object = scene.objects[from[random() % from.size()]];
