@@ -219,11 +219,12 @@ class SubAnimApplication {
   public:
     SubAnimApplication(KavMaster& master, int t) : master(master), t(t), kept(master.edits) {}
 
-    // The posture of a part without keys stays as it is: each time would add to the one before.
-    void KeyIfKeyless(KavSlaveControl& control) {
-        KeyIfKeyless(&control, control.part, control.link);
-        if (control.part == part::Horizontal)
-            KeyIfKeyless(master.GetPartController(part::Vertical, 0), part::Vertical, 0);
+    // The posture of a part without keys stays as it is: each time would add to the one before. False when it can't
+    // be keyed now; nobody is told, since pictures ask for this.
+    bool HasKeys(KavSlaveControl& control) {
+        const bool hasHeight = control.part != part::Horizontal ||
+                               HasKeys(master.GetPartController(part::Vertical, 0), part::Vertical, 0);
+        return HasKeys(&control, control.part, control.link) && hasHeight;
     }
 
     void Apply(KavSlaveControl& control, INode& node) {
@@ -248,8 +249,11 @@ class SubAnimApplication {
     }
 
   private:
-    void KeyIfKeyless(Control* control, int part, int link) {
-        if (control && control->NumKeys() == 0) master.SetPartKey(t, false, false, false, part, link, true);
+    bool HasKeys(Control* control, int part, int link) {
+        if (!control || control->NumKeys() != 0) return true;
+        if (!master.MayKeyAtTimeWithFootsteps(t, false) || !master.MayKeyLimbOnLayer(part, false)) return false;
+        master.SetPartKey(t, false, false, false, part, link, false);
+        return control->NumKeys() != 0;
     }
 
     Point3 GetPosition(INode& node) {
@@ -354,23 +358,27 @@ void KavMaster::EvaluateSubAnims(int t) {
 void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {
     if (!evaluation.extraTrackContribution || !IsRigPosed(*this)) return;
     SubAnimApplication application(*this, t);
+    // The action tells whether the link stays among those that are moved.
     const auto forEachMovedNode = [&](auto action) {
         const auto visit = [&](int id) {
+            unsigned& movedLinks = evaluation.postMatrices->Part(id)->movedLinks;
             const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
             for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
                 INode* node = GetNode(id, link);
-                const bool isMoved = evaluation.postMatrices->Part(id)->movedLinks >> link & 1;
-                if (!isMoved || !node || (under && !node->IsBelow(under))) continue;
+                if (!(movedLinks >> link & 1) || !node || (under && !node->IsBelow(under))) continue;
                 auto* control = static_cast<KavSlaveControl*>(GetPartController(id, link));
-                if (control && control->subAnims) action(*control, *node);
+                if (control && control->subAnims && !action(*control, *node)) movedLinks &= ~(1u << link);
             }
         };
         for (int id : RIG_TRACK_ORDER) visit(id);
         for (int i = 0; i < GetXtraNodeCount(); ++i) visit(XtraIndexToId(i));
     };
     // Keys are made from a posture to which nothing is added yet.
-    forEachMovedNode([&](KavSlaveControl& control, INode&) { application.KeyIfKeyless(control); });
-    forEachMovedNode([&](KavSlaveControl& control, INode& node) { application.Apply(control, node); });
+    forEachMovedNode([&](KavSlaveControl& control, INode&) { return application.HasKeys(control); });
+    forEachMovedNode([&](KavSlaveControl& control, INode& node) {
+        application.Apply(control, node);
+        return true;
+    });
     evaluation.extraTrackContribution = 0;
     evaluation.extraTrackEnable = 1;
 }

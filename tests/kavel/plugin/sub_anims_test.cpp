@@ -1,6 +1,7 @@
 // Extra tracks change what the rig's own animation gives its nodes.
 #include "kavel/plugin/sub_anims.h"
 
+#include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/slave_control.h"
 #include "platform/host/controllers/keyed_controllers.h"
@@ -225,6 +226,26 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
             EXPECT_NEAR(std::min(angle, 6.2831853f - angle), 0.117f, 0.002f);
         }
     }
+}
+
+// Pictures ask for all times: nobody wants to be told of each that some part can't be keyed there.
+TEST_F(SubAnims, WaitSilentlyForKeysThatCannotBeSet) {
+    KavMaster& walker = MakeWalkingRig();
+    SkeletonRecord& record = *walker.records.record;
+    constexpr int KEYLESS = part::Head, LATER = 160000;
+    GetPartKeyTrack(record, KEYLESS)->Clear();
+    record.headKeys.records.clear();
+    walker.evaluation.evalValid = 0;
+    INode* head = walker.GetNode(KEYLESS, 0);
+    core->SetTime(LATER);
+    const Quat before(head->WorldMatrix(LATER));
+    walker.CreateRotSubAnims(rotation.get(), false);
+    walker.SetRotSubAnim(QFromAngAxis(0.3f, Point3(0, 0, 1)), LATER, head, false);
+    for (int again : {1, 2, 3}) {
+        walker.evaluation.evalValid = 0;
+        EXPECT_TRUE(Matrix3(Quat(head->WorldMatrix(LATER))).Equals(Matrix3(before), 0.01f)) << again;
+    }
+    EXPECT_TRUE(User::log.empty());
 }
 
 TEST_F(SubAnims, TurnLinksWithAllThatHangsFromThem) {
