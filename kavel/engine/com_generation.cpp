@@ -18,9 +18,10 @@ namespace kavel {
 
 namespace {
 
-constexpr float kPelvisTilt = 0.05f;  // at single support, towards the leg in the air
-constexpr float kHipAhead = 0.01f;    // of the hip before the foot, in leg lengths
-constexpr int kHorizontalLead = 160;  // ticks
+constexpr float kPelvisTilt = 0.05f;    // at single support, towards the leg in the air
+constexpr float kHipAhead = 0.01f;      // of the hip before the foot, in leg lengths
+constexpr float kStraightest = 0.995f;  // a leg over a flat foot, in its length
+constexpr int kHorizontalLead = 160;    // ticks
 
 bool IsSingleSupport(const int phases[2]) {
     return (phases[0] == OnGround && phases[1] == InAir) || (phases[0] == InAir && phases[1] == OnGround);
@@ -68,7 +69,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     // How high the body can be over each footstep, and how far the foot is from under its hip. A tilted
     // pelvis carries one hip higher than the body's centre, the other lower.
     EvaluatePelvisKeys(record, time);
-    float highest[2], stretch[2];
+    float highest[2], flat[2], stretch[2];  // flat: the highest over a foot that lies flat
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         float* foot = leg.current.ikTarget;
@@ -81,6 +82,9 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         const float hipRise = hip[1] - record.comMatrix[13];
         highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot[1] - hipRise : 0;
         stretch[side] = std::min(away / reach, 1.0f);
+        const float straight = kStraightest * leg.totalLength;
+        flat[side] = foot[1] + leg.hand.size[1] +
+                     std::sqrt(std::max(straight * straight - away * away, 0.0f)) - hipRise;
     }
     const float low = std::min(highest[0], highest[1]);
     const float high = std::max(highest[0], highest[1]);
@@ -113,6 +117,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         } else {
             support.filter = 0.93f;
             height = over(low, 0.992f) + ankle * stretch[support.leg];
+            height = std::min(height, flat[1 - support.leg]);  // only the foot that rolls lets the body rise
         }
         height = std::min(height, high);
     }

@@ -231,6 +231,19 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
     }
 }
 
+// The first steps of the walk are long and quick: the body must not rise above what the foremost leg reaches.
+TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
+    constexpr float kOrigin[3] = {0, 0, 0};
+    SkeletonRecord rig(kOrigin, 0, Structure({{Running}, Path::Straight}), false, false);
+    SetFootsteps(rig, Running, 4);
+    AddFootsteps(rig, Walking, 4);
+    GenerateFootstepAnimation(rig);
+    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+        EvaluatePosture(rig, time, 1);
+        for (const LimbRecord& leg : rig.legs) EXPECT_LT(leg.current.joint[0], 3) << "at tick " << time;
+    }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);
