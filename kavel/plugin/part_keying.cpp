@@ -56,11 +56,9 @@ bool MayRemoveKeys(KavMaster& master) {
     return !refusal;
 }
 
-bool TakeExtraTracksOff(KavMaster& master, const PartFlags& parts, int t) {
-    bool areOff = false;
+void TakeExtraTracksOff(KavMaster& master, const PartFlags& parts, int t) {
     for (int part = -1; NextPartId(*master.records.record, part);)
-        if (parts.Has(part)) areOff |= kavel::TakeExtraTracksOff(master, part, t);
-    return areOff;
+        if (parts.Has(part)) kavel::TakeExtraTracksOff(master, part, t);
 }
 
 // A limb that is solved when the layers are summed is keyed as it stands.
@@ -107,7 +105,8 @@ int KavMaster::SetPartKey(int t, bool removes, bool layerAware, bool undo, int p
     std::optional<RigEdit> step;
     if (undo) step.emplace(*this, removes ? REMOVE_KEY_UNDO : SET_KEY_UNDO);
     if (!removes && HasNoFootsteps()) EnterFreeForm();
-    const bool areTracksOff = !removes && TakeExtraTracksOff(*this, request.parts, t);
+    const bool hasExtraTracks = !record.extraTrackEffects.empty();
+    if (!removes) TakeExtraTracksOff(*this, request.parts, t);
     if (layerAware && record.layerBelow) {
         for (int i = 0; i < 3; ++i)
             if (record.propExists[i]) ComputePropParentOffsets(record, record.props[i].current);
@@ -120,7 +119,7 @@ int KavMaster::SetPartKey(int t, bool removes, bool layerAware, bool undo, int p
         UpdateIKObjectMatrices(t);
         Evaluate(record, t);
     }
-    if (areTracksOff) evaluation.evalValid = 0;  // they are added again
+    if (hasExtraTracks) evaluation.evalValid = 0;  // they are to be added again
     step.reset();
     if (refresh) TellKeysChanged(*this, t, request, part, link);
     return 1;
@@ -146,11 +145,12 @@ int KavMaster::KeySelectedParts(bool useCurrentTime, int t, int part, int link) 
         *mask = link < 0 ? GetSelectedLinkMask(part, false, 1)
                          : LinkTrackBit(kavel::GetLinkTrackIndex(record, part, link, false));
     }
-    const bool areTracksOff = TakeExtraTracksOff(*this, request.parts, t);
+    const bool hasExtraTracks = !record.extraTrackEffects.empty();
+    TakeExtraTracksOff(*this, request.parts, t);
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
     SetKeysOnParts(t, SetKeyAndUpdate, request.parts, request.masks);
     Evaluate(record, t);
-    if (areTracksOff) evaluation.evalValid = 0;
+    if (hasExtraTracks) evaluation.evalValid = 0;
     TellKeysChanged(*this, t, request, -1, -1);
     if (useCurrentTime) GetCOREInterface()->Redraw(t);
     return 1;

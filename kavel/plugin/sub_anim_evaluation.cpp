@@ -383,13 +383,13 @@ void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {
     evaluation.extraTrackEnable = 1;
 }
 
-bool TakeExtraTracksOff(KavMaster& master, int part, int t) {
+void TakeExtraTracksOff(KavMaster& master, int part, int t) {
     const auto isConcerned = [part](const ExtraTrackEffect& effect) {
         const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
         return isCentre || IsSamePartGroup(effect.part, part);
     };
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
-    if (std::none_of(effects.begin(), effects.end(), isConcerned)) return false;
+    if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     SubAnimApplication application(master, t);
     for (size_t i = effects.size(); i-- > 0;) {
@@ -397,7 +397,6 @@ bool TakeExtraTracksOff(KavMaster& master, int part, int t) {
     }
     std::erase_if(effects, isConcerned);
     master.evaluation.beingPosed = wasBeingPosed;
-    return true;
 }
 
 }  // namespace kavel

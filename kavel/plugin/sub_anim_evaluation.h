@@ -13,7 +13,7 @@ class KavSlaveControl;
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t);
 
 // Before a part is keyed from the posture: its tracks come on top of its keys. With an edit on top of them the edit
-// stays. False when there is nothing to take off.
-bool TakeExtraTracksOff(KavMaster& master, int part, int t);
+// stays.
+void TakeExtraTracksOff(KavMaster& master, int part, int t);
 
 }  // namespace kavel

@@ -171,6 +171,32 @@ TEST_F(NodeEvaluation, AHeldHandFollowsItsIKObject) {
     }
 }
 
+// A staff that a right hand swings, the rig's own or another rig's.
+TEST_F(NodeEvaluation, AHandHoldsWhatAnotherCarries) {
+    for (bool isOwn : {true, false}) {
+        SCOPED_TRACE(isOwn);
+        KavMaster &rig = MakeKeyed(), &other = MakeKeyed({0, 30, 0});
+        INode* carrier = (isOwn ? rig : other).GetNode(part::RightArm, 3);
+        INode* staff = Follow(rig, part::LeftArm, {3, 4, 100});
+        carrier->Attach(staff, true);
+        rig.UpdateIKObjectMatrices(0);
+        HoldEnd(*rig.records.record, part::LeftArm);
+        KeyAllParts(*rig.records.record, 0);
+        rig.evaluation.evalValid = 0;
+        const auto hold = [&](int t) {
+            const Point3 hand = Place(rig, part::LeftArm, 3, t).Translation();
+            return hand * Inverse(staff->WorldMatrix(t));
+        };
+        const Point3 held = hold(0), start = staff->WorldMatrix(0).Translation();
+        {
+            AnimateScope animate(true);
+            carrier->Move(1600, Matrix3(), Point3(4, 3, 9));
+        }
+        for (int t : {1600, 0, 800, 1600}) ExpectNear(hold(t), held, std::to_string(t));
+        EXPECT_GT(Length(staff->WorldMatrix(1600).Translation() - start), 5);
+    }
+}
+
 TEST_F(NodeEvaluation, TheHeadTurnsToItsTarget) {
     KavMaster& rig = MakeKeyed();
     INode* target = Follow(rig, part::Head, {500, 100, 150});

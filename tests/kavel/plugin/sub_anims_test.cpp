@@ -180,14 +180,15 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     };
     const std::vector<Matrix3> shown = places();
     const auto expectSame = [&](const char* what) {
-        SCOPED_TRACE(what);
-        rig.evaluation.evalValid = 0;
-        const std::vector<Matrix3> now = places();
-        float most = 0;
-        for (size_t i = 0; i < shown.size(); ++i)
-            for (int row = 0; row < 4; ++row)
-                most = std::max(most, Length(now[i].Row(row) - shown[i].Row(row)));
-        EXPECT_LT(most, 0.05f);
+        for (const char* when : {"at once", "posed again"}) {
+            const std::vector<Matrix3> now = places();
+            float most = 0;
+            for (size_t i = 0; i < shown.size(); ++i)
+                for (int row = 0; row < 4; ++row)
+                    most = std::max(most, Length(now[i].Row(row) - shown[i].Row(row)));
+            EXPECT_LT(most, 0.05f) << what << ", " << when;
+            rig.evaluation.evalValid = 0;
+        }
     };
     for (const Link& link : LINKS) {
         places();
@@ -197,6 +198,8 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     places();
     rig.SetKey(0, rig.GetNode(part::Horizontal, 0), 1, 1, 1);
     expectSame("centre of mass");
+    rig.SetPartKey(1600, true, false, false, part::RightArm, 1, true);
+    expectSame("a key removed elsewhere");
     for (const Link& link : LINKS) core->Select(rig.GetNode(link.part, link.link), false);
     places();
     rig.SetKey(0, nullptr, 0, 0, 0);
