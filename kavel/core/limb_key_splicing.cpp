@@ -24,7 +24,8 @@ int FindPhase(const LimbKeyList& list, int i, int phase) {
 int FindLimbKeySpliceIndex(const LimbKeyList& list, int time) {
     if (list.records.empty()) return 0;
     const int key = list.track->FindKeyAtOrBeforeTime(time);
-    if (list.records[key].footstepPhase == TouchDown) return key;
+    const bool comesDown = list.records[key].footstepPhase == TouchDown && list.track->keys[key].time >= time;
+    if (comesDown) return key;  // else it may stand on a footstep that stays
     const int inAir = FindPhase(list, key, InAir);
     if (list.records[inAir].footstepPhase != InAir) return key + 1;
     const int touchDown = FindPhase(list, inAir, TouchDown);

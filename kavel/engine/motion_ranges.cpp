@@ -239,10 +239,14 @@ void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destinatio
     ForEachBodyList(destination, source, source, extract);
     for (int i = 0; i < source.legCount; ++i) {
         const LimbKeyList& keys = source.legs[i].keys;
-        if (source.freeForm)
+        if (source.freeForm) {
             extract(destination.legs[i].keys, keys);
-        else
-            ExtractLimbKeysInRange(keys, destination.legs[i].keys, from, starts[i], ends[i]);
+            continue;
+        }
+        // A foot without copied footsteps takes none of its keys on the ground along.
+        const bool stands = !destination.footsteps.sideLists[i].empty();
+        ExtractLimbKeysInRange(keys, destination.legs[i].keys, from, stands ? starts[i] : ends[i] + 1,
+                               ends[i]);
     }
     for (int i = 0; i < source.armCount; ++i) extract(destination.arms[i].keys, source.arms[i].keys);
 }

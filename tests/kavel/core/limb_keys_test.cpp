@@ -284,6 +284,13 @@ TEST_F(LimbKeys, AreSplicedWhereAStepBegins) {
     AddPhases(walk, "01");
     SpliceLimbKeysAt(source, walk, 9 * kSecond);
     EXPECT_EQ(walk.records[1].footstepPhase, 2) << "the foot that stood at the end lifts off";
+
+    // A foot that stands at the time stays until it lifts off, and swings to where it now comes down earlier.
+    AddPhases(walk, "0230");
+    SpliceLimbKeysAt(source, walk, kSecond / 2);
+    EXPECT_EQ(KeysOf(walk), (std::vector{0, 1, 2, 1, 2, 3}));
+    EXPECT_EQ(walk.track->keys[2].time, kSecond * 5 / 4);
+    EXPECT_EQ(walk.track->keys[3].time, kSecond * 3 / 2);
 }
 
 TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
