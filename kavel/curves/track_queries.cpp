@@ -1,6 +1,8 @@
 #include "kavel/curves/track_queries.h"
 
 #include <algorithm>
+#include <iterator>
+#include <unordered_set>
 
 #include "kavel/plugin/master.h"
 #include "platform/host/base/tab.h"
@@ -118,6 +120,20 @@ std::vector<int> CollectSubAnimKeyFrames(Control* list) {
     std::sort(frames.begin(), frames.end());
     frames.erase(std::unique(frames.begin(), frames.end()), frames.end());
     return frames;
+}
+
+void MergeSortedTimes(std::vector<int>& times, const std::vector<int>& added) {
+    std::vector<int> merged;
+    std::set_union(times.begin(), times.end(), added.begin(), added.end(), std::back_inserter(merged));
+    times = std::move(merged);
+}
+
+std::vector<INode*> TabSubtractOrdered(const std::vector<INode*>& earlier, const std::vector<INode*>& later) {
+    const std::unordered_set<INode*> known(earlier.begin(), earlier.end());
+    std::vector<INode*> added;
+    std::copy_if(later.begin(), later.end(), std::back_inserter(added),
+                 [&known](INode* node) { return !known.contains(node); });
+    return added;
 }
 
 KavMaster* KavMasterCheck(ReferenceTarget* object, const std::vector<KavMaster*>& masters) {

@@ -33,6 +33,11 @@ void GetFirstLastKeyTimes(Control& track, const Interval& range, int& first, int
 // The frames at which any entry of a list controller has a key.
 std::vector<int> CollectSubAnimKeyFrames(Control* list);
 
+// Adds times to others. Both lists are in order and name each time once.
+void MergeSortedTimes(std::vector<int>& times, const std::vector<int>& added);
+// What a later list of the scene's nodes has besides an earlier one, in its order.
+std::vector<INode*> TabSubtractOrdered(const std::vector<INode*>& earlier, const std::vector<INode*>& later);
+
 // The first of these rigs that depends on an object; null when none does.
 KavMaster* KavMasterCheck(ReferenceTarget* object, const std::vector<KavMaster*>& masters);
 

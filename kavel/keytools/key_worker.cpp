@@ -78,12 +78,11 @@ void ReleaseKeylessLimbs(SkeletonRecord& record) {
 
 }  // namespace
 
-void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, const LinkTrackMasks& chosen) {
+void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks) {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
     SkeletonRecord& posture = GetWorkRecord(WorkRecord::KeyedPosture);
     PartFlags parts = flagged;
-    LinkTrackMasks masks = chosen;
     DropSharedTracks(parts);
     if (record.freeForm && parts.Has(part::Horizontal) && record.horizontalKeys.records.empty())
         record.horizontalCurrent.balanceFactor = 0;

@@ -5,6 +5,7 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/part_controls.h"
 #include "kavel/ui/limb_key_reset.h"
@@ -59,6 +60,7 @@ int KavMaster::SetMultipleKeys() {
                 PartTransformRecord again = last;
                 SetPartValue(part, link, time, again, 0, METHOD_RELATIVE, nullptr);
             }
+            if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
             SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, track->keys[i].linkTracks);
             anyKeyed = true;
             int limb = 0, digits = 0;

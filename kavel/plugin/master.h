@@ -645,7 +645,8 @@ class KavMaster : public ReferenceTarget,
     bool MayKeyInCurrentMode(bool showMessage);
     bool MayKeyAtTimeWithFootsteps(int t, bool showMessage);
     bool MayKeyLimbOnLayer(int part, bool showMessage);
-    void SetKeysOnParts(int t, int mode, const PartFlags& parts, const LinkTrackMasks& masks);
+    // The masks gain the links that a chain keys along.
+    void SetKeysOnParts(int t, int mode, const PartFlags& parts, LinkTrackMasks& masks);
     void InvalidateCurveKeysAt(int t, const PartFlags& parts, const LinkTrackMasks& masks, int part,
                                int link);
 

@@ -43,6 +43,27 @@ TEST_F(RigTracks, FollowOneOrder) {
     EXPECT_TRUE(CollectNodeTracks(nullptr).empty());
 }
 
+TEST_F(RigTracks, AreToldApartByTheirRig) {
+    KavMaster &rig = MakeRig(), &other = MakeRig({.tailLinks = 3});
+    std::vector<KavSlaveControl*> all = CollectRigPartControllers(other);
+    const auto own = CollectRigPartControllers(rig);
+    all.insert(all.begin() + 7, own.begin(), own.end());
+    EXPECT_EQ(FilterHandlersByMaster(rig, all), own);
+    EXPECT_EQ(FilterHandlersByMaster(other, all), CollectRigPartControllers(other));
+}
+
+TEST_F(RigTracks, AreMergedByTimeAndOrder) {
+    std::vector<int> times;
+    for (const std::vector<int>& added : {std::vector{160, 480}, {}, {0, 160, 320}, {480, 640}}) {
+        MergeSortedTimes(times, added);
+    }
+    EXPECT_EQ(times, (std::vector{0, 160, 320, 480, 640}));
+
+    const std::vector<INode*> before = core->Root()->Subtree();
+    INode *ball = AddBox("Ball", {0, 0, 0}), *cup = AddBox("Cup", {0, 0, 0}, ball);
+    EXPECT_EQ(TabSubtractOrdered(before, core->Root()->Subtree()), (std::vector<INode*>{ball, cup}));
+}
+
 TEST_F(RigTracks, TellWhatBelongsToTheScene) {
     KavMaster& rig = MakeRig();
     INode* hand = rig.GetNode(part::LeftArm, 3);

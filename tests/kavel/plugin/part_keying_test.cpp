@@ -1,4 +1,6 @@
 // Keys of parts, links and the selection, and why some can't be set.
+#include <cmath>
+
 #include "kavel/engine/layers.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
@@ -125,6 +127,33 @@ TEST_F(PartKeying, RepeatsTheLastMoveAtEverySelectedKey) {
     for (int key : {1, 3}) GetPartKeyTrack(record, part::RightArm)->SetKeySelected(key, false);
     EXPECT_EQ(rig->SetMultipleKeys(), 0);
     EXPECT_EQ(theHold.UndoName(), step) << "nothing was done";
+}
+
+// The base, which stands bent, stays out of the layer's keys.
+TEST_F(PartKeying, RepeatsTheLastTurnOnALayer) {
+    rig = &MakeRig({}, {0, 0, 100});
+    SkeletonRecord& base = *rig->records.record;
+    base.freeForm = base.footsteps.allFreeForm = 1;
+    INode* spine = rig->GetNode(part::Spine, 1);
+    core->Select(spine);
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 40}}));
+    KeyAllParts(base, 0);
+    rig->CreateLayer(1, nullptr);
+    rig->UpdateAfterLayerChange();
+    const AnimateScope animate(true);
+    std::vector<Quat> before;
+    for (int frame : {0, 10, 20}) {
+        core->SetTime(frame * FRAME, 0);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 10}}));
+    }
+    for (int frame : {0, 10, 20}) before.push_back(Quat(spine->WorldMatrix(frame * FRAME)));
+    for (int key : {0, 1}) GetPartKeyTrack(*rig->records.record, part::Spine)->SetKeySelected(key, true);
+    EXPECT_EQ(rig->SetMultipleKeys(), 1);
+    for (int i : {0, 1, 2}) {
+        const Quat turn = Quat(spine->WorldMatrix(i * 10 * FRAME)) * Inverse(before[i]);
+        const float expected = i < 2 ? 10 : 0;
+        EXPECT_NEAR(2 * std::acos(std::min(std::abs(turn.w), 1.0f)) * 57.29578f, expected, 0.1f) << i;
+    }
 }
 
 // A layer's key that adds nothing, between two that do.
