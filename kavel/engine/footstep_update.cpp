@@ -35,7 +35,8 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     int from = 0, to = 0;
     GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
     ReapplyComKeysToFootsteps(record);
-    if (!adaptLocks[AdaptLockVertical]) ReapplyVerticalKeyHeights(record, from, to, true);
+    if (!adaptLocks[AdaptLockVertical])
+        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
     MakeRotationsContinuous(record);
     BuildAirbornePeriods(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
@@ -52,7 +53,7 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     ReapplyComKeysToFootsteps(record);
     UpdatePlantedFootHeadings(record, from, to);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
-    if (!adaptLocks[AdaptLockVertical]) ReapplyVerticalKeyHeights(record, from, to, true);
+    if (!adaptLocks[AdaptLockVertical]) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengths);
     MakeRotationsContinuous(record);
     FixLegFootstepKeys(record);
     FitLegKeysToFootsteps(record, true, false, false);

@@ -66,7 +66,7 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
     UpdateLegKeyWorldTargets(record, from, to, mode);
 }
 
-void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, bool force) {
+void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
     VerticalKeyList& list = record.verticalKeys;
     for (size_t k = 0; k < list.records.size(); ++k) {
         const int time = list.track->keys[k].time;
@@ -77,12 +77,13 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, bool fo
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
         const float supported = record.comMatrix[13] - ground;  // at least half a leg's length
-        const bool isOnFoot =
-            record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
-        if (force || record.comMatrix[13] <= 0) {
+        if (heightOf != HeightOf::Place || record.comMatrix[13] <= 0) {
             key.comHeight = StandingLength(record) * key.legFraction + ground;
-            // Where a foot would hang off its footstep, the body comes down.
-            if (isOnFoot) key.comHeight = std::min(key.comHeight, supported + ground);
+            const bool isOnFoot =
+                record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
+            if (heightOf == HeightOf::LegLengthsWithinReach && isOnFoot)
+                key.comHeight =
+                    std::min(key.comHeight, supported * std::max(key.heightFraction, 1.0f) + ground);
             key.heightFraction = (key.comHeight - ground) / supported;
         } else {
             key.comHeight = supported * key.heightFraction + ground;

@@ -10,8 +10,10 @@ struct SkeletonRecord;
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
-// The heights from the places. With force each key keeps its height in leg lengths over the ground instead.
-void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, bool force);
+// The heights from the places, or each key's height in leg lengths over the ground. Within reach, a body that
+// its legs supported comes down where a foot would hang above its footstep.
+enum class HeightOf { Place, LegLengths, LegLengthsWithinReach };
+void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
 void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record);
 // Deletes keys close to another that add nothing to it.

@@ -261,9 +261,10 @@ FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.bal
     for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
 }
 
-bool DoToesDiffer(const SkeletonRecord& record, const FormerFigure& former) {
+bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     constexpr int FIRST_WITH_TOES = 21;
     const HandFootRecord &foot = record.legs[0].hand, &old = former.legs[0].hand;
+    if (former.legs[0].hasExtraLink && !record.legs[0].hasExtraLink) return true;  // one more needs no refit
     return fileReading.FileVersion < FIRST_WITH_TOES || foot.digitCount != old.digitCount ||
            foot.digits[0].linkCount != old.digits[0].linkCount;
 }
@@ -272,7 +273,7 @@ bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
     const FootprintTrack& track = record.footsteps;
     const float legRatio = LegRatio(record);
     return !IsOne(RatioTo(track.refHeight, ComputeFigureHeight(record))) || !IsOne(legRatio) ||
-           !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[6])) || DoToesDiffer(record, former) ||
+           !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[6])) || DoLegsDiffer(record, former) ||
            IsRootMoved(record, former, legRatio);
 }
 
@@ -280,7 +281,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
                             bool zeroFootHeight) {
     const float ratio = LegRatio(record);
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
-    if (IsOne(ratio) && !DoToesDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
+    if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
         if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
         return StoreMeasures(record);
     }
@@ -347,7 +348,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     GetKeyRange(record, &first, &last);
     ReapplyComKeysToFootsteps(record);
     AdaptLegKeysToFootsteps(record, 0, last);
-    ReapplyVerticalKeyHeights(record, 0, last, true);
+    ReapplyVerticalKeyHeights(record, 0, last, HeightOf::LegLengths);
     RegenerateLegFootstepKeys(record);
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
@@ -372,7 +373,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     if (getsSway) GenerateTailSwayKeys(record);
 
     const float ratio = LegRatio(record);
-    const bool isOther = zeroFootHeight || force || DoToesDiffer(record, former);
+    const bool isOther = zeroFootHeight || force || DoLegsDiffer(record, former);
     const auto resetArms = [&] {
         for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
     };

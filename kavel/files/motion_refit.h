@@ -19,7 +19,7 @@ struct FormerFigure {
     SavedFootsteps footsteps = savedFootsteps;
 };
 
-bool DoToesDiffer(const SkeletonRecord& record, const FormerFigure& former);
+bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
 // Whether a motion in free form has to follow.
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);
 

@@ -175,7 +175,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     UpdateLegKeysFromFootsteps(record, 0, end);
     generatingFootstepMotion = false;
 
-    ReapplyVerticalKeyHeights(record, 0, end, true);
+    ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
     BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, true, 0, end);
     EvaluatePosture(record, 0, 0);

@@ -115,7 +115,7 @@ void FitMotionToFigure(KavMaster& master, bool placeChanged) {
     const bool scaleStrides = modeSwitches.ScaleStrideMode;
 
     if (!record.freeForm && record.footsteps.count > 0) {
-        const bool isResized = master.figure.figureResized || DoToesDiffer(record, former);
+        const bool isResized = master.figure.figureResized || DoLegsDiffer(record, former);
         if (!isResized && !master.figure.figureRestructured && !placeChanged) return;
         if (isResized) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);

@@ -68,6 +68,21 @@ TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
     }
 }
 
+TEST_F(ChangedFigure, MovesAsBeforeWithAnotherLegLinkAndWithoutItAgain) {
+    for (const bool walks : {false, true}) {
+        SCOPED_TRACE(walks ? "on footsteps" : "in free form");
+        KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
+        const Motion before = See(rig);
+        for (const int links : {4, 3}) {
+            rig.EnterFigureMode();
+            rig.SetNumLinks(part::RightLeg, links);
+            rig.ExitFigureMode(true);
+            EXPECT_NEAR(See(rig).start.z, before.start.z, 0.1f) << links;
+        }
+        ExpectScaled(See(rig), before, 1, 0.01f * rig.GetHeight());
+    }
+}
+
 TEST_F(ChangedFigure, IsUndoneWithItsMotion) {
     KavMaster& rig = MakeWalkingRig();
     const RigImage before(rig);
