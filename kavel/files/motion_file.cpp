@@ -108,17 +108,24 @@ bool ReadOneLayer(SkeletonRecord& base, int count, int index) {
 
 bool ReadFigure(const SkeletonRecord& record, bool withPosture) {
     if (fileReading.FileVersion < kFigureVersion) return true;
+    // A figure may say its own version once more.
+    const auto readSection = [](auto read) {
+        return ReadSection([&](int tag) {
+            const SectionResult version = ReadVersionTag(tag);
+            return version == NotOfThisSection ? read(tag) : version;
+        });
+    };
     SkeletonRecord& figure = GetFileFigureRecord();
     CopyStructureAndPosture(figure, record, true);
     ResetTwistSettings(figure);
     SetXtraCount(figure, 0);
     figure.foreFeet = figure.knuckles = figure.shortThumb = 0;
-    return ReadSection([&](int tag) { return ReadStructure(figure, tag); }) &&
-           ReadSection([&](int tag) { return ReadLinkShapes(figure, tag); }) &&
-           ReadSection([&](int tag) { return ReadFigurePose(figure, tag); }) &&
+    return readSection([&](int tag) { return ReadStructure(figure, tag); }) &&
+           readSection([&](int tag) { return ReadLinkShapes(figure, tag); }) &&
+           readSection([&](int tag) { return ReadFigurePose(figure, tag); }) &&
            (fileReading.FileVersion < kTwistVersion ||
-            ReadSection([&](int tag) { return ReadTwistSection(&figure, tag); })) &&
-           (!withPosture || ReadSection([&](int tag) { return ReadCurrentPosture(figure, tag); }));
+            readSection([&](int tag) { return ReadTwistSection(&figure, tag); })) &&
+           (!withPosture || readSection([&](int tag) { return ReadCurrentPosture(figure, tag); }));
 }
 
 // They end with the file.

@@ -4,7 +4,6 @@
 #include "kavel/engine/limb_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/files/motion_file.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "platform/host/controllers/control.h"
 #include "tests/fixtures/figure.h"
@@ -17,21 +16,9 @@ using namespace kavel;
 
 class FormerScene : public RigScene {
   protected:
-    // What every version could store: the pelvis turns about the vertical, the neck is straight.
     KavMaster& MakeSimpleRig(const RigStructure& structure = {}) {
         KavMaster& rig = MakeRig(structure);
-        SkeletonRecord& record = *rig.records.record;
-        record.freeForm = record.footsteps.allFreeForm = 1;
-        std::mt19937 random(1);
-        for (int time : {0, TicksPerSecond}) {
-            PoseAtRandom(record, random);
-            QuatFromHeading(0.001f * float(time % 97) - 0.2f, record.pelvisCurrent.rotation);
-            UpdateHipAttachPoints(record);
-            record.horizontalCurrent.balanceFactor = 1;
-            record.neck.current.rotations[0] = record.headCurrent.neck.rotations[0] = Rotation();
-            KeyAllParts(record, time);
-        }
-        rig.evaluation.evalValid = 0;
+        KeyWhatFormerVersionsStored(rig);
         return rig;
     }
 
@@ -96,18 +83,6 @@ TEST_F(FormerScene, RigsWalkOnTheirFootsteps) {
     for (const FormerVersion version : VERSIONS) {
         ResetHost();
         ExpectToComeBack(version, MakeWalkingRig(), version.motion < 25 ? 0.5f : 0.1f);
-    }
-}
-
-TEST_F(FormerScene, MotionFilesHaveTheSameMotion) {
-    KavMaster& rig = MakeSimpleRig();
-    SkeletonRecord& other = *MakeRig().records.record;
-    for (const int version : {15, 17, 20, 22, 27, 33, 38, 42, 45, 51}) {
-        SCOPED_TRACE(version);
-        Write(StoreAsFormerMotionFile(*rig.records.record, version));
-        ASSERT_TRUE(ReadMotionFile(other, path.c_str(), nullptr, nullptr));
-        for (int time : {0, 1000, TicksPerSecond})
-            ExpectSame(SnapshotAt(*rig.records.record, time), SnapshotAt(other, time));
     }
 }
 
