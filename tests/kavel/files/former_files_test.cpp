@@ -1,5 +1,6 @@
 // Motion and figure files of former versions, written down here from their layouts.
 #include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_setting.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/figure_pose.h"
@@ -29,6 +30,26 @@ TEST_F(FormerFiles, HaveTheSameMotion) {
         ASSERT_TRUE(ReadMotionFile(other, path.c_str(), nullptr, nullptr));
         for (int time : {0, 1000, TicksPerSecond})
             ExpectSame(SnapshotAt(*rig.records.record, time), SnapshotAt(other, time));
+    }
+}
+
+// Before there was a switch for each part the tracks told.
+TEST_F(FormerFiles, HaveKeysOfSingleLinks) {
+    constexpr int FOREARM = 2;
+    KavMaster& rig = MakeRig();
+    KeyWhatFormerVersionsStored(rig);
+    rig.SetSeparateTracks(part::RightArm, 1);
+    SkeletonRecord& record = *rig.records.record;
+    SetPartKeyAtTime(record, part::RightArm, TicksPerSecond / 2, SetKeyAndUpdate, LinkTrackBit(FOREARM));
+    SkeletonRecord& other = *MakeRig().records.record;
+    for (const int version : {16, 30, 44, 45, 51}) {
+        SCOPED_TRACE(version);
+        WriteAll(path, StoreAsFormerFile(record, version, FormerMotionFile));
+        other.separateTracks[0] = 0;
+        ASSERT_TRUE(ReadMotionFile(other, path.c_str(), nullptr, nullptr));
+        EXPECT_EQ(other.separateTracks[0], 1);
+        for (int time : {1000, TicksPerSecond / 2})
+            ExpectSame(SnapshotAt(record, time), SnapshotAt(other, time));
     }
 }
 
