@@ -131,6 +131,7 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
 
     SkeletonRecord* answer = copy;
     for (;; copy = copy->layerAbove, layer = layer->layerAbove) {
+        copy->verticalKeys.records.clear();  // an assignment would leave their spare values
         static_cast<RigState&>(*copy) = *layer;
         copy->scratchStale = 1;
         if (layer == &source) answer = copy;

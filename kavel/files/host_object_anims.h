@@ -2,6 +2,7 @@
 // their animation.
 #pragma once
 
+#include <string>
 #include <vector>
 
 class INode;
@@ -17,6 +18,36 @@ struct RigParentSettings {
 };
 inline RigParentSettings rigParentSettings;
 
+// What an object is to the rig.
+struct HostObjectRecord {
+    enum Kind {
+        RightArmIKObject,
+        LeftArmIKObject,
+        RightLegIKObject,
+        LeftLegIKObject,
+        LinkedToRig,
+        Free,
+        HeadTarget,
+        AncestorOfIKObject,
+        RigParent,
+        TopOfRigParent
+    };
+    enum LinkMode { NotLinked, ChildOfRig, ParentOfRig };  // to the rig's node of part and link
+
+    LinkMode linkMode = ChildOfRig;
+    Kind kind = LinkedToRig;
+    int part = -1;
+    int link = -1;
+};
+
+// An extra track of one of the rig's nodes.
+struct SubAnimRecord {
+    std::string name;  // of the node
+    int part = -1;
+    int link = -1;
+    int channel = 4;  // 1 rotation, 2 scale, 4 position
+};
+
 class HostObjectAnims {
   public:
     explicit HostObjectAnims(KavMaster* master = nullptr) : master(master) {}
@@ -25,15 +56,37 @@ class HostObjectAnims {
     void Append(const HostObjectAnims& block);
     void ClearTables();
 
-    KavMaster* master;
-    std::vector<INode*> nodes;
+    // What a file is to take along: all that there is.
+    void AddIKObjectsToTable();
+    void AddRigNodeChildrenToTable();
+    void AddRigParentChain();
+    void CollectSubAnimRecords();
 
-    // What a load takes.
+    // What it brought goes into the scene, and then to the rig.
+    void MergeHostObjectScene();
+    void ApplyLoadedHostObjects();
+
+    struct Object {
+        INode* node = nullptr;
+        HostObjectRecord record;
+    };
+    KavMaster* master;
+    std::vector<Object> objects;
+    std::vector<SubAnimRecord> subAnims;
+
+    // What a load takes: everything, or what is named.
     int loadHostObjects = 1;
     int loadControllers = 1;
     int useSelectedObjects = 0;
     int useSelectedControllers = 0;
+    std::vector<std::string> selectedNames;
+    std::vector<SubAnimRecord> selectedControllers;
     int blockFound = 0;  // the file held such objects
+
+    // The stretch of the motion that a save writes, and all of it. Ticks.
+    int isSegment = 0;
+    int segmentStart = 0, segmentEnd = 0;
+    int motionStart = 0, motionEnd = 0;
 };
 
 }  // namespace kavel

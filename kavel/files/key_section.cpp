@@ -247,12 +247,19 @@ void ReadSavedFootsteps() {
     }
 }
 
+// Whether the keys that are being read are those of a rig with arms. The record may differ in that.
+bool hasArmKeys = false;
+
 void ReadLayer(SkeletonRecord& record) {
     FileStream.ReadInt(&record.layerActive);
     if (fileReading.FileVersion == kOneRetargetFlagVersion) ReadInt();
     if (fileReading.FileVersion < kRetargetVersion) return;
     for (LimbRecord& leg : record.Legs()) FileStream.ReadInt(&leg.retargetState);
-    for (LimbRecord& arm : record.Arms()) FileStream.ReadInt(&arm.retargetState);
+    if (!hasArmKeys) return;
+    for (LimbRecord& arm : record.arms) {
+        const int state = ReadInt();
+        if (record.armCount > 0) arm.retargetState = state;
+    }
 }
 
 void ReadInPlace(SkeletonRecord& record) {
@@ -396,6 +403,7 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             ReadInts(record.separateTracks);
             break;
         case kHorizontal:
+            hasArmKeys = false;
             ClearOptionalKeys(record);
             ReadHorizontalKeys(record.horizontalKeys);
             break;
@@ -425,6 +433,7 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             break;
         case kRightArm:
         case kRightArm + 1:
+            hasArmKeys = true;
             ReadLimb(record, part::RightArm, tag != kRightArm);
             break;
         case kLeftArm:

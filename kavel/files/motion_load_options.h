@@ -15,7 +15,8 @@ struct MotionLoadOptions {
     int HostObjectsChoice = 1392;
     int LoadControllers = 1;
     int ControllersChoice = 1390;
-    int RetargetChoice = 0;  // host objects grow with the rig: 1388 with its height, 1389 with its limbs
+    enum { RetargetHeight = 1388, RetargetLimbSizes = 1389 };
+    int RetargetChoice = 0;  // host objects grow with the rig, in one of these ways
 
     // Set by who opens the dialog.
     int StructureOptionAvailable = 1;

@@ -318,11 +318,14 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
-    // Keys are kept relative to the footsteps, in the measures of the former figure.
+    int first = 0, last = 0;
+    GetKeyRange(record, &first, &last);
+    // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
     {
         const OnFormerLegs legs(record, former);
         RefitComKeysToFootsteps(record);
         UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
+        UpdateLegKeysFromFootsteps(record, 0, last);
     }
     FootprintTrack& track = record.footsteps;
     const float measures[] = {track.refHeight, track.refLegLength, track.refPelvisWidth, track.refGravity};
@@ -344,8 +347,6 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     }
     if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
 
-    int first = 0, last = 0;
-    GetKeyRange(record, &first, &last);
     ReapplyComKeysToFootsteps(record);
     AdaptLegKeysToFootsteps(record, 0, last);
     ReapplyVerticalKeyHeights(record, 0, last, HeightOf::LegLengths);

@@ -72,6 +72,7 @@ RigLoad::RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFla
 
 RigLoad::~RigLoad() {
     fileReading.readingFile = formerReading;
+    fileReading.FileVersion = kNewestFileVersion;
     master.evaluation.extraTrackEnable = formerExtraTracks;
     master.evaluation.evalValid = 0;
     if (undo && succeeded) {

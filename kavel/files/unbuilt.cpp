@@ -43,15 +43,6 @@ void KavMaster::LoadFileDlg() {
     Unbuilt("IKavMaster::LoadFileDlg");
 }
 
-int KavMaster::LoadStpFile(const char* fileName, bool redraw, bool showMessages, bool matchStructure,
-                           bool zeroHeight, bool loadHostObjects, bool promptForDuplicates,
-                           bool retargetHeight, bool retargetLimbSizes, bool scaleIKObjectSize,
-                           bool loadExtraTracks, const std::vector<std::string>* hostObjects,
-                           const std::vector<NamedTrack>* extraTracks) {
-    Unbuilt("IKavMaster::LoadStpFile");
-    return 0;
-}
-
 int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,
                                   bool saveExtraTracks, bool saveHostObjects,
                                   const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
@@ -61,11 +52,6 @@ int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int 
 
 int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
     Unbuilt("IKavMaster::LoadMocapFile");
-    return 0;
-}
-
-int KavMaster::LoadMotionFile(const char* path, bool waitCursor, int promptMode, bool undo) {
-    Unbuilt("KavMaster::LoadMotionFile");
     return 0;
 }
 
@@ -154,6 +140,14 @@ void HostObjectAnims::Append(const HostObjectAnims&) {
 
 void HostObjectAnims::ClearTables() {
     Unbuilt("HostObjectAnims::ClearTables");
+}
+
+void HostObjectAnims::MergeHostObjectScene() {
+    Unbuilt("HostObjectAnims::MergeHostObjectScene");
+}
+
+void HostObjectAnims::ApplyLoadedHostObjects() {
+    Unbuilt("HostObjectAnims::ApplyLoadedHostObjects");
 }
 
 }  // namespace kavel

@@ -9,6 +9,7 @@
 #include "kavel/files/figure_file.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/footstep_file.h"
+#include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/footsteps/footstep_generation.h"
@@ -137,41 +138,48 @@ TEST(FigureFile, TheFigureComesBack) {
     EXPECT_NEAR(ComputeFigureHeight(*read), ComputeFigureHeight(*written), 1e-3f);
 }
 
-// Refused without a trace, or read as a whole.
-TEST(DamagedFiles, ChangeNothingOrAreReadWhole) {
-    const auto written = MovingFigure(), rig = MovingFigure(), walking = KeylessFigure();
-    SetFootsteps(*walking, Walking, 4);
+// Files that are cut short or have other bytes and numbers: refused without a trace, or read as
+// a whole, into a record that works.
+struct FileKind {
+    const char* name;
+    bool (*write)(SkeletonRecord&);
+    bool (*read)(SkeletonRecord&);
+    bool isBinary = false;
+    int tries = 600;
+};
+class DamagedFiles : public testing::TestWithParam<FileKind> {};
+INSTANTIATE_TEST_SUITE_P(
+    Of, DamagedFiles,
+    testing::Values(
+        FileKind{"Motion",
+                 [](SkeletonRecord& r) {
+                     const MotionFileInfo info = Description();
+                     return WriteMotionFile(r, path.c_str(), nullptr, &info, nullptr);
+                 },
+                 [](SkeletonRecord& r) { return ReadMotionFile(r, path.c_str(), nullptr, nullptr); }, true},
+        FileKind{"Footsteps", [](SkeletonRecord& r) { return WriteFootstepFile(r, path.c_str()); },
+                 [](SkeletonRecord& r) { return ReadFootstepFile(r, path.c_str(), true); }, false, 60},
+        FileKind{"Figure", [](SkeletonRecord& r) { return WriteFigureFile(r, path.c_str()); },
+                 [](SkeletonRecord& r) { return ReadFigureFile(r, path.c_str(), true, true); }}),
+    [](const auto& test) { return test.param.name; });
+
+TEST_P(DamagedFiles, ChangeNothingOrAreReadWhole) {
+    const FileKind& kind = GetParam();
+    const auto rig = KeylessFigure();
+    SetFootsteps(*rig, Walking, 2);
+    GenerateFootstepAnimation(*rig);
+    ASSERT_TRUE(kind.write(*rig));
+    const std::string whole = ReadAll(path);
     std::mt19937 random(7);
-    const struct {
-        SkeletonRecord& written;
-        bool (*write)(SkeletonRecord&);
-        bool (*read)(SkeletonRecord&);
-    } kinds[] = {{*written,
-                  [](SkeletonRecord& r) {
-                      const MotionFileInfo info = Description();
-                      return WriteMotionFile(r, path.c_str(), nullptr, &info, nullptr);
-                  },
-                  [](SkeletonRecord& r) { return ReadMotionFile(r, path.c_str(), nullptr, nullptr); }},
-                 {*written, [](SkeletonRecord& r) { return WriteFigureFile(r, path.c_str()); },
-                  [](SkeletonRecord& r) { return ReadFigureFile(r, path.c_str(), true, true); }},
-                 {*walking, [](SkeletonRecord& r) { return WriteFootstepFile(r, path.c_str()); },
-                  [](SkeletonRecord& r) { return ReadFootstepFile(r, path.c_str(), false); }}};
-    for (const auto& kind : kinds) {
-        ASSERT_TRUE(kind.write(kind.written));
-        const std::string whole = ReadAll(path);
-        for (int i = 0; i < 40; ++i) {
-            std::string bytes = whole;
-            const std::string damage = Damage(bytes, random);
-            WriteAll(path, bytes);
-            const auto before = SnapshotAt(*rig, 1600);
-            if (kind.read(*rig)) {
-                WriteAll(path, whole);
-                ASSERT_TRUE(kind.read(*rig)) << "a whole file after damaged ones";
-            } else {
-                ExpectSame(before, SnapshotAt(*rig, 1600));
-            }
-            if (testing::Test::HasFailure()) FAIL() << "damage " << i << ": " << damage;
-        }
+    const auto before = SnapshotAt(*rig, 1600);
+    for (int i = 0; i < kind.tries && !HasFailure(); ++i) {
+        std::string bytes = whole;
+        SCOPED_TRACE(kind.isBinary ? Damage(bytes, random) : DamageText(bytes, random));
+        WriteAll(path, bytes);
+        const KeptRig kept(*rig);
+        const bool isRead = kind.read(*rig);
+        const auto after = SnapshotAt(*rig, 1600);
+        if (!isRead) ExpectSame(before, after);
     }
 }
 

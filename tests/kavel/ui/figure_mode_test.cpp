@@ -2,69 +2,29 @@
 #include "kavel/engine/layers.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
-#include "kavel/figure/soles.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
 using namespace kavel;
 
-class ChangedFigure : public RigTest {
-  protected:
-    static constexpr int TICKS_PER_FRAME = 160;
-    using Places = std::vector<Point3>;
-    struct Motion {
-        Point3 start;  // below the pelvis, on the height of the soles
-        std::vector<Places> places;
-    };
-
-    Motion See(KavMaster& rig) {
-        Motion motion;
-        for (int frame = 0; frame <= 60; frame += 5) {
-            Places& places = motion.places.emplace_back();
-            for (const auto& [part, link] : {std::pair(part::Pelvis, 0),
-                                             {part::Head, 0},
-                                             {part::LeftLeg, 1},
-                                             {part::LeftLeg, 2},
-                                             {part::RightLeg, 2},
-                                             {part::LeftArm, 3},
-                                             {part::RightArm, 3}})
-                places.push_back(rig.GetNode(part, link)->WorldMatrix(frame * TICKS_PER_FRAME).Translation());
-            if (frame == 0) motion.start = {places[0].x, places[0].y, LowestSoleHeight(*rig.records.record)};
-        }
-        return motion;
-    }
-    // Everything is as far from where the rig stood first as before, by the scale.
-    void ExpectScaled(const Motion& now, const Motion& before, float scale, float tolerance) {
-        EXPECT_NEAR(now.start.z, before.start.z, tolerance);
-        int told = 0;
-        for (size_t t = 0; t < now.places.size() && told < 8; ++t) {
-            for (size_t i = 0; i < now.places[t].size(); ++i) {
-                const Point3 wanted = (before.places[t][i] - before.start) * scale;
-                const Point3 way = now.places[t][i] - now.start - wanted;
-                if (Length(way) <= tolerance) continue;
-                ++told;
-                ADD_FAILURE() << "node " << i << " at frame " << t * 5 << " is off by " << way.x << " "
-                              << way.y << " " << way.z;
-            }
-        }
-    }
-};
+using ChangedFigure = RigTest;
 
 TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
     constexpr float SCALE = 1.2f;
     for (const bool walks : {false, true}) {
         SCOPED_TRACE(walks ? "on footsteps" : "in free form");
         KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
-        const Motion before = See(rig);
+        const SeenMotion before(rig);
         const float height = rig.GetHeight();
         rig.EnterFigureMode();
         rig.SetHeight(height * SCALE, 1);
         EXPECT_NEAR(rig.GetHeight(), height * SCALE, 0.01f);
         rig.ExitFigureMode(true);
-        ExpectScaled(See(rig), before, SCALE, 0.003f * height);
+        ExpectScaled(SeenMotion(rig), before, SCALE, 0.003f * height);
     }
 }
 
@@ -103,7 +63,7 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     KavMaster& rig = MakeMovingRig();
     SetLayerCount(*rig.records.record, 3);
     SkeletonRecord& base = *rig.records.record;
-    const Motion before = See(rig);
+    const SeenMotion before(rig);
     rig.EnterFigureMode();
     rig.SetPartLinkCount(part::Tail, 4, true);
     rig.SetHeight(rig.GetHeight() * 1.5f, 1);
@@ -115,7 +75,7 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
         EXPECT_TRUE(layer->tail.keys.records.empty()) << "only the base layer sways";
     }
     EXPECT_FALSE(base.tail.keys.records.empty());
-    ExpectScaled(See(rig), before, 1.5f, 2);
+    ExpectScaled(SeenMotion(rig), before, 1.5f, 2);
 }
 
 // The ankle goes along the foot, the foot stays.

@@ -1,0 +1,267 @@
+// Motion and footstep files become the motion of a rig. It is fitted to the rig's figure, or the rig takes
+// the file's.
+#include <cstdlib>
+#include <utility>
+
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/copypaste/layer_file.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/footstep_leg_keys.h"
+#include "kavel/engine/leg_generation.h"
+#include "kavel/engine/link_tracks.h"
+#include "kavel/engine/object_space_keys.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/figure/structure_params.h"
+#include "kavel/files/figure_file.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/footstep_file.h"
+#include "kavel/files/host_object_anims.h"
+#include "kavel/files/ik_object_places.h"
+#include "kavel/files/load_reports.h"
+#include "kavel/files/loaded_motion.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_refit.h"
+#include "kavel/files/rig_load.h"
+#include "kavel/files/track_choices.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/post_mat_manager.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+// From which version on a file holds what.
+constexpr int kFigureVersion = 21;
+constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
+
+SkeletonRecord& BaseOf(SkeletonRecord& record) {
+    return *GetLayerRecord(record, 0);
+}
+
+int LayerToRead() {
+    return layerFile.LayerFileMode ? layerFile.layer : kAllLayers;
+}
+
+// Footsteps
+
+void TellOverlappingFootsteps(int promptMode) {
+    constexpr int TITLE = 12, OVERLAPPING = 107;
+    Interface* host = GetCOREInterface();
+    if (promptMode == AskUser) {
+        ShowResourceMessage(OVERLAPPING, 0);
+    } else if (promptMode == ReportToLog) {
+        host->Log(Interface::LOG_WARNING, true, LoadResourceCStr(TITLE).Data(), "%s",
+                  LoadResourceCStr(OVERLAPPING).Data());
+    }
+}
+
+bool LoadFootsteps(KavMaster& master, const char* path, bool waitCursor, int promptMode) {
+    SkeletonRecord& record = *master.records.record;
+    if (!ReadFootstepFile(record, path, modeSwitches.ScaleStrideMode)) return false;
+    if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(promptMode);
+    AfterLoadRefresh(master, !waitCursor);
+    return true;
+}
+
+// Layers
+
+// A layer has neither footsteps nor places to hold to, and its limbs move as a whole.
+void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer) {
+    for (int id : {part::LeftArm, part::LeftLeg, part::LeftFingers, part::LeftToes, part::Spine, part::Neck,
+                   part::Tail, part::Pony1, part::Pony2})
+        master.SetSeparateTracks(id, 0);
+    for (int i = 0; i < GetXtraCount(layer); ++i) master.SetSeparateTracks(XtraIndexToId(i), 0);
+    for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        ClearLimbObjectSpaceKeys(layer, id);
+    layer.footsteps.Clear();
+    layer.freeForm = layer.footsteps.allFreeForm = 1;
+    ResizeAllTracksToStructure(layer);
+    SyncLinkTrackCounts(layer);
+}
+
+// Limbs that follow an object, or another motion, get their keys from there.
+void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
+    constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+    for (int limb = 0; limb < 4; ++limb) {
+        const bool isLeg = limb >= 2, isLeft = limb % 2 == 0;
+        int& isRetargeted = master.retarget.limbRetargetState[isLeg][isLeft];
+        const bool followsObject = master.ik.ikObjects[limb] != nullptr;
+        if (!followsObject && !isRetargeted) continue;
+        for (SkeletonRecord* layer = BaseOf(*master.records.record).layerAbove; layer;
+             layer = layer->layerAbove) {
+            LimbRecord& record = *GetLimbRecordOfPart(*layer, LIMBS[limb]);
+            record.keys.Clear();
+            record.retargetState = 1;
+        }
+        if (followsObject) isRetargeted = 1;
+    }
+}
+
+// Fitting
+
+void FitToFigure(KavMaster& master, bool isOld) {
+    SkeletonRecord& record = *master.records.record;
+    StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
+    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    FlipLegKeysToKneeDirection(record);
+    RefitMotionToFigure(record, &master, modeSwitches.ScaleStrideMode, motionLoadOptions.ZeroFootHeight,
+                        isOld);
+}
+
+// The file's figure goes through a file of its own, as one that the user loads.
+bool TakeFileFigure(KavMaster& master) {
+    const char* folder = std::getenv("TEMP");
+    const std::string path = (folder && *folder ? folder : TemporaryFolder()) + std::string("/tmp.fig");
+    const bool isTaken = WriteFigureFile(GetFileFigureRecord(), path.c_str()) &&
+                         master.LoadFigureFile(path.c_str(), false, ReportNothing, false, true, true);
+    RemoveFile(path.c_str());
+    if (!isTaken) return false;
+    SkeletonRecord& record = *master.records.record;
+    ResizeAllTracksToStructure(record);
+    SyncLinkTrackCounts(record);
+    master.PropagateFigureToLayers();
+    return true;
+}
+
+// Once more, with a part for everything that the file has.
+bool ReadIntoFileFigure(KavMaster& master, const char* path) {
+    const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, 0);  // answered before
+    const bool isRead = ReadMotionFile(*master.records.record, path, nullptr, nullptr, LayerToRead());
+    fileReading.FootstepFrameRateQuestion = mayAsk;
+    if (!isRead) return false;
+
+    SkeletonRecord& record = *master.records.record;
+    const bool isOld = fileReading.FileVersion < kRefittedVersion;
+    if (isOld || motionLoadOptions.ZeroFootHeight) {
+        FitToFigure(master, isOld);
+    } else {
+        int first = 0, last = 0;
+        GetKeyRange(record, &first, &last);
+        UpdateLegKeysFromFootsteps(record, 0, last);
+    }
+    return true;
+}
+
+// Host objects
+
+void ChooseHostObjects(HostObjectAnims& table) {
+    const bool mayLoad = !motionLoadOptions.NoHostObjectLoad;
+    table.loadHostObjects = mayLoad && motionLoadOptions.LoadHostObjects;
+    table.loadControllers = mayLoad && motionLoadOptions.LoadControllers;
+}
+
+void TakeHostObjects(KavMaster& master) {
+    HostObjectAnims& table = *master.sources.hostObjects;
+    if (!table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
+    master.ExtendAnimRangeToMotion();
+    GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
+    table.MergeHostObjectScene();
+    if (table.loadHostObjects) table.ApplyLoadedHostObjects();
+}
+
+bool LoadMotion(KavMaster& master, const char* path, bool waitCursor) {
+    SkeletonRecord& base = *master.records.record;
+    HostObjectAnims& table = *master.sources.hostObjects;
+    ChooseHostObjects(table);
+    master.UpdatePostMatrices(base);
+    IKObjectPlaces places;
+    places.Capture(&master);
+    if (!ReadMotionFile(base, path, &table, motionLoadOptions.NoHostObjectLoad ? nullptr : &places,
+                        LayerToRead()))
+        return false;
+
+    const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
+    const bool isOld = fileReading.FileVersion < kRefittedVersion;
+    if (layerFile.LayerFileMode && layerFile.layer > 0) {
+        FinishUpperLayer(master, *GetLayerRecord(base, layerFile.layer));
+        ClearLayerLimbKeysForIKObjects(master);
+    } else if (motionLoadOptions.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
+        if (!ReadIntoFileFigure(master, path)) return false;
+    } else {
+        ResizeAllTracksToStructure(base);
+        SyncLinkTrackCounts(base);
+        FitToFigure(master, isOld);
+    }
+    AfterMotionLoadUpdate(master);
+    TakeHostObjects(master);
+    StoreLinkDimensions(*master.evaluation.postMatrices, base);
+    AfterLoadRefresh(master, !waitCursor);
+    master.NotifyControllersStructureChanged();
+    if (layerFile.LayerFileMode && layerFile.layer == 0) ClearLayerLimbKeysForIKObjects(master);
+    RefreshWorkbenchCurves();
+    return true;
+}
+
+// The tracks of these names that the file has.
+std::vector<SubAnimRecord> FindControllers(const char* path, const std::vector<NamedTrack>& wanted) {
+    constexpr int POSITION = 4;
+    MotionFileInfo info;
+    ReadMotionFileHeader(path, info);
+    std::vector<SubAnimRecord> found;
+    for (const NamedTrack& track : wanted) {
+        const int channel = track.channel ? track.channel : POSITION;
+        for (const MotionFileInfo::Controller& controller : info.controllers)
+            if (controller.nodeName == track.name && controller.channels == channel)
+                found.push_back({track.name, controller.part, controller.link, channel});
+    }
+    return found;
+}
+
+}  // namespace
+
+int KavMaster::LoadMotionFile(const char* path, bool waitCursor, int promptMode, bool undo) {
+    fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
+    if (!records.record || !path) return 0;
+    promptMode = ResolveQuietPromptMode(promptMode);
+    RigLoad load(*this, waitCursor, undo);
+    const int formerLayer = records.record->layerNumber;
+    records.record = &BaseOf(*records.record);
+
+    const FileKindCode kind = FileKindFromExtension(path);
+    const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(*this, path, waitCursor, promptMode)
+                          : kind == FileKindCode::Motion  ? LoadMotion(*this, path, waitCursor)
+                                                          : false;
+    if (isLoaded) load.Succeed();
+    ReportLoad(promptMode, path, isLoaded);
+    if (layerFile.LayerFileMode || !isLoaded) records.record = GetLayerRecord(*records.record, formerLayer);
+    return isLoaded;
+}
+
+int KavMaster::LoadStpFile(const char* fileName, bool redraw, bool showMessages, bool matchStructure,
+                           bool zeroHeight, bool loadHostObjects, bool promptForDuplicates,
+                           bool retargetHeight, bool retargetLimbSizes, bool scaleIKObjectSize,
+                           bool loadExtraTracks, const std::vector<std::string>* hostObjects,
+                           const std::vector<NamedTrack>* extraTracks) {
+    if (!fileName || !FileExists(fileName)) return 0;
+    MotionLoadOptions& options = motionLoadOptions;
+    options.MatchFileStructure = matchStructure;
+    options.ZeroFootHeight = zeroHeight;
+    options.LoadHostObjects = loadHostObjects;
+    options.LoadControllers = loadExtraTracks;
+    options.PromptForDuplicates = promptForDuplicates;
+    options.RetargetChoice = retargetHeight      ? MotionLoadOptions::RetargetHeight
+                             : retargetLimbSizes ? MotionLoadOptions::RetargetLimbSizes
+                                                 : 0;
+    options.ScaleIKObjectSize = scaleIKObjectSize;
+    options.NoHostObjectLoad = 0;
+
+    HostObjectAnims& table = *sources.hostObjects;
+    table.useSelectedObjects = hostObjects != nullptr;
+    table.useSelectedControllers = extraTracks != nullptr;
+    table.selectedNames = hostObjects ? *hostObjects : std::vector<std::string>();
+    table.selectedControllers =
+        extraTracks ? FindControllers(fileName, *extraTracks) : std::vector<SubAnimRecord>();
+
+    if (!LoadMotionFile(fileName, redraw, showMessages ? AskUser : ReportNothing, true)) return 0;
+    if (matchStructure) SaveTwistPosesToGlobals();
+    return 1;
+}
+
+}  // namespace kavel

@@ -1,0 +1,208 @@
+// Motion and footstep files on rigs of other builds and heights.
+#include <filesystem>
+#include <random>
+
+#include "kavel/copypaste/layer_file.h"
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/layers.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/damage.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
+#include "tests/kavel/files/whole_file.h"
+
+namespace {
+
+using namespace kavel;
+
+class MotionFiles : public RigTest {
+  protected:
+    MotionFiles() { motionLoadOptions = {}; }
+    ~MotionFiles() override { motionLoadOptions = {}; }
+
+    void Save(KavMaster& rig) { ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr)); }
+    int Load(KavMaster& rig, bool matchStructure = false, bool zeroHeight = false) {
+        return rig.LoadStpFile(file.c_str(), true, false, matchStructure, zeroHeight, false, false, false,
+                               false, false, false, nullptr, nullptr);
+    }
+
+    std::string file = TemporaryFolder() + "/Motion.KAV";
+};
+
+TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
+    for (const bool walks : {false, true}) {
+        KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+        Save(model);
+        const SeenMotion wanted(model);
+        for (const float height : {180.f, 240.f, 120.f}) {
+            SCOPED_TRACE((walks ? "walking " : "in free form ") + std::to_string(height));
+            KavMaster& rig = MakeRig({.height = height}, {50, 20, 0});
+            ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+            ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.015f * height);
+            if (walks) ExpectSoundGait(*rig.records.record);
+        }
+    }
+}
+
+// Parts that only one of them has stay still or are left out.
+TEST_F(MotionFiles, MoveRigsOfOtherBuilds) {
+    const RigStructure BUILDS[] = {{.arms = 0, .toes = 1, .toeLinks = 1},
+                                   {.height = 200, .spineLinks = 2, .legLinks = 4, .tailLinks = 4},
+                                   {.fingers = 2, .fingerLinks = 1, .toes = 3, .props = {1, 0, 0}}};
+    for (const bool walks : {false, true}) {
+        for (int i = 0; i < 3; ++i) {
+            SCOPED_TRACE((walks ? "walking " : "in free form ") + std::to_string(i));
+            KavMaster& model = walks ? MakeWalkingRig(4, BUILDS[i]) : MakeMovingRig(BUILDS[i]);
+            Save(model);
+            KavMaster& rig = MakeRig(BUILDS[(i + 1) % 3]);
+            const int links = GetLinkCount(*rig.records.record, part::Spine);
+            ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+            EXPECT_EQ(GetLinkCount(*rig.records.record, part::Spine), links);
+            EXPECT_EQ(rig.records.record->freeForm, !walks);
+            if (walks) ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+        }
+    }
+}
+
+TEST_F(MotionFiles, BringTheirFigureWhenAsked) {
+    KavMaster& model = MakeMovingRig({.height = 150, .tailLinks = 3, .fingers = 3, .fingerLinks = 3});
+    SetLayerCount(*model.records.record, 2);
+    SkeletonRecord& upper = *model.records.record->layerAbove;
+    upper.tail.current.rotations[0] = {{0, 0, 0.1f, 0.995f}};
+    KeyAllParts(upper, 0);
+    Save(model);
+    const SeenMotion wanted(model);
+
+    KavMaster& rig = MakeRig({.fingers = 2, .fingerLinks = 2});
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig, true)); });
+    ExpectScaled(SeenMotion(rig), wanted, 1, 0.02f);
+    EXPECT_EQ(rig.GetHeight(), model.GetHeight());
+    EXPECT_EQ(rig.GetNumFingers(), 3);
+    EXPECT_EQ(rig.GetNumLinks(part::LeftFingers), 3);
+    EXPECT_NE(rig.GetNode(part::Tail, 2), nullptr);
+    ASSERT_NE(rig.records.record->layerAbove, nullptr);
+    EXPECT_EQ(rig.records.record->layerAbove->tail.keys.records.size(), 1u);
+    EXPECT_FALSE(std::filesystem::exists(TemporaryFolder() + "/tmp.fig"));
+}
+
+TEST_F(MotionFiles, OfOneLayerLeaveTheOthersAlone) {
+    Save(MakeMovingRig({.height = 220}));
+    KavMaster& rig = MakeWalkingRig();
+    rig.CreateLayer(1, "upper");
+    ASSERT_EQ(rig.GetCurrentLayer(), 1 - 1);
+    SkeletonRecord& base = *rig.records.record->layerBelow;
+    const auto baseMotion = [&base] {
+        return std::pair(SnapshotAt(base, 1600), base.footsteps.positions.size());
+    };
+    const auto before = baseMotion();
+    layerFile = {1, 1};
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+    EXPECT_EQ(rig.records.record->layerNumber, 1);
+    EXPECT_EQ(rig.records.record->spine.keys.records.size(), 2u);
+    const auto after = baseMotion();
+    ExpectSame(before.first, after.first);
+    EXPECT_EQ(before.second, after.second);
+    layerFile = {1, 2};
+    EXPECT_FALSE(Load(rig)) << "there is no such layer";
+    layerFile = {};
+}
+
+// Each kind of report, to the user and to the log of a host without one.
+TEST_F(MotionFiles, TellOfOtherVersions) {
+    KavMaster& rig = MakeWalkingRig();
+    file = TemporaryFolder() + "/steps.stp";
+    ASSERT_TRUE(rig.SaveStpFile(file.c_str()));
+    const std::string whole = ReadAll(file);
+    const auto withVersion = [&](const char* version) {
+        std::string bytes = whole;
+        return bytes.replace(bytes.find("52"), 2, version);
+    };
+    const struct {
+        std::string bytes;
+        bool loads;
+        int textId;
+        Shown::Kind box;
+        int log;
+    } cases[] = {
+        {whole, true, 0, {}, 0},
+        {withVersion("51"), true, 398, Shown::Dialog, Interface::LOG_WARNING},
+        {withVersion("53"), true, 365, Shown::Box, Interface::LOG_ERROR},
+        {whole.substr(0, whole.size() - 5), false, 108, Shown::Box, Interface::LOG_ERROR},
+    };
+    for (const auto& test : cases) {
+        for (const bool quiet : {false, true}) {
+            SCOPED_TRACE(test.textId);
+            WriteAll(file, test.bytes);
+            core->SetQuiet(quiet);
+            core->ClearLog();
+            User::Reset();
+            const RigImage before(rig);
+            std::string told;
+            if (test.box == Shown::Dialog)
+                User::InDialog(599, [&](HWND dialog) {
+                    char text[300];
+                    GetDlgItemText(dialog, 1110, text, sizeof text);
+                    told = text;
+                    User::Press(dialog, IDOK);
+                });
+            EXPECT_EQ(rig.LoadMotionFile(file.c_str(), true, AskUser, true), test.loads);
+            if (!test.loads) ExpectSame(before, RigImage(rig));
+            const bool tells = test.textId != 0;
+            ASSERT_EQ(User::log.size(), tells && !quiet);
+            ASSERT_EQ(core->LogEntries().size(), tells && quiet);
+            if (!tells) continue;
+            if (quiet) {
+                EXPECT_EQ(core->LogEntries()[0].kind, test.log);
+                told = core->LogEntries()[0].text;
+            } else {
+                EXPECT_EQ(User::log[0].kind, test.box);
+                if (test.box == Shown::Box) told = User::log[0].text;
+            }
+            EXPECT_EQ(told, file + "\n" + LoadResourceCStr(test.textId).Data() + "\n");
+        }
+    }
+}
+
+// Cuts, other bytes, and numbers driven to extremes: each file is refused, and changes nothing, or is loaded
+// to a rig that works and can be brought back.
+class DamagedRigFiles : public MotionFiles, public testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Of, DamagedRigFiles, testing::Values("kav", "stp", "fig"),
+                         [](const auto& test) { return std::string(test.param); });
+
+TEST_P(DamagedRigFiles, CostNothing) {
+    const std::string kind = GetParam();
+    file = TemporaryFolder() + "/damaged." + kind;
+    KavMaster& model = MakeWalkingRig(2, {.tailLinks = 1});
+    ASSERT_TRUE(kind == "kav"   ? model.SaveKavFile(file.c_str(), false, false, nullptr, nullptr)
+                : kind == "stp" ? model.SaveStpFile(file.c_str())
+                                : model.SaveFigFile(file.c_str()));
+    const std::string whole = ReadAll(file);
+    KavMaster& rig = MakeWalkingRig(2);
+    const RigImage before(rig, 0, 0);
+    std::mt19937 random(5);
+    int refused = 0;
+    for (int i = 0; i < 80; ++i) {
+        std::string bytes = whole;
+        SCOPED_TRACE(kind == "kav" ? Damage(bytes, random) : DamageText(bytes, random));
+        WriteAll(file, bytes);
+        if (kind == "fig" ? rig.LoadFigFile(file.c_str(), false, false) : Load(rig, i % 4 == 0)) {
+            EXPECT_TRUE(theHold.Undo());
+        } else {
+            ++refused;
+        }
+        if (i % 4 == 0) ExpectSame(before, RigImage(rig, 0, 0));
+        if (HasFailure()) return;
+    }
+    EXPECT_GT(refused, 10);
+}
+
+}  // namespace
