@@ -346,7 +346,7 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, s
     Change change = hasKey ? Change::Replace : Change::Insert;
     if (setting == RemoveKey) {
         if (!track->HasLinkKeyAtTime(time, linkTracks)) return false;
-        if (track->keys[key].footstepLocked && !savingMotionSegment) return false;
+        if (track->keys[key].footstepLocked) return false;
         EvaluatePosture(record, time, 1);
         change = Change::Remove;
     } else if (!hasKey) {

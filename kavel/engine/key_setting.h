@@ -21,7 +21,4 @@ enum KeySetting : int {
 // replaced or nothing was done. In free form and with SetKeyOnly a replaced key counts as well.
 bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, std::uint32_t linkTracks);
 
-// Set while a segment of the motion is saved: keys that footsteps lock can then be removed.
-inline bool savingMotionSegment = false;
-
 }  // namespace kavel

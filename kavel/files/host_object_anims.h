@@ -56,11 +56,13 @@ class HostObjectAnims {
     void Append(const HostObjectAnims& block);
     void ClearTables();
 
-    // What a file is to take along: all that there is.
+    // What a file is to take along: all that there is. Extra tracks travel on helper nodes.
+    void GatherHostObjects();
     void AddIKObjectsToTable();
     void AddRigNodeChildrenToTable();
     void AddRigParentChain();
     void CollectSubAnimRecords();
+    void MakeSubAnimCarriers();
 
     // What it brought goes into the scene, and then to the rig.
     void MergeHostObjectScene();

@@ -9,6 +9,9 @@ class Bitmap;
 
 namespace kavel {
 
+class HostObjectAnims;
+class KavMaster;
+
 constexpr int kPreviewFrames = 5;
 
 struct BitmapDeleter {
@@ -18,6 +21,7 @@ struct BitmapDeleter {
 // Small pictures of the motion.
 struct MotionPreview {
     void Clear();
+    void RenderFrames(KavMaster& master, int start, int end);  // ticks
 
     std::unique_ptr<Bitmap, BitmapDeleter> frames[kPreviewFrames];  // some may be missing
     int frameCount = 0;
@@ -27,6 +31,7 @@ struct MotionPreview {
 
 struct MotionFileInfo {
     void Clear();
+    void DescribeHostObjects(const HostObjectAnims& table);
 
     // An extra track of one of the rig's nodes that travels with the file.
     struct Controller {

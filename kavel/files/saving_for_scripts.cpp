@@ -1,12 +1,51 @@
 // Files that a rig writes for scripts and other plug-ins, without a dialog.
+#include <algorithm>
+
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/footstep_file.h"
-#include "kavel/files/ik_object_places.h"
-#include "kavel/files/motion_file.h"
+#include "kavel/files/host_object_anims.h"
+#include "kavel/files/motion_saving.h"
+#include "kavel/files/track_choices.h"
 #include "kavel/plugin/master.h"
 
 namespace kavel {
+namespace {
+
+// What hangs on the rig, or only what was chosen. Objects that have nothing to do with the rig come along as
+// well.
+void ChooseHostObjects(HostObjectAnims& table, bool saves, const INodeTab* chosen) {
+    table.objects.clear();
+    if (!saves || IsLayerFileOperation()) return;
+    table.GatherHostObjects();
+    if (!chosen) return;
+    const auto isIn = [](const auto& nodes, const INode* node) {
+        return std::find(nodes.begin(), nodes.end(), node) != nodes.end();
+    };
+    std::erase_if(table.objects, [&](const auto& object) { return !isIn(*chosen, object.node); });
+    std::vector<INode*> listed;
+    for (const auto& object : table.objects) listed.push_back(object.node);
+    for (INode* node : *chosen)
+        if (node && !isIn(listed, node))
+            table.objects.push_back({node, {HostObjectRecord::NotLinked, HostObjectRecord::Free}});
+}
+
+void ChooseControllers(KavMaster& master, bool saves, const std::vector<NodeTrack>* chosen) {
+    constexpr int POSITION = 4;
+    HostObjectAnims& table = *master.sources.hostObjects;
+    table.subAnims.clear();
+    if (!saves) return;
+    table.CollectSubAnimRecords();
+    if (!chosen) return;
+    std::erase_if(table.subAnims, [&](const SubAnimRecord& record) {
+        const INode* node = master.GetNode(record.part, record.link);
+        return std::none_of(chosen->begin(), chosen->end(), [&](const NodeTrack& track) {
+            return track.node == node && (track.channel ? track.channel : POSITION) == record.channel;
+        });
+    });
+}
+
+}  // namespace
 
 int KavMaster::SaveFigFile(const char* fileName) {
     return records.record && WriteFigureFile(*records.record, fileName);
@@ -16,17 +55,19 @@ int KavMaster::SaveStpFile(const char* fileName) {
     return records.record && WriteFootstepFile(*records.record, fileName);
 }
 
-// Host objects, extra tracks and the motion of a motion flow go the longer way.
 int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool saveHostObjects,
-                           const std::vector<NodeTrack>*, const INodeTab*) {
-    if (!records.record) return 0;
-    if (saveExtraTracks || saveHostObjects || modes.motionFlowMode)
-        return SaveMotionWithHostObjects(fileName, saveExtraTracks);
-    IKObjectPlaces places;
-    places.Capture(this);
-    const bool isWritten = WriteMotionFile(*records.record, fileName, nullptr, nullptr, &places);
-    evaluation.evalValid = 0;
-    return isWritten;
+                           const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
+    ChooseHostObjects(*sources.hostObjects, saveHostObjects, hostObjects);
+    ChooseControllers(*this, saveExtraTracks, extraTracks);
+    return SaveMotionWithHostObjects(fileName, saveExtraTracks);
+}
+
+int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,
+                                  bool saveExtraTracks, bool saveHostObjects,
+                                  const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
+    ChooseHostObjects(*sources.hostObjects, saveHostObjects, hostObjects);
+    ChooseControllers(*this, saveExtraTracks, extraTracks);
+    return SaveMotionSegment(fileName, start, end, keyPerFrame);
 }
 
 }  // namespace kavel

@@ -9,6 +9,7 @@
 #include "kavel/files/host_object_block.h"
 #include "kavel/files/loaded_motion.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
 #include "kavel/files/motion_header.h"
 #include "kavel/files/motion_refit.h"
 #include "kavel/files/motion_sections.h"
@@ -43,13 +44,6 @@ void KavMaster::LoadFileDlg() {
     Unbuilt("IKavMaster::LoadFileDlg");
 }
 
-int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,
-                                  bool saveExtraTracks, bool saveHostObjects,
-                                  const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
-    Unbuilt("IKavMaster::SaveKavFileSegment");
-    return 0;
-}
-
 int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
     Unbuilt("IKavMaster::LoadMocapFile");
     return 0;
@@ -77,22 +71,6 @@ void KavMaster::LoadLayerFileDlg(int layer) {
 
 int KavMaster::SaveMotionDialog() {
     Unbuilt("KavMaster::SaveMotionDialog");
-    return 0;
-}
-
-int KavMaster::SaveMotionSegment(const char* path, int start, int end, int bakeSource) {
-    Unbuilt("KavMaster::SaveMotionSegment");
-    return 0;
-}
-
-int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int bakeSource,
-                                   MotionFileInfo& header) {
-    Unbuilt("KavMaster::SaveKavfileSegmentI");
-    return 0;
-}
-
-int KavMaster::SaveMotionWithHostObjects(const char* path, bool carriers) {
-    Unbuilt("KavMaster::SaveMotionWithHostObjects");
     return 0;
 }
 
@@ -138,16 +116,36 @@ void HostObjectAnims::Append(const HostObjectAnims&) {
     Unbuilt("HostObjectAnims::Append");
 }
 
-void HostObjectAnims::ClearTables() {
-    Unbuilt("HostObjectAnims::ClearTables");
-}
-
 void HostObjectAnims::MergeHostObjectScene() {
     Unbuilt("HostObjectAnims::MergeHostObjectScene");
 }
 
 void HostObjectAnims::ApplyLoadedHostObjects() {
     Unbuilt("HostObjectAnims::ApplyLoadedHostObjects");
+}
+
+void HostObjectAnims::AddIKObjectsToTable() {
+    Unbuilt("HostObjectAnims::AddIKObjectsToTable");
+}
+
+void HostObjectAnims::AddRigNodeChildrenToTable() {
+    Unbuilt("HostObjectAnims::AddRigNodeChildrenToTable");
+}
+
+void HostObjectAnims::AddRigParentChain() {
+    Unbuilt("HostObjectAnims::AddRigParentChain");
+}
+
+void HostObjectAnims::CollectSubAnimRecords() {
+    Unbuilt("HostObjectAnims::CollectSubAnimRecords");
+}
+
+void HostObjectAnims::MakeSubAnimCarriers() {
+    Unbuilt("HostObjectAnims::MakeSubAnimCarriers");
+}
+
+void MotionPreview::RenderFrames(KavMaster&, int, int) {
+    Unbuilt("MotionPreview::RenderFrames");
 }
 
 }  // namespace kavel

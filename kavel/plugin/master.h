@@ -798,8 +798,8 @@ class KavMaster : public ReferenceTarget,
     int OpenCaptureFileDialog(bool waitCursor);
     void LoadLayerFileDlg(int layer);
     int SaveMotionDialog();
-    int SaveMotionSegment(const char* path, int start, int end, int bakeSource);
-    int SaveKavfileSegmentI(const char* path, int start, int end, int bakeSource, MotionFileInfo& header);
+    int SaveMotionSegment(const char* path, int start, int end, int keyPerFrame);
+    int SaveKavfileSegmentI(const char* path, int start, int end, int keyPerFrame, MotionFileInfo& header);
     int SaveMotionWithHostObjects(const char* path, bool carriers);
     bool LoadCopyCollectionsDialog();
     bool SaveCopyCollectionDialog();

@@ -1,0 +1,189 @@
+// A rig's motion goes into motion files: as a whole with all layers, as one layer, or a stretch of it in free
+// form that begins at time 0. The rig stays as it is.
+#include "kavel/files/motion_saving.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/copypaste/layer_file.h"
+#include "kavel/engine/footstep_leg_keys.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/key_setting.h"
+#include "kavel/engine/motion_ranges.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_copies.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/host_object_anims.h"
+#include "kavel/files/ik_object_places.h"
+#include "kavel/files/kept_rig.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
+#include "kavel/footsteps/limb_key_solving.h"
+#include "kavel/keytools/motion_baking.h"
+#include "kavel/mocap/leg_footstep_fitting.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+namespace {
+
+// For what figure the motion is.
+void StoreMeasures(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    track.refHeight = ComputeFigureHeight(record);
+    track.refLegLength = ComputeLegLengths(record);
+    track.refPelvisWidth = record.pelvisDims[6];
+    track.refGravity = record.gravity;
+}
+
+void DescribeFile(KavMaster& master, MotionFileInfo& info) {
+    HostObjectAnims& table = *master.sources.hostObjects;
+    info.DescribeHostObjects(table);
+    info.preview.RenderFrames(master, table.segmentStart, table.segmentEnd);
+}
+
+bool Write(KavMaster& master, SkeletonRecord& record, const char* path, const MotionFileInfo& info) {
+    HostObjectAnims& table = *master.sources.hostObjects;
+    const bool isAlone = table.objects.empty() && table.subAnims.empty();
+    IKObjectPlaces places;
+    places.Capture(&master);
+    const KeptRig kept(record);  // put back: it is posed on the way
+    return WriteMotionFile(record, path, isAlone ? nullptr : &table, &info, &places);
+}
+
+// A layer by itself, as long as this lives.
+class SingleLayer {
+  public:
+    explicit SingleLayer(SkeletonRecord& layer)
+        : layer(layer),
+          below(std::exchange(layer.layerBelow, nullptr)),
+          above(std::exchange(layer.layerAbove, nullptr)) {}
+    ~SingleLayer() {
+        layer.layerBelow = below;
+        layer.layerAbove = above;
+    }
+    SingleLayer(const SingleLayer&) = delete;
+    SingleLayer& operator=(const SingleLayer&) = delete;
+
+  private:
+    SkeletonRecord& layer;
+    SkeletonRecord *below, *above;
+};
+
+// Segments
+
+void KeyPartsWithoutKey(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+    for (int id = -1; NextPartId(record, id);) {
+        const KeyTrack* track = GetPartKeyTrack(record, id);
+        if (!track || track->keys.empty() || track->HasKeyAtTime(time)) continue;
+        SetPartKeyAtTime(record, id, time, SetKeyOnly, GetPartAllLinkTracksMask(record, id));
+    }
+}
+
+// The rig's own keys, with others where the segment begins and ends.
+void CutOut(const SkeletonRecord& source, SkeletonRecord& segment, int start, int end) {
+    SkeletonRecord whole(true, source.scaledDisplay != 0);
+    CopyStructureAndPosture(whole, source, true);
+    CopySkeletonRecord(whole, source);
+    whole.freeForm = source.freeForm;
+    if (!whole.freeForm) {
+        InsertMidStepLegKeys(whole);
+        RegenerateLegFootstepKeys(whole);
+        whole.footsteps.Clear();
+    }
+    for (int time : {start, end}) KeyPartsWithoutKey(whole, time);
+    ExtractMotionRange(whole, segment, start, end);
+}
+
+}  // namespace
+
+Interval GetMotionRange(KavMaster& master) {
+    int start = 0, end = 0;
+    if (master.IsDrivenByMotionFlow()) {
+        MoFlow& flow = *master.sources.moflow;
+        return Interval(flow.GetStartFrame(), flow.GetEndFrame());
+    }
+    const SkeletonRecord* record = master.records.record;
+    const bool moves = record && (record->freeForm ? GetKeyRange(*record, &start, &end)
+                                                   : record->footsteps.GetTimeRange(&start, &end));
+    return moves ? Interval(start, end) : Interval(0, 0);
+}
+
+Interval ClampToMotion(KavMaster& master, int start, int end) {
+    const Interval motion = GetMotionRange(master);
+    end = std::clamp(end, motion.Start(), motion.End());
+    return Interval(std::min(std::max(start, motion.Start()), end), end);
+}
+
+bool IsLayerFileOperation() {
+    return layerFile.LayerFileMode && layerFile.layer > 0;
+}
+
+int KavMaster::SaveMotionWithHostObjects(const char* path, bool carriers) {
+    if (!records.record || !path) return 0;
+    SkeletonRecord& record = *records.record;
+    UpdatePostMatrices(record);
+    StoreMeasures(record);
+    HostObjectAnims& table = *sources.hostObjects;
+    if (carriers && !table.subAnims.empty()) table.MakeSubAnimCarriers();
+
+    MotionFileInfo info;
+    const Interval range =
+        IsDrivenByMotionFlow() ? GetCOREInterface()->GetAnimRange() : GetMotionRange(*this);
+    table.isSegment = IsDrivenByMotionFlow();
+    table.segmentStart = table.motionStart = range.Start();
+    table.segmentEnd = table.motionEnd = range.End();
+    DescribeFile(*this, info);
+    if (IsDrivenByMotionFlow()) return SaveKavfileSegmentI(path, range.Start(), range.End(), 1, info);
+
+    if (!layerFile.LayerFileMode) return Write(*this, record, path, info);
+    SkeletonRecord* layer = GetLayerRecord(record, layerFile.layer);
+    if (!layer) return 0;
+    const SingleLayer alone(*layer);
+    return Write(*this, *layer, path, info);
+}
+
+int KavMaster::SaveMotionSegment(const char* path, int start, int end, int keyPerFrame) {
+    const Interval segment = ClampToMotion(*this, start, end), motion = GetMotionRange(*this);
+    HostObjectAnims& table = *sources.hostObjects;
+    table.isSegment = 1;
+    table.segmentStart = segment.Start();
+    table.segmentEnd = segment.End();
+    table.motionStart = motion.Start();
+    table.motionEnd = motion.End();
+    MotionFileInfo info;
+    DescribeFile(*this, info);
+    return SaveKavfileSegmentI(path, segment.Start(), segment.End(), keyPerFrame, info);
+}
+
+int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int keyPerFrame,
+                                   MotionFileInfo& header) {
+    if (!records.record || !path) return 0;
+    SkeletonRecord& record = *records.record;
+    const KeptRig kept(record);  // it is posed at many times
+    SkeletonRecord segment(true, record.scaledDisplay != 0);
+    CopyStructureAndPosture(segment, record, true);
+    segment.freeForm = segment.footsteps.allFreeForm = 1;
+
+    // What is made up of several motions has no keys of its own.
+    const bool isMixed = IsDrivenByMotionFlow() || record.layerAbove || record.layerBelow;
+    if (keyPerFrame || isMixed) {
+        BakeOptions options;
+        options.from = BakeSource::ShownSegment;
+        options.keyEveryFrame = keyPerFrame != 0;
+        options.applyMoveAll = true;
+        if (!BakeMotionSourceToKeys(record, *this, segment, start, end, options)) return 0;
+    } else {
+        CutOut(record, segment, start, end);
+    }
+    segment.freeForm = segment.footsteps.allFreeForm = 1;
+    segment.footsteps.Clear();
+    StoreMeasures(segment);
+    return Write(*this, segment, path, header);
+}
+
+}  // namespace kavel

@@ -1,0 +1,18 @@
+// What the saving of a rig's motion needs to know beforehand.
+#pragma once
+
+#include "platform/host/base/interval.h"
+
+namespace kavel {
+
+class KavMaster;
+
+// From the first to the last moment of what the rig shows. 0 to 0 without a motion.
+Interval GetMotionRange(KavMaster& master);
+// A stretch of it, which lies inside.
+Interval ClampToMotion(KavMaster& master, int start, int end);
+
+// The layer file of an upper layer is read or written: it holds neither host objects nor extra tracks.
+bool IsLayerFileOperation();
+
+}  // namespace kavel

@@ -1,0 +1,73 @@
+// Motion files of a whole motion, of a stretch of it, and of one layer.
+#include "kavel/copypaste/layer_file.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/motion_load_options.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
+
+namespace {
+
+using namespace kavel;
+
+class SavedMotion : public RigTest {
+  protected:
+    KavMaster& RigWithFile() {
+        KavMaster& rig = MakeRig();
+        EXPECT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
+                                    false, false, nullptr, nullptr));
+        return rig;
+    }
+
+    const std::string file = TemporaryFolder() + "/saved.kav";
+};
+
+TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
+    constexpr int FIRST = 20, LAST = 50, TICKS = 160;
+    for (const bool walks : {false, true}) {
+        for (const int keyPerFrame : {0, 1}) {
+            SCOPED_TRACE(walks ? "walking" : "in free form");
+            SCOPED_TRACE(keyPerFrame);
+            KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
+            const RigImage before(rig);
+            ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, keyPerFrame, false,
+                                               false, nullptr, nullptr));
+            ExpectSame(before, RigImage(rig));
+            KavMaster& copy = RigWithFile();
+            EXPECT_TRUE(copy.records.record->freeForm);
+            int first = 0, last = 0;
+            GetKeyRange(*copy.records.record, &first, &last);
+            EXPECT_EQ(first, 0);
+            EXPECT_EQ(last, std::min(LAST - FIRST, walks ? LAST : 10) * TICKS);
+            const int frames = last / TICKS;
+            // Between keys the path depends on their neighbours, which are cut off.
+            const float tolerance = keyPerFrame ? 0.2f : 5;
+            ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(rig, FIRST, frames), 1, tolerance);
+        }
+    }
+    EXPECT_FALSE(
+        MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
+}
+
+TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {
+    KavMaster& rig = MakeWalkingRig();
+    rig.CreateLayer(1, "upper");
+    SkeletonRecord& layer = *rig.records.record;
+    KeyAllParts(layer, 0);
+    KeyAllParts(layer, 1600);
+    rig.evaluation.evalValid = 0;
+    layerFile = {1, 1};
+    const SeenMotion before(rig);
+    ASSERT_TRUE(rig.SaveMotionWithHostObjects(file.c_str(), false));
+    layerFile = {};
+    ExpectScaled(SeenMotion(rig), before, 1, 1e-3f);
+    EXPECT_EQ(rig.NumLayers(), 1);
+    const KavMaster& copy = RigWithFile();
+    EXPECT_EQ(copy.records.record->layerAbove, nullptr);
+    EXPECT_EQ(copy.records.record->spine.keys.records.size(), 2u);
+}
+
+}  // namespace
