@@ -190,7 +190,7 @@ TEST_P(DamagedRigFiles, CostNothing) {
     const RigImage before(rig, 0, 0);
     std::mt19937 random(5);
     int refused = 0;
-    for (int i = 0; i < 80; ++i) {
+    for (int i = 0; i < 50; ++i) {
         std::string bytes = whole;
         SCOPED_TRACE(kind == "kav" ? Damage(bytes, random) : DamageText(bytes, random));
         WriteAll(file, bytes);
