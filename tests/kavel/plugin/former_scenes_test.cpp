@@ -7,6 +7,7 @@
 #include "kavel/plugin/rig_lookup.h"
 #include "platform/host/controllers/control.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/former_motion.h"
 #include "tests/fixtures/former_rig.h"
 #include "tests/kavel/plugin/rig_scene.h"
 
