@@ -8,6 +8,7 @@
 #include "kavel/mocap/posture_arithmetic.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/sub_anim_evaluation.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/hold.h"
@@ -60,6 +61,7 @@ int KavMaster::SetMultipleKeys() {
                 PartTransformRecord again = last;
                 SetPartValue(part, link, time, again, 0, METHOD_RELATIVE, nullptr);
             }
+            TakeExtraTracksOff(*this, part, time);
             if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
             SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, track->keys[i].linkTracks);
             anyKeyed = true;

@@ -252,7 +252,7 @@ class SubAnimApplication {
     bool HasKeys(Control* control, int part, int link) {
         if (!control || control->NumKeys() != 0) return true;
         if (!master.MayKeyAtTimeWithFootsteps(t, false) || !master.MayKeyLimbOnLayer(part, false)) return false;
-        master.SetPartKey(t, false, false, false, part, link, false);
+        master.SetPartKey(t, false, true, false, part, link, false);
         return control->NumKeys() != 0;
     }
 

@@ -9,6 +9,8 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_working_set.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -129,7 +131,7 @@ TEST_F(PartKeying, RepeatsTheLastMoveAtEverySelectedKey) {
     EXPECT_EQ(theHold.UndoName(), step) << "nothing was done";
 }
 
-// The base, which stands bent, stays out of the layer's keys.
+// What lies below a layer, and what extra tracks add to it, stays out of the layer's keys.
 TEST_F(PartKeying, RepeatsTheLastTurnOnALayer) {
     rig = &MakeRig({}, {0, 0, 100});
     SkeletonRecord& base = *rig->records.record;
@@ -138,8 +140,15 @@ TEST_F(PartKeying, RepeatsTheLastTurnOnALayer) {
     core->Select(spine);
     ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 40}}));
     KeyAllParts(base, 0);
+    const std::unique_ptr<Control> extra{CreateInterpRotation()};
+    rig->CreateRotSubAnims(extra.get(), false);
+    rig->SetRotSubAnim(QFromAngAxis(0.3f, Point3(0, 1, 0)), 0, spine, false);
+    rig->evaluation.evalValid = 0;
+    const Matrix3 bent = spine->WorldMatrix(0);
     rig->CreateLayer(1, nullptr);
     rig->UpdateAfterLayerChange();
+    EXPECT_TRUE(spine->WorldMatrix(0).Equals(bent, 0.001f)) << "a new layer adds nothing";
+
     const AnimateScope animate(true);
     std::vector<Quat> before;
     for (int frame : {0, 10, 20}) {
