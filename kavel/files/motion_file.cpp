@@ -128,6 +128,14 @@ bool ReadFigure(const SkeletonRecord& record, bool withPosture) {
            (!withPosture || readSection([&](int tag) { return ReadCurrentPosture(figure, tag); }));
 }
 
+// Props without keys hang from their hands again. In the figure they stay where the user put them.
+void ResetProps(SkeletonRecord& record) {
+    PropKeyRecord figurePoses[3];
+    for (int i = 0; i < 3; ++i) figurePoses[i] = record.props[i].second;
+    InitPropRecords(record);
+    for (int i = 0; i < 3; ++i) record.props[i].second = figurePoses[i];
+}
+
 // They end with the file.
 bool ReadHostObjects(HostObjectAnims& table) {
     while (FileStream.IsGood()) {
@@ -193,7 +201,7 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     bool isWhole = ReadHeader(base, path, places ? *places : nowhere, &count) &&
                    (layer == kAllLayers ? ReadLayers(base, count) : ReadOneLayer(base, count, layer));
     if (isWhole) {
-        InitPropRecords(base);
+        ResetProps(base);
         isWhole = ReadFigure(base, !path) && (!hostObjects || ReadHostObjects(*hostObjects));
     }
     if (path) FileStream.Close();

@@ -1,0 +1,107 @@
+// What is read from a file and written again is the same file: nothing is lost on the way.
+#include <algorithm>
+#include <sstream>
+
+#include "kavel/core/part_ids.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/figure_file.h"
+#include "kavel/files/figure_pose.h"
+#include "kavel/files/motion_file.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/kavel/files/whole_file.h"
+
+namespace {
+
+using namespace kavel;
+
+class RewrittenFiles : public RigTest {
+  protected:
+    const std::string path = TemporaryFolder() + "/rewritten";
+    const std::vector<RigStructure> builds = {
+        {},
+        {.legLinks = 4, .tailLinks = 5, .ponytailLinks = {2, 3}, .props = {1, 0, 1}},
+        {.arms = 0, .neckLinks = 3, .spineLinks = 3, .toes = 2, .toeLinks = 1, .thighTwists = 2}};
+
+    // In the posture of the first frame, which files hold too.
+    std::string Motion(KavMaster& rig) {
+        EvaluatePosture(*rig.records.record, 0, 1);
+        EXPECT_TRUE(WriteMotionFile(*rig.records.record, path.c_str(), nullptr, nullptr, nullptr));
+        return ReadAll(path);
+    }
+    std::string Figure(KavMaster& rig) {
+        RestoreFigurePose(*rig.records.record);
+        EXPECT_TRUE(WriteFigureFile(*rig.records.record, path.c_str()));
+        return ReadAll(path);
+    }
+    void ExpectSameBytes(const std::string& found, const std::string& wanted) {
+        ASSERT_EQ(found.size(), wanted.size());
+        const auto first = std::mismatch(found.begin(), found.end(), wanted.begin()).first;
+        EXPECT_TRUE(first == found.end()) << "from byte " << first - found.begin();
+    }
+    // Interpolation values that no default gives.
+    void BendKeys(SkeletonRecord& record) {
+        float value = 20;
+        for (int id = -1; NextPartId(record, id);)
+            if (KeyTrack* track = GetPartKeyTrack(record, id))
+                for (Key& key : track->keys)
+                    for (float* place :
+                         {&key.tcb.tension, &key.tcb.bias, &key.tcb.continuity, &key.tcb.easeTo})
+                        *place = value += 0.25f;
+    }
+};
+
+TEST_F(RewrittenFiles, Motions) {
+    for (const RigStructure& build : builds) {
+        SCOPED_TRACE(&build - &builds[0]);
+        KavMaster &rig = MakeRig(build), &other = MakeRig(build);
+        Motion(rig);
+        ASSERT_TRUE(ReadMotionFile(*rig.records.record, path.c_str(), nullptr, nullptr));  // has read one too
+        SkeletonRecord& record = *rig.records.record;
+        record.freeForm = record.footsteps.allFreeForm = 1;
+        std::mt19937 random(1);
+        for (int time : {0, 1600, TicksPerSecond}) {
+            PoseAtRandom(record, random);
+            KeyAllParts(record, time);
+        }
+        BendKeys(record);
+        rig.SetSeparateTracks(part::Spine, 1);
+        rig.SetSeparateTracks(part::LeftLeg, 1);
+        const std::string file = Motion(rig);
+        ASSERT_TRUE(ReadMotionFile(*other.records.record, path.c_str(), nullptr, nullptr));
+        ExpectSameBytes(Motion(other), file);
+    }
+}
+
+TEST_F(RewrittenFiles, Figures) {
+    for (const RigStructure& build : builds) {
+        SCOPED_TRACE(&build - &builds[0]);
+        KavMaster &rig = MakeMovingRig(build), &other = MakeRig({.height = 90});
+        StoreFigurePose(*rig.records.record);
+        std::istringstream wanted(Figure(rig));
+        ASSERT_TRUE(ReadFigureFile(*other.records.record, path.c_str(), true, true));
+        std::istringstream found(Figure(other));
+        // The last digits may differ.
+        for (std::string a, b; wanted >> a;) {
+            ASSERT_TRUE(found >> b);
+            ASSERT_TRUE(a == b || std::abs(std::stof(a) - std::stof(b)) < 3e-6f) << a << " " << b;
+        }
+    }
+}
+
+TEST_F(RewrittenFiles, MotionsLeaveTheFigureAlone) {
+    for (const RigStructure& build : builds) {
+        SCOPED_TRACE(&build - &builds[0]);
+        KavMaster &rig = MakeMovingRig(build), &other = MakeMovingRig({.height = 90});
+        StoreFigurePose(*rig.records.record);
+        const std::string figure = Figure(rig);
+        Motion(other);
+        ASSERT_TRUE(ReadMotionFile(*rig.records.record, path.c_str(), nullptr, nullptr));
+        ExpectSameBytes(Figure(rig), figure);
+    }
+}
+
+}  // namespace
