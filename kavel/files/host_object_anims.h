@@ -62,6 +62,7 @@ class HostObjectAnims {
     void AddRigNodeChildrenToTable();
     void AddRigParentChain();
     void CollectSubAnimRecords();
+    void PickHostObjects();  // the user adds others
     void MakeSubAnimCarriers();
 
     // What it brought goes into the scene, and then to the rig.

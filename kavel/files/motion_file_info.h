@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/windows/handles.h"
+
 class Bitmap;
 
 namespace kavel {
@@ -22,6 +24,8 @@ struct BitmapDeleter {
 struct MotionPreview {
     void Clear();
     void RenderFrames(KavMaster& master, int start, int end);  // ticks
+    void AttachToControl(HWND image, HWND slider);             // shows the first one
+    void ShowFrame(int frame);
 
     std::unique_ptr<Bitmap, BitmapDeleter> frames[kPreviewFrames];  // some may be missing
     int frameCount = 0;

@@ -150,6 +150,7 @@ int KavMaster::SaveMotionWithHostObjects(const char* path, bool carriers) {
 int KavMaster::SaveMotionSegment(const char* path, int start, int end, int keyPerFrame) {
     const Interval segment = ClampToMotion(*this, start, end), motion = GetMotionRange(*this);
     HostObjectAnims& table = *sources.hostObjects;
+    if (!table.subAnims.empty()) table.MakeSubAnimCarriers();
     table.isSegment = 1;
     table.segmentStart = segment.Start();
     table.segmentEnd = segment.End();

@@ -5,6 +5,7 @@
 #include "kavel/files/figure_file.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/host_object_anims.h"
+#include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_saving.h"
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/master.h"
@@ -48,7 +49,9 @@ void ChooseControllers(KavMaster& master, bool saves, const std::vector<NodeTrac
 }  // namespace
 
 int KavMaster::SaveFigFile(const char* fileName) {
-    return records.record && WriteFigureFile(*records.record, fileName);
+    if (!records.record) return 0;
+    const KeptRig kept(*records.record);  // put back: in figure mode the pose is stored on the way
+    return WriteFigureFile(*records.record, fileName);
 }
 
 int KavMaster::SaveStpFile(const char* fileName) {

@@ -23,56 +23,7 @@ namespace kavel {
 
 // Figure files.
 
-bool KavMaster::LoadFigureDialog(bool redraw, int flag) {
-    Unbuilt("KavMaster::LoadFigureDialog");
-    return false;
-}
-
-bool KavMaster::SaveFigureDialog() {
-    Unbuilt("KavMaster::SaveFigureDialog");
-    return false;
-}
-
 // Motion, footstep and capture files.
-
-int KavMaster::SaveFileDlg() {
-    Unbuilt("IKavMaster::SaveFileDlg");
-    return 0;
-}
-
-void KavMaster::LoadFileDlg() {
-    Unbuilt("IKavMaster::LoadFileDlg");
-}
-
-int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
-    Unbuilt("IKavMaster::LoadMocapFile");
-    return 0;
-}
-
-int KavMaster::OpenMotionFile(bool waitCursor, bool load, bool undo, bool footstepsToo, bool resetPlacement,
-                              int historyKind, bool useHistory) {
-    Unbuilt("KavMaster::OpenMotionFile");
-    return 0;
-}
-
-int KavMaster::LoadCaptureFile(const char* path, bool waitCursor, int promptMode, bool undo, int option) {
-    Unbuilt("KavMaster::LoadCaptureFile");
-    return 0;
-}
-
-int KavMaster::OpenCaptureFileDialog(bool waitCursor) {
-    Unbuilt("KavMaster::OpenCaptureFileDialog");
-    return 0;
-}
-
-void KavMaster::LoadLayerFileDlg(int layer) {
-    Unbuilt("KavMaster::LoadLayerFileDlg");
-}
-
-int KavMaster::SaveMotionDialog() {
-    Unbuilt("KavMaster::SaveMotionDialog");
-    return 0;
-}
 
 bool KavMaster::LoadCopyCollectionsDialog() {
     Unbuilt("KavMaster::LoadCopyCollectionsDialog");
@@ -146,6 +97,18 @@ void HostObjectAnims::MakeSubAnimCarriers() {
 
 void MotionPreview::RenderFrames(KavMaster&, int, int) {
     Unbuilt("MotionPreview::RenderFrames");
+}
+
+void MotionPreview::AttachToControl(HWND, HWND) {
+    Unbuilt("MotionPreview::AttachToControl");
+}
+
+void MotionPreview::ShowFrame(int) {
+    Unbuilt("MotionPreview::ShowFrame");
+}
+
+void HostObjectAnims::PickHostObjects() {
+    Unbuilt("HostObjectAnims::PickHostObjects");
 }
 
 }  // namespace kavel

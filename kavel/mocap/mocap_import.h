@@ -102,8 +102,13 @@ struct MocapSettings {
     int talentFigureChanged = 0;
 };
 
+enum class CaptureLoad { Failed, Loaded, Cancelled };
+
 class MocapImport : public MocapSettings {
   public:
+    // A marker, BVH or motion file becomes the rig's motion. Not quiet: the user is asked how.
+    CaptureLoad LoadCaptureFile(KavMaster& master, const char* path, bool quiet, int option);
+
     // All but the range, the reduction of all parts, and what is known of the last file.
     void SetDefaults();
     void BuildCaptureFileFilters();  // once

@@ -33,6 +33,11 @@ void MocapImport::BuildCaptureFileFilters() {
     Unbuilt("MocapImport::BuildCaptureFileFilters");
 }
 
+CaptureLoad MocapImport::LoadCaptureFile(KavMaster&, const char*, bool, int) {
+    Unbuilt("MocapImport::LoadCaptureFile");
+    return CaptureLoad::Failed;
+}
+
 int ConvertMotionCapture(MocapImport&, KavMaster&, bool) {
     Unbuilt("ConvertMotionCapture");
     return 0;

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "platform/host/base/interval.h"
+
 class ILoad;
 class ISave;
 struct Point3;
@@ -42,6 +44,9 @@ class MoFlow : public IMoFlow {
 
     void AttachToMaster(KavMaster& master);
     void SetEditedClipFile(const char* path);  // the clip that is edited in place is that of this file now
+    bool IsEditedClipFile(const char* path);
+    bool HasSelectedClip();  // in the script list
+    Interval GetSelectedClipRange();
     void EndClipEdit(bool refresh, bool noUndo);
     void EndGraphClipEdit(bool refresh, bool noUndo);
 

@@ -27,6 +27,21 @@ void MoFlow::SetEditedClipFile(const char*) {
     Unbuilt("MoFlow::SetEditedClipFile");
 }
 
+bool MoFlow::IsEditedClipFile(const char*) {
+    Unbuilt("MoFlow::IsEditedClipFile");
+    return false;
+}
+
+bool MoFlow::HasSelectedClip() {
+    Unbuilt("MoFlow::HasSelectedClip");
+    return false;
+}
+
+Interval MoFlow::GetSelectedClipRange() {
+    Unbuilt("MoFlow::GetSelectedClipRange");
+    return Interval(0, 0);
+}
+
 int MoFlow::GetStartFrame() {
     Unbuilt("MoFlow::GetStartFrame");
     return 0;

@@ -1,0 +1,97 @@
+// The dialogs that save and open figure files.
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/settings_file.h"
+#include "kavel/plugin/master.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int FOLDERS_PANEL = 406, FIGURE_PANEL = 634;
+
+// What of a figure is loaded. The choice stays for the next one.
+struct FigureLoadChoice {
+    int LoadStructureFlag = 1;
+    int LoadTwistsFlag = 1;
+};
+FigureLoadChoice loadChoice;
+
+struct ChoiceButton {
+    int id;
+    FigureLoadChoice choice;
+};
+constexpr ChoiceButton CHOICES[] = {{1389, {1, 1}}, {1643, {1, 0}}, {1456, {0, 1}}};
+
+void ShowFigureLoadChoice(HWND panel) {
+    for (const auto& [id, choice] : CHOICES)
+        CheckDlgButton(panel, id,
+                       choice.LoadStructureFlag == loadChoice.LoadStructureFlag &&
+                           choice.LoadTwistsFlag == loadChoice.LoadTwistsFlag);
+}
+
+LRESULT FigureOpenHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) ShowFigureLoadChoice(panel);
+    if (message == WM_COMMAND) {
+        for (const auto& [id, choice] : CHOICES) {
+            if (LOWORD(wParam) != id) continue;
+            loadChoice = choice;
+            ShowFigureLoadChoice(panel);
+            return 1;
+        }
+    }
+    return FollowFileHistory(panel, message, wParam, lParam);
+}
+
+}  // namespace
+
+bool KavMaster::SaveFigureDialog() {
+    if (!records.record) return false;
+    FileDialogs& dialogs = GetFileDialogs();
+    dialogs.ShowFilter(dialogs.FigureFilter, false);
+    PrepareFileDialog(FOLDERS_PANEL, HistoryHookProc, SAVE_FLAGS);
+    InitFileHistoryList(FigureHistory);
+    SetDialogDefaultName(false);
+    if (!GetSaveFileNameA(&dialogs.FileDialogRecord)) return false;
+
+    FileKindCode kind = FileKindCode::Figure;
+    const char* path = dialogs.CurrentFilePath;
+    if (!CheckDialogFileKind(kind, records.record->figureMode)) return false;
+    if (FileExists(path) && !ConfirmOverwrite(path)) return false;
+    const bool isWritten = SaveFigFile(path);
+    if (!isWritten) ReportFileError(path);
+    SplitDialogFileName(true);
+    return isWritten;
+}
+
+bool KavMaster::LoadFigureDialog(bool redraw, int undo) {
+    if (!records.record) return false;
+    FileDialogs& dialogs = GetFileDialogs();
+    dialogs.ShowFilter(dialogs.FigureFilter, false);
+    PrepareFileDialog(FIGURE_PANEL, FigureOpenHookProc, OPEN_FLAGS);
+    InitFileHistoryList(FigureHistory);
+    SetDialogDefaultName(true);
+    const char* path = dialogs.CurrentFilePath;
+    for (;;) {
+        if (!GetOpenFileNameA(&dialogs.FileDialogRecord)) return false;
+        FileKindCode kind = FileKindCode::Figure;
+        if (!CheckDialogFileKind(kind, records.record->figureMode)) {
+            SplitDialogFileName(false);
+            continue;
+        }
+        if (FileExists(path)) break;
+        ReportFileError(path);
+    }
+    const bool isLoaded = LoadFigureFile(path, redraw, AskUser, undo != 0, loadChoice.LoadStructureFlag,
+                                         loadChoice.LoadTwistsFlag);
+    SplitDialogFileName(true);
+    if (!isLoaded) return false;
+    SaveTwistPosesToGlobals();
+    FigureFilePath = path;
+    SaveSettingsFile();
+    if (redraw) RedrawNow();
+    return true;
+}
+
+}  // namespace kavel

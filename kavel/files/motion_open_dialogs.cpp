@@ -1,0 +1,150 @@
+// The dialogs that open motion, footstep and capture files, and what they load.
+#include <utility>
+
+#include "kavel/copypaste/layer_file.h"
+#include "kavel/core/matrices.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/forward_kinematics.h"
+#include "kavel/engine/object_space_keys.h"
+#include "kavel/engine/posture_evaluation.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/load_reports.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_open_panel.h"
+#include "kavel/files/rig_load.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master.h"
+#include "kavel/plugin/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+
+namespace kavel {
+namespace {
+
+// Shows the dialog until a file of the right kind that there is was chosen, or it is cancelled.
+bool ChooseFile(KavMaster& master, std::initializer_list<FileKindCode> kinds) {
+    FileDialogs& dialogs = GetFileDialogs();
+    SetMotionOpenRig(&master);
+    while (GetOpenFileNameA(&dialogs.FileDialogRecord)) {
+        const size_t index = size_t(dialogs.FileDialogRecord.nFilterIndex - 1);
+        FileKindCode kind = index < kinds.size() ? kinds.begin()[index] : FileKindCode::Unknown;
+        if (!CheckDialogFileKind(kind, master.records.record->figureMode)) continue;
+        if (FileExists(dialogs.CurrentFilePath)) return true;
+        ReportFileError(dialogs.CurrentFilePath);
+    }
+    return false;
+}
+
+bool IsClipEdited(const KavMaster& master) {
+    return master.modes.motionFlowMode && master.sources.moflow->editing;
+}
+
+}  // namespace
+
+int KavMaster::OpenMotionFile(bool waitCursor, bool load, bool undo, bool footstepsToo, bool resetPlacement,
+                              int historyKind, bool useHistory) {
+    if (!records.record) return 0;
+    const MotionLoadOptions former = motionLoadOptions;
+    FileDialogs& dialogs = GetFileDialogs();
+    if (footstepsToo)
+        dialogs.ShowFilter(dialogs.MotionAndStepFilter, true);
+    else
+        dialogs.ShowFilter(dialogs.MotionFilter, false);
+    PrepareFileDialog(MOTION_OPEN_PANEL, MotionOpenHookProc, OPEN_FLAGS);
+    InitFileHistoryList(historyKind, useHistory);
+    SetDialogDefaultName(true);
+    if (!ChooseFile(*this, {FileKindCode::Motion, FileKindCode::Footsteps})) {
+        motionLoadOptions.MatchFileStructure = former.MatchFileStructure;
+        motionLoadOptions.ZeroFootHeight = former.ZeroFootHeight;
+        return 0;
+    }
+    if (!load) return 1;
+    const bool isLoaded = LoadMotionFile(dialogs.CurrentFilePath, waitCursor, AskUser, undo);
+    SplitDialogFileName(true);
+    if (!isLoaded) return 0;
+    if (resetPlacement) records.record->rootMatrix = Matrix();
+    evaluation.evalValid = 0;
+    TellCentreOfMassChanged(*this);
+    if (waitCursor) RedrawNow();
+    return 1;
+}
+
+void KavMaster::LoadFileDlg() {
+    if (!records.record) return;
+    if (records.record->figureMode) {
+        LoadFigureDialog(true, 1);
+        return;
+    }
+    MotionLoadOptions& options = motionLoadOptions;
+    options.StructureOptionAvailable = !IsClipEdited(*this);
+    options.NoHostObjectLoad = IsClipEdited(*this);
+    options.ZeroHeightOptionAvailable = 1;
+    const bool isLoaded = OpenMotionFile(true, true, true, true, true, MotionHistory, true);
+    if (isLoaded && options.MatchFileStructure) SaveTwistPosesToGlobals();
+}
+
+void KavMaster::LoadLayerFileDlg(int layer) {
+    if (!records.record || records.record->figureMode || modes.motionFlowMode) return;
+    MotionLoadOptions& options = motionLoadOptions;
+    const bool isBase = layer == 0;
+    options.NoHostObjectLoad = !isBase;
+    options.StructureOptionAvailable = options.ZeroHeightOptionAvailable = isBase;
+    const int zeroHeight = std::exchange(options.ZeroFootHeight, isBase ? options.ZeroFootHeight : 0);
+    layerFile = {1, layer};
+    const bool isLoaded = OpenMotionFile(true, true, true, false, true, MotionHistory, true);
+    layerFile.LayerFileMode = 0;
+    if (!isBase) options.ZeroFootHeight = zeroHeight;  // a setting of the user's
+    if (isLoaded && isBase && options.MatchFileStructure) SaveTwistPosesToGlobals();
+}
+
+// Captures
+
+int KavMaster::LoadCaptureFile(const char* path, bool waitCursor, int promptMode, bool undo, int option) {
+    fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
+    if (!records.record || !path) return 0;
+    RigLoad load(*this, waitCursor, undo, UNDO_MOCAP_RECORDS);
+    const CaptureLoad result = GetMocapImport().LoadCaptureFile(*this, path, promptMode != AskUser, option);
+    const bool isLoaded = result == CaptureLoad::Loaded;
+    if (isLoaded) {
+        if (FileKindFromExtension(path) == FileKindCode::Motion) {
+            constexpr int CAPTURE = 2;
+            CheckFootstepsAndKeys(CAPTURE, 1);
+            for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+                if (LimbHasObjectSpaceKeys(*records.record, limb))
+                    UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
+        }
+        AfterLoadRefresh(*this, !waitCursor);
+        load.Succeed();
+    }
+    if (result != CaptureLoad::Cancelled) ReportLoad(promptMode, path, isLoaded);
+    return isLoaded;
+}
+
+int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
+    if (!fileName || !FileExists(fileName)) return 0;
+    return LoadCaptureFile(fileName, redraw, showMessages ? AskUser : ReportNothing, true, option);
+}
+
+int KavMaster::OpenCaptureFileDialog(bool waitCursor) {
+    if (!records.record) return 0;
+    static int lastIndex = 1;
+    FileDialogs& dialogs = GetFileDialogs();
+    dialogs.ShowFilter(dialogs.MotionAndCaptureFilter, false);
+    dialogs.FileDialogRecord.nFilterIndex = lastIndex;
+    PrepareFileDialog(MOTION_OPEN_PANEL, MotionOpenHookProc, OPEN_FLAGS);
+    InitFileHistoryList(CaptureHistory);
+    SetDialogDefaultName(true);
+    const int formerChoice = std::exchange(motionLoadOptions.NoHostObjectLoad, 1);
+    const bool isChosen = ChooseFile(*this, {FileKindCode::Motion, FileKindCode::Bvh, FileKindCode::Markers});
+    motionLoadOptions.NoHostObjectLoad = formerChoice;
+    if (!isChosen) return 0;
+    lastIndex = dialogs.FileDialogRecord.nFilterIndex;
+    const bool isLoaded = LoadCaptureFile(dialogs.CurrentFilePath, waitCursor, AskUser, true, 1);
+    SplitDialogFileName(true);
+    if (isLoaded && waitCursor) RedrawNow();
+    return isLoaded;
+}
+
+}  // namespace kavel

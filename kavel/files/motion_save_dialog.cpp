@@ -1,0 +1,81 @@
+// The dialog that saves motion and footstep files.
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_save_options.h"
+#include "kavel/files/motion_save_panel.h"
+#include "kavel/files/motion_saving.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master.h"
+
+namespace kavel {
+namespace {
+
+void TakeRangeFromAnimation(KavMaster& master) {
+    MotionSaveOptions& options = motionSaveOptions;
+    if (!options.RangeFromAnimationOnce) return;
+    const Interval shown = GetCOREInterface()->GetAnimRange();
+    const Interval segment = ClampToMotion(master, shown.Start(), shown.End());
+    options.SegmentStart = segment.Start();
+    options.SegmentEnd = segment.End();
+    options.RangeFromAnimationOnce = 0;
+}
+
+bool Write(KavMaster& master, const char* path, FileKindCode kind) {
+    const MotionSaveOptions& options = motionSaveOptions;
+    const WaitCursor wait;
+    if (kind == FileKindCode::Footsteps) return master.SaveStpFile(path);
+    MoFlow& flow = *master.sources.moflow;
+    if (master.modes.motionFlowMode && flow.editing && flow.IsEditedClipFile(path))
+        master.records.record->clipEdited = 0;
+    if (options.SaveSegment)
+        return master.SaveMotionSegment(path, options.SegmentStart, options.SegmentEnd,
+                                        options.SegmentOption);
+    return master.SaveMotionWithHostObjects(path, options.SaveControllers && !IsLayerFileOperation());
+}
+
+}  // namespace
+
+int KavMaster::SaveFileDlg() {
+    if (!records.record) return 0;
+    return records.record->figureMode ? SaveFigureDialog() : SaveMotionDialog();
+}
+
+int KavMaster::SaveMotionDialog() {
+    if (!records.record) return 0;
+    FileDialogs& dialogs = GetFileDialogs();
+    dialogs.ShowFilter(dialogs.MotionAndStepFilter, !IsLayerFileOperation());
+    PrepareFileDialog(MOTION_SAVE_PANEL, MotionSaveHookProc, SAVE_FLAGS);
+    SetMotionSaveRig(*this);
+    TakeRangeFromAnimation(*this);
+    const MotionSaveOptions former = motionSaveOptions;
+    InitFileHistoryList(MotionHistory);
+    SetDialogDefaultName(false);
+    if (!GetSaveFileNameA(&dialogs.FileDialogRecord)) {
+        motionSaveOptions.SegmentStart = former.SegmentStart;
+        motionSaveOptions.SegmentEnd = former.SegmentEnd;
+        motionSaveOptions.SegmentOption = former.SegmentOption;
+        return 0;
+    }
+
+    const bool isMotion = dialogs.FileDialogRecord.nFilterIndex == 1;
+    FileKindCode kind = isMotion ? FileKindCode::Motion : FileKindCode::Footsteps;
+    const char* path = dialogs.CurrentFilePath;
+    if (!CheckDialogFileKind(kind, records.record->figureMode)) return 0;
+    if (motionSaveOptions.SaveWithNextNumber && !IncrementFileNameNumber()) return 0;
+    if (FileExists(path) && !ConfirmOverwrite(path)) return 0;
+
+    constexpr int NO_FOOTSTEPS = 214;
+    bool isWritten = true;
+    if (kind == FileKindCode::Footsteps && records.record->freeForm) {
+        ShowResourceMessage(NO_FOOTSTEPS, 1);
+    } else {
+        isWritten = Write(*this, path, kind);
+        if (!isWritten) ReportFileError(path);
+    }
+    SplitDialogFileName(true);
+    return isWritten;
+}
+
+}  // namespace kavel

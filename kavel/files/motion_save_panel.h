@@ -1,0 +1,15 @@
+// The panel below the dialog that saves motion: which stretch of it, and what travels along
+// (motion_save_options.h). With its end the rig's table of host objects holds just that.
+#pragma once
+
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+class KavMaster;
+
+constexpr int MOTION_SAVE_PANEL = 360;
+void SetMotionSaveRig(KavMaster& master);
+LRESULT MotionSaveHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
+
+}  // namespace kavel

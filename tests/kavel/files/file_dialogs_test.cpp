@@ -1,0 +1,147 @@
+// Saving and opening files as the user does.
+#include "kavel/files/file_dialogs.h"
+
+#include <filesystem>
+
+#include "kavel/core/resource_texts.h"
+#include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_save_options.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
+
+namespace {
+
+using namespace kavel;
+
+class FileDialogsOfRigs : public RigTest {
+  protected:
+    FileDialogsOfRigs() {
+        motionLoadOptions = {};
+        motionSaveOptions = {};
+        std::filesystem::create_directories(folder);
+    }
+
+    std::vector<int> DialogsShown() {
+        std::vector<int> shown;
+        for (const Shown& one : User::log)
+            if (one.kind == Shown::FileDialog) shown.push_back(one.templateId);
+        return shown;
+    }
+    static std::string Text(int id) { return LoadResourceCStr(id).Data(); }
+
+    const std::string folder = TemporaryFolder() + "/chosen";
+};
+
+TEST_F(FileDialogsOfRigs, SaveAndOpenMotion) {
+    KavMaster& model = MakeMovingRig({.height = 150, .fingerLinks = 2});
+    User::ChooseFile({folder + "/dance"});
+    EXPECT_EQ(model.SaveFileDlg(), 1);
+    ASSERT_TRUE(FileExists(folder + "/dance.kav")) << "the name gets its extension";
+
+    KavMaster& rig = MakeRig();
+    User::ChooseFile({"dance.kav"}, 1, [](HWND panel) {  // in the folder that was used last
+        EXPECT_TRUE(User::Press(panel, 1453));
+        EXPECT_TRUE(User::Press(panel, 1455));
+        EXPECT_FALSE(User::Press(panel, 1555)) << "no objects in it";
+    });
+    ExpectStepUndoable(rig, [&] { rig.LoadFileDlg(); });
+    EXPECT_EQ(rig.GetNumLinks(part::LeftFingers), 2);
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, 0.02f);
+    EXPECT_EQ(DialogsShown(), (std::vector{360, 344}));
+
+    motionLoadOptions.MatchFileStructure = 0;
+    User::ChooseFile({}, 1, [](HWND panel) {
+        EXPECT_TRUE(User::Press(panel, 1453));
+        User::Press(GetParent(panel), IDCANCEL);
+    });
+    rig.LoadFileDlg();
+    EXPECT_EQ(motionLoadOptions.MatchFileStructure, 0) << "a cancelled dialog changes nothing";
+}
+
+TEST_F(FileDialogsOfRigs, AskBeforeAFileIsReplacedAndCountOn) {
+    KavMaster& rig = MakeMovingRig();
+    const auto save = [&](const std::string& name, int button) {
+        User::ChooseFile({folder + "/" + name}, 1, [button](HWND panel) { User::Press(panel, button); });
+        return rig.SaveFileDlg();
+    };
+    constexpr int SAVE = 1618, NEXT_NUMBER = 1620;
+    EXPECT_EQ(save("walk.kav", SAVE), 1);
+    EXPECT_EQ(save("walk.kav", NEXT_NUMBER), 1);
+    EXPECT_EQ(save("walk01.kav", NEXT_NUMBER), 1);
+    EXPECT_EQ(save("walk99.kav", NEXT_NUMBER), 1);
+    for (const char* name : {"walk01.kav", "walk02.kav", "walk100.kav"})
+        EXPECT_TRUE(FileExists(folder + "/" + name));
+
+    const auto before = std::filesystem::last_write_time(folder + "/walk.kav");
+    EXPECT_EQ(save("walk.kav", SAVE), 0) << "without an answer it is a no";
+    EXPECT_EQ(User::log.back().text, folder + "/walk.kav " + Text(171));
+    EXPECT_EQ(std::filesystem::last_write_time(folder + "/walk.kav"), before);
+    User::AnswerBox(IDYES);
+    EXPECT_EQ(save("walk.kav", SAVE), 1);
+    EXPECT_NE(std::filesystem::last_write_time(folder + "/walk.kav"), before);
+}
+
+TEST_F(FileDialogsOfRigs, SaveASegment) {
+    KavMaster& rig = MakeMovingRig();
+    User::ChooseFile({folder + "/part.kav"}, 1, [](HWND panel) {
+        EXPECT_FALSE(HostUser::TypeValue(panel, 1377, "10")) << "not while all is saved";
+        EXPECT_TRUE(User::Press(panel, 1515));
+        EXPECT_TRUE(HostUser::TypeValue(panel, 1377, "10"));
+        EXPECT_TRUE(HostUser::TypeValue(panel, 1378, "25"));
+    });
+    EXPECT_EQ(rig.SaveFileDlg(), 1);
+    EXPECT_EQ(motionSaveOptions.SegmentStart, 1600);
+    KavMaster& copy = MakeRig();
+    User::ChooseFile({"part.kav"});
+    copy.LoadFileDlg();
+    int first = 0, last = 0;
+    GetKeyRange(*copy.records.record, &first, &last);
+    EXPECT_EQ(last, 15 * 160);
+}
+
+TEST_F(FileDialogsOfRigs, RefuseOtherFilesAndAskAgain) {
+    KavMaster& rig = MakeRig();
+    std::fclose(OpenFile((folder + "/a.bvh").c_str(), "w"));
+    for (const bool figure : {false, true}) {
+        User::log.clear();
+        if (figure) rig.EnterFigureMode();
+        User::ChooseFile({folder + "/a.bvh"});
+        User::ChooseFile({folder + (figure ? "/missing.fig" : "/missing.kav")});
+        rig.LoadFileDlg();  // the third time it is cancelled
+        EXPECT_EQ(DialogsShown().size(), 3u);
+        std::vector<std::string> told;
+        for (const Shown& one : User::log)
+            if (one.kind == Shown::Box) told.push_back(one.text);
+        ASSERT_EQ(told.size(), 2u);
+        EXPECT_EQ(told[0], Text(105) + " (bvh). " + Text(figure ? 128 : 167));
+        EXPECT_NE(told[1].find(Text(169) + "\n" + Text(170)), std::string::npos);
+    }
+}
+
+TEST_F(FileDialogsOfRigs, SaveAndOpenFigures) {
+    KavMaster &model = MakeRig({.height = 120, .forearmTwists = 2}), &rig = MakeRig();
+    model.EnterFigureMode();
+    const RigImage before(model, 0, 0);
+    User::ChooseFile({folder + "/small"});
+    EXPECT_EQ(model.SaveFileDlg(), 1);
+    ExpectSame(before, RigImage(model, 0, 0));
+
+    rig.EnterFigureMode();
+    const float height = rig.GetHeight();
+    const auto load = [&](int choice) {
+        User::ChooseFile({folder + "/small.fig"}, 1, [choice](HWND panel) { User::Press(panel, choice); });
+        rig.LoadFileDlg();
+        return rig.GetHeight();
+    };
+    constexpr int TWISTS = 1456, WITHOUT_TWISTS = 1643;
+    EXPECT_EQ(load(TWISTS), height);
+    EXPECT_NEAR(load(WITHOUT_TWISTS), model.GetHeight(), 1e-3f);
+    EXPECT_EQ(FigureFilePath, folder + "/small.fig") << "for new rigs";
+}
+
+}  // namespace
