@@ -32,14 +32,14 @@ TEST_F(ChangedFigure, MovesAsBeforeWithAnotherLegLinkAndWithoutItAgain) {
     for (const bool walks : {false, true}) {
         SCOPED_TRACE(walks ? "on footsteps" : "in free form");
         KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
-        const Motion before = See(rig);
+        const SeenMotion before(rig);
         for (const int links : {4, 3}) {
             rig.EnterFigureMode();
             rig.SetNumLinks(part::RightLeg, links);
             rig.ExitFigureMode(true);
-            EXPECT_NEAR(See(rig).start.z, before.start.z, 0.1f) << links;
+            EXPECT_NEAR(SeenMotion(rig).start.z, before.start.z, 0.1f) << links;
         }
-        ExpectScaled(See(rig), before, 1, 0.01f * rig.GetHeight());
+        ExpectScaled(SeenMotion(rig), before, 1, 0.01f * rig.GetHeight());
     }
 }
 
