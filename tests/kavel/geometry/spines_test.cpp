@@ -90,11 +90,11 @@ TEST_F(Spines, HaveModelledVertebrae) {
         Point3 place;
     };
     const Row rows[] = {
-        {7, 1, 0, {0.419792f, -0.058964f, 0}},
+        {7, 1, 0, {0.419792f, -0.058964f, 0.000013f}},
         {0, 1, 13, {0.78098f, 0.029983f, -0.176937f}},
         {0, 1, 40, {0.019736f, -0.019767f, 0}},
         {0, 1, 64, {-0.027933f, 0.000022f, 0}},
-        {0, 2, 35, {0.961916f, 0.110639f, 0}},
+        {0, 2, 35, {0.961916f, 0.110639f, 0.000027f}},
         {1, 2, 13, {0.671806f, 0.060676f, -0.428172f}},
         {0, 3, 12, {0.616246f, -0.107194f, -0.398181f}},
         {1, 3, 14, {0.616587f, 0.320647f, -0.153483f}},
@@ -107,10 +107,10 @@ TEST_F(Spines, HaveModelledVertebrae) {
         {3, 5, 27, {0.798551f, 0.152387f, 0.983987f}},
         {4, 5, 13, {0.371265f, 0.15273f, -0.972256f}},
         {4, 5, 50, {0, 0, -0.139664f}},
-        {4, 5, 46, {0.098827f, 0.069763f, -0.069833f}},
+        {4, 5, 46, {0.098813f, 0.069753f, -0.069832f}},
     };
     for (const Row& row : rows)
-        EXPECT_LT(Length(LinkOf(0, row.link, row.links).vertices[row.vertex] - row.place), 1.5e-4)
+        EXPECT_LT(Length(LinkOf(0, row.link, row.links).vertices[row.vertex] - row.place), 1e-5)
             << "vertex " << row.vertex << " of link " << row.link << " of " << row.links;
 }
 
