@@ -58,6 +58,19 @@ void KeyList<Record>::InsertKey(const Record& record, int i, int time) {
     InsertRecord(records, i, record);
 }
 
+// Many keys are put in order together: each one alone would move all that follow it.
+template <typename Record>
+void KeyList<Record>::InsertKeysAtTimes(const std::vector<Record>& added, const std::vector<int>& times) {
+    std::vector<Key> keys;
+    for (std::size_t i = 0; i < added.size(); ++i) {
+        if (track->HasKeyAtTime(times[i])) continue;
+        keys.push_back(track->MakeKey(track->FindKeyAtOrAfterTime(times[i]), times[i]));
+        records.push_back(added[i]);
+    }
+    track->keys.insert(track->keys.end(), keys.begin(), keys.end());
+    PutKeysInOrder();
+}
+
 template <typename Record>
 void KeyList<Record>::InsertKeyLinks(const Record& record, int i, int time, std::uint32_t linkTracks) {
     if (track->HasLinkKeyAtTime(time, linkTracks)) return;

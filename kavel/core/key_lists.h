@@ -20,6 +20,7 @@ struct KeyList {
     void InsertKeyAtTime(const Record& record, int time) {
         InsertKey(record, track->FindKeyAtOrAfterTime(time), time);
     }
+    void InsertKeysAtTimes(const std::vector<Record>& added, const std::vector<int>& times);
     void InsertKeyLinks(const Record& record, int i, int time, std::uint32_t linkTracks);
     void DeleteKey(int i);
     bool DeleteKeyLinks(int i, std::uint32_t linkTracks);  // true: in no link track any more, so it went

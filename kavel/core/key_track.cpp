@@ -117,7 +117,7 @@ void KeyTrack::CopyFrom(const KeyTrack& source) {
 
 // Keys
 
-void KeyTrack::InsertKey(int i, int time) {
+Key KeyTrack::MakeKey(int i, int time) const {
     Key key = NewKey(*this, time);
     if (i < GetNumKeys()) {
         // What is not set here comes from the key that follows.
@@ -130,7 +130,11 @@ void KeyTrack::InsertKey(int i, int time) {
         key.selected = false;
         key.linkSelected.ClearAll();
     }
-    keys.insert(keys.begin() + i, std::move(key));
+    return key;
+}
+
+void KeyTrack::InsertKey(int i, int time) {
+    keys.insert(keys.begin() + i, MakeKey(i, time));
 }
 
 void KeyTrack::InsertLinkTrackKey(int i, int time, std::uint32_t linkTracks) {

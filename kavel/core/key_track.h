@@ -109,6 +109,7 @@ struct KeyTrack {
     // Changing single keys. Where poses lie beside the track, go through their key list instead, which
     // changes both. A new key has default values and is not selected.
     void InsertKey(int i, int time);
+    Key MakeKey(int i, int time) const;  // as InsertKey puts it there
     void InsertLinkTrackKey(int i, int time, std::uint32_t linkTracks);
     void DeleteKey(int i);
     bool DeleteLinkTrackKey(int i, std::uint32_t linkTracks);  // true: in no link track any more, so it went

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "kavel/core/foot_contact.h"
 #include "kavel/core/footstep_timing.h"
@@ -204,6 +205,8 @@ void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to) {
     const int frame = KavGetTicksPerFrame();
     for (LimbRecord& leg : record.legs) {
         LimbKeyList& list = leg.keys;
+        std::vector<LimbKeyRecord> added;
+        std::vector<int> times;
         const auto time = [&](int k) { return list.track->keys[k].time; };
         for (int k = 0; k + 1 < int(list.records.size()); ++k) {
             if (list.records[k].footstepPhase != LiftOff || list.records[k + 1].footstepPhase != TouchDown)
@@ -214,18 +217,21 @@ void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to) {
             const bool gait = list.records[k].gait || list.records[k + 1].gait;
             const bool insert = !record.footsteps.IsInFreeFormPeriod(end - 3 * frame);
 
-            const auto insertAt = [&](int touchDown, float f, int t) {
-                BlendLegKeys(leg, k, touchDown, f);
+            const auto insertAt = [&](float f, int t) {
+                BlendLegKeys(leg, k, k + 1, f);
                 leg.current.gait = gait;
                 leg.current.footstepPhase = InAir;
                 ResetLimbDigits(leg);
                 ReleaseIK(leg.current);
-                if (insert) list.InsertKeyAtTime(leg.current, t);
+                if (!insert) return;
+                added.push_back(leg.current);
+                times.push_back(t);
             };
-            insertAt(k + 1, float(middle - start) / float(end - start), middle);
+            insertAt(float(middle - start) / float(end - start), middle);
             if (insert && !gait && end - middle >= 6 * frame)
-                insertAt(k + 2, 1 - float(frame) / float(end - start), end - 3 * frame);
+                insertAt(1 - float(frame) / float(end - start), end - 3 * frame);
         }
+        list.InsertKeysAtTimes(added, times);
     }
 }
 
@@ -233,6 +239,8 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
     const int frame = KavGetTicksPerFrame();
     for (LimbRecord& leg : record.legs) {
         LimbKeyList& list = leg.keys;
+        std::vector<LimbKeyRecord> added;
+        std::vector<int> times;
         for (int k = 1; k < int(list.records.size()) - 1; ++k) {
             const LimbKeyRecord& key = list.records[k];
             const int nextPhase = list.records[k + 1].footstepPhase;
@@ -251,8 +259,10 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
             SetHandFootPoseFromMatrix(leg, record.comMatrix);
             ResetLimbDigits(leg);
             ReleaseIK(leg.current);
-            list.InsertKeyAtTime(leg.current, flat);
+            added.push_back(leg.current);
+            times.push_back(flat);
         }
+        list.InsertKeysAtTimes(added, times);
     }
 }
 
