@@ -36,6 +36,7 @@
 namespace kavel {
 namespace {
 
+constexpr int FIRST_WITH_FIGURE = 21;
 constexpr int FIRST_WITH_WHOLE_MOTION = 25;  // before, footsteps made most of it again
 
 constexpr float SAME_SIZE = 0.001f;
@@ -262,10 +263,9 @@ FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.bal
 }
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
-    constexpr int FIRST_WITH_TOES = 21;
     const HandFootRecord &foot = record.legs[0].hand, &old = former.legs[0].hand;
     if (former.legs[0].hasExtraLink && !record.legs[0].hasExtraLink) return true;  // one more needs no refit
-    return fileReading.FileVersion < FIRST_WITH_TOES || foot.digitCount != old.digitCount ||
+    return fileReading.FileVersion < FIRST_WITH_FIGURE || foot.digitCount != old.digitCount ||
            foot.digits[0].linkCount != old.digits[0].linkCount;
 }
 
@@ -363,6 +363,16 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
 
 void StoreFormerFigure(const SkeletonRecord& record) {
     FigureOfFile() = std::make_unique<FormerFigure>(record);
+    if (fileReading.FileVersion >= FIRST_WITH_FIGURE) return;
+    // Of the figure of older files only the length of the legs is known: the rig's own, as small or large.
+    FormerFigure& former = *FigureOfFile();
+    const float ratio = RatioTo(record.legs[0].totalLength, record.footsteps.refLegLength);
+    for (LimbRecord& leg : former.legs) {
+        VecScale(ratio, leg.linkLength);
+        leg.totalLength *= ratio;
+        for (float& size : leg.hand.size) size *= ratio;
+    }
+    VecScale(ratio, former.rootOffset);
 }
 
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
