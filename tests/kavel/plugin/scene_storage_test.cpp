@@ -12,6 +12,8 @@
 #include "platform/host/files/scene_stream.h"
 #include "tests/fixtures/damage.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/rig_image.h"
 #include "tests/kavel/plugin/rig_scene.h"
 
 namespace kavel {
@@ -85,6 +87,32 @@ TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
     MakeRig({.arms = 0, .toes = 1, .toeLinks = 1}, {100, 0, 0}, 0.5f);
     MakeWalkingRig();
     ExpectToComeBack();
+}
+
+// Also while the figure is changed, which can be undone afterwards.
+TEST_F(SavedRigs, ComeBackInFigureMode) {
+    KavMaster& rig = MakeWalkingRig();
+    const Places walking = WherePlaced();
+    rig.EnterFigureMode();
+    const RigImage before(rig);
+    theHold.Begin();
+    rig.SetHeight(rig.GetHeight() * 1.3f, 1);
+    theHold.Accept("Height");
+    const Places figure = WherePlaced();
+    ASSERT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+    ExpectSamePlaces(figure, WherePlaced(), 0.2f);
+
+    EXPECT_TRUE(theHold.Undo());
+    ExpectSame(before, RigImage(rig));
+    rig.ExitFigureMode(true);
+    ExpectSamePlaces(walking, WherePlaced());
+
+    ASSERT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
+    KavMaster& opened = *CollectSceneRigs().front();
+    EXPECT_TRUE(opened.records.record->figureMode);
+    ExpectSamePlaces(figure, WherePlaced(), 0.2f);
+    opened.ExitFigureMode(true);
+    ExpectSoundGait(*opened.records.record);
 }
 
 TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
