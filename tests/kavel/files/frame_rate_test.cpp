@@ -1,0 +1,66 @@
+// Motion that was made at another frame rate keeps its frames or its speed, as the user likes.
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_load_options.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/windows/dialog.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class OtherFrameRate : public RigTest {
+  protected:
+    ~OtherFrameRate() override { SetFrameRate(30); }
+
+    // Where the nodes are with all layers, every so many ticks.
+    static std::vector<Point3> Places(KavMaster& rig, int ticks) {
+        SkeletonRecord* top = rig.records.record;
+        while (top->layerAbove) top = top->layerAbove;
+        std::vector<Point3> places;
+        for (int i = 0; i < 25; ++i)
+            for (const Matrix3& node : SnapshotAt(*top, 2 * i * ticks)) places.push_back(node.Translation());
+        return places;
+    }
+    const std::string file = core->Folder(Interface::FOLDER_TEMPORARY) + "/motion.kav";
+};
+
+TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
+    motionLoadOptions.ZeroFootHeight = 0;
+    enum { KEEP = 1388, CONVERT = 1389, OLD_FRAME = 160, NEW_FRAME = 200 };
+    for (const bool walks : {true, false}) {
+        for (const int answer : {CONVERT, KEEP}) {
+            SCOPED_TRACE(testing::Message() << (walks ? "walking" : "in free form") << ", answer " << answer);
+            SetFrameRate(30);
+            KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+            if (!walks) {
+                model.CreateLayer(1, "upper");
+                SkeletonRecord& layer = *model.records.record;
+                layer.spine.current.rotations[1] = {{0, 0, 0.1f, 0.995f}};
+                KeyAllParts(layer, 20 * OLD_FRAME);
+                model.SetCurrentLayer(0);
+            }
+            const std::vector<Point3> wanted = Places(model, OLD_FRAME);
+            ASSERT_TRUE(model.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+
+            SetFrameRate(24);
+            KavMaster& rig = MakeRig();
+            User::Reset();
+            User::InDialog(326, [&](HWND dialog) {
+                User::Press(dialog, answer);
+                User::Press(dialog, IDOK);
+            });
+            ASSERT_TRUE(rig.LoadMotionFile(file.c_str(), true, ReportNothing, true));
+            EXPECT_EQ(User::log.size(), 1u);
+            const std::vector<Point3> found = Places(rig, answer == CONVERT ? NEW_FRAME : OLD_FRAME);
+            ASSERT_EQ(found.size(), wanted.size());
+            float apart = 0;
+            for (size_t i = 0; i < wanted.size(); ++i) apart = std::max(apart, Length(found[i] - wanted[i]));
+            EXPECT_LT(apart, 1);  // a foot lifts off within a frame, which is longer now
+        }
+    }
+}
+
+}  // namespace
