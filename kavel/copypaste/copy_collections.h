@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <vector>
 
 class ILoad;
@@ -27,6 +28,9 @@ CopyCollections& GetCopyCollections();  // made on first use
 // With the first rig of a scene file. Reading takes the chunk that is open; false: it belongs to no copy.
 bool SaveCopyCollectionsToScene(ISave& save);
 bool LoadCopyRecordFromScene(KavMaster& master, ILoad& load);
+
+std::string DefaultCollectionName();
+bool ReadCopyFile(CopyCollection& collection, const char* path);  // fileReading tells whether it is a newer one
 
 void ClearCopyCollections();
 void ClearThumbnailImages();

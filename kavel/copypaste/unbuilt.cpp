@@ -272,6 +272,16 @@ void KavMaster::MarkIKObjectLimbsRetargeted() {
     Unbuilt("KavMaster::MarkIKObjectLimbsRetargeted");
 }
 
+std::string DefaultCollectionName() {
+    Unbuilt("DefaultCollectionName");
+    return "";
+}
+
+bool ReadCopyFile(CopyCollection&, const char*) {
+    Unbuilt("ReadCopyFile");
+    return false;
+}
+
 void ClearCopyCollections() {
     Unbuilt("ClearCopyCollections");
 }

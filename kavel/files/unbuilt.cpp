@@ -1,45 +1,11 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/files/figure_file.h"
-#include "kavel/files/figure_sections.h"
-#include "kavel/files/file_dialogs.h"
-#include "kavel/files/footstep_file.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_block.h"
-#include "kavel/files/loaded_motion.h"
-#include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
-#include "kavel/files/motion_header.h"
-#include "kavel/files/motion_refit.h"
-#include "kavel/files/motion_sections.h"
-#include "kavel/files/neck_conversion.h"
-#include "kavel/files/part_euler_settings.h"
-#include "kavel/files/scene_motion.h"
-#include "kavel/files/track_choices.h"
-#include "kavel/plugin/master.h"
 
 namespace kavel {
-
-// Figure files.
-
-// Motion, footstep and capture files.
-
-bool KavMaster::LoadCopyCollectionsDialog() {
-    Unbuilt("KavMaster::LoadCopyCollectionsDialog");
-    return false;
-}
-
-bool KavMaster::SaveCopyCollectionDialog() {
-    Unbuilt("KavMaster::SaveCopyCollectionDialog");
-    return false;
-}
-
-void KavMaster::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
-    Unbuilt("KavMaster::EnumAuxFiles");
-}
-
-// Sections and whole files.
 
 void WriteHostObjectBlock(HostObjectAnims&) {
     Unbuilt("WriteHostObjectBlock");

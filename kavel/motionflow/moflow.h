@@ -6,6 +6,7 @@
 
 #include "platform/host/base/interval.h"
 
+class AssetEnumCallback;
 class ILoad;
 class ISave;
 struct Point3;
@@ -70,6 +71,8 @@ class MoFlow : public IMoFlow {
     // The scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none of its own.
     void SaveToScene(ISave& save);
     bool LoadSceneChunk(ILoad& load);
+
+    void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
 
     // Editor windows.
     void UpdateGraphTitleAfterRename();

@@ -42,6 +42,10 @@ Interval MoFlow::GetSelectedClipRange() {
     return Interval(0, 0);
 }
 
+void MoFlow::EnumAuxFiles(AssetEnumCallback&, unsigned) {
+    Unbuilt("MoFlow::EnumAuxFiles");
+}
+
 int MoFlow::GetStartFrame() {
     Unbuilt("MoFlow::GetStartFrame");
     return 0;

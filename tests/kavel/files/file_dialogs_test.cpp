@@ -8,6 +8,7 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_save_options.h"
+#include "kavel/files/other_file_dialogs.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/rig_image.h"
@@ -142,6 +143,32 @@ TEST_F(FileDialogsOfRigs, SaveAndOpenFigures) {
     EXPECT_EQ(load(TWISTS), height);
     EXPECT_NEAR(load(WITHOUT_TWISTS), model.GetHeight(), 1e-3f);
     EXPECT_EQ(FigureFilePath, folder + "/small.fig") << "for new rigs";
+}
+
+TEST_F(FileDialogsOfRigs, OpenSeveralFilesForNoRig) {
+    MakeRig();  // the texts are there
+    std::vector<std::string> paths;
+    for (const char* name : {"/a.kav", "/b.kav", "/c.bvh"}) {
+        paths.push_back(folder + name);
+        std::fclose(OpenFile(paths.back().c_str(), "w"));
+    }
+    FileDialogs& dialogs = GetFileDialogs();
+    User::ChooseFile(paths, 3, [](HWND panel) { EXPECT_FALSE(User::Press(panel, 1453)); });
+    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory), paths);
+    EXPECT_EQ(dialogs.FileDialogRecord.lpstrFile, dialogs.CurrentFilePath) << "room for one name again";
+    User::ChooseFile({"b.kav"}, 3);
+    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory),
+              std::vector{paths[1]});
+    EXPECT_TRUE(ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory).empty())
+        << "cancelled";
+    EXPECT_EQ(dialogs.FileDialogRecord.nFilterIndex, 1);
+    User::ChooseFile({"a.kav"});
+    EXPECT_EQ(ShowTypedOpenDialog("kav", folder.c_str(), "Motion"), paths[0]);
+
+    User::ChooseFile({folder + "/c.bvh"});
+    User::ChooseFile({paths[0]});  // no answer to the question: not replaced
+    User::ChooseFile({folder + "/mix"});
+    EXPECT_EQ(ShowMixerMotionSaveDialog(core->MainWindow(), true), folder + "/mix.kav");
 }
 
 }  // namespace
