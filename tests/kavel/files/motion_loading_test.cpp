@@ -14,6 +14,7 @@
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/damage.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/former_motion.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -69,6 +70,23 @@ TEST_F(MotionFiles, MoveRigsOfOtherBuilds) {
             EXPECT_EQ(GetLinkCount(*rig.records.record, part::Spine), links);
             EXPECT_EQ(rig.records.record->freeForm, !walks);
             if (walks) ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+        }
+    }
+}
+
+// The oldest ones hold no figure: nobody knows for which legs they were made.
+TEST_F(MotionFiles, OfFormerVersionsMoveRigsOfOtherHeights) {
+    for (const bool walks : {false, true}) {
+        for (const int version : {7, 12, 20, 24, 26, 32, 39, 51}) {
+            SCOPED_TRACE(testing::Message() << (walks ? "walking " : "in free form ") << version);
+            ResetHost();
+            KavMaster& model = walks ? MakeWalkingRig() : MakeRig();
+            if (!walks) KeyWhatFormerVersionsStored(model);
+            WriteAll(file, StoreAsFormerFile(*model.records.record, version, FormerMotionFile));
+            KavMaster& rig = MakeRig({.height = 220});
+            ASSERT_TRUE(Load(rig));
+            if (walks) ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+            if (version > 20) ExpectScaled(SeenMotion(rig), SeenMotion(model), 220 / 180.f, 0.015f * 220);
         }
     }
 }
