@@ -8,6 +8,7 @@ class KavMaster;
 
 struct IKObjectPlaces {
     void Capture(KavMaster* master);  // null: no place is known
+    void Apply() const;               // the master's limbs follow its nodes at these places
 
     struct Place {
         int part = -1;

@@ -9,9 +9,12 @@ namespace kavel {
 
 class KeptRig {
   public:
-    explicit KeptRig(SkeletonRecord& record) : record(record) { CopyAllLayers(copy, record); }
+    explicit KeptRig(SkeletonRecord& record) : record(record), flow(record) { CopyAllLayers(copy, record); }
     ~KeptRig() {
-        if (!forgotten) CopyAllLayers(record, Counterpart());
+        if (!forgotten) {
+            CopyAllLayers(record, Counterpart());
+            static_cast<FlowState&>(record) = flow;
+        }
         DeleteOtherLayers(copy);
     }
     KeptRig(const KeptRig&) = delete;
@@ -27,6 +30,7 @@ class KeptRig {
     }
 
     SkeletonRecord& record;
+    const FlowState flow;
     SkeletonRecord copy;  // the base layer
     bool forgotten = false;
 };

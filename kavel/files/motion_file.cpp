@@ -211,6 +211,7 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     }
     kept.Forget();
     ConvertLegacyNeckRotation(base, GetFileFigureRecord(), fileReading.FileVersion);
+    if (places) places->Apply();
     return true;
 }
 

@@ -8,7 +8,6 @@
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/section_io.h"
-#include "kavel/plugin/master.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/views/bitmap.h"
 
@@ -21,8 +20,6 @@ enum HeaderTag : std::uint16_t {
     kObjectSpaceNodes = 349,
     kVersion = 400
 };
-
-constexpr int kLimbs[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 // A picture file of this program's own, gone with this object.
 class TemporaryPicture {
@@ -127,10 +124,6 @@ SectionResult ReadLimbObjectSpaceNodes(int tag, IKObjectPlaces& places) {
         FileStream.ReadInt(&place.part);
         FileStream.ReadInt(&place.link);
     }
-    if (!places.master || !FileStream.IsGood()) return SectionGoesOn;
-    for (int limb = 0; limb < 4; ++limb)
-        if (const IKObjectPlaces::Place& place = places.limbs[limb]; place.part != -1)
-            places.master->SetIKObjectFromParts(kLimbs[limb], place.part, place.link);
     return SectionGoesOn;
 }
 

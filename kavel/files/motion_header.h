@@ -14,7 +14,7 @@ SectionResult ReadVersionTag(int tag);  // into fileReading, also whether the fi
 
 void WriteRecordCount(const SkeletonRecord& record);  // the layers of the rig
 
-// The rig's own nodes that its limbs follow. If the places name a master, its limbs follow these nodes too.
+// The rig's own nodes that its limbs follow.
 void WriteLimbObjectSpaceNodes(const IKObjectPlaces& places);
 SectionResult ReadLimbObjectSpaceNodes(int tag, IKObjectPlaces& places);
 

@@ -8,6 +8,7 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/figure_pose.h"
+#include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
@@ -20,7 +21,7 @@ using namespace kavel;
 
 class RewrittenFiles : public RigTest {
   protected:
-    const std::string path = TemporaryFolder() + "/rewritten";
+    const std::string path = TemporaryFolder() + "/rewritten.kav";
     const std::vector<RigStructure> builds = {
         {},
         {.legLinks = 4, .tailLinks = 5, .ponytailLinks = {2, 3}, .props = {1, 0, 1}},
@@ -102,6 +103,26 @@ TEST_F(RewrittenFiles, MotionsLeaveTheFigureAlone) {
         ASSERT_TRUE(ReadMotionFile(*rig.records.record, path.c_str(), nullptr, nullptr));
         ExpectSameBytes(Figure(rig), figure);
     }
+}
+
+// A hand that holds on to its own rig does so in the other rig too, if the file is whole.
+TEST_F(RewrittenFiles, TellWhatLimbsFollow) {
+    KavMaster &rig = MakeMovingRig(), &other = MakeRig();
+    rig.SetIKObjectFromParts(part::LeftArm, part::Pelvis, 0);
+    ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+    const std::string whole = ReadAll(path);
+    other.records.record->flowPath.resize(2);
+    for (const bool undo : {false, true}) {
+        WriteAll(path, whole.substr(0, whole.size() - 10));
+        EXPECT_FALSE(other.LoadMotionFile(path.c_str(), true, ReportNothing, undo));
+        EXPECT_EQ(other.ik.ikObjects[0], nullptr) << undo;
+        EXPECT_EQ(other.records.record->flowPath.size(), 2u) << "nor is the way lost that motion flow goes";
+    }
+    WriteAll(path, whole);
+    EXPECT_TRUE(other.LoadMotionFile(path.c_str(), true, ReportNothing, true));
+    EXPECT_EQ(other.ik.ikObjects[0], other.GetNode(part::Pelvis, 0));
+    EXPECT_TRUE(theHold.Undo());
+    EXPECT_EQ(other.ik.ikObjects[0], nullptr);
 }
 
 }  // namespace
