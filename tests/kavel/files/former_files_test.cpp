@@ -4,16 +4,12 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/figure_pose.h"
-#include "kavel/files/file_dialogs.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/motion_file.h"
-#include "kavel/files/motion_load_options.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/former_motion.h"
-#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_test.h"
-#include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/whole_file.h"
 
 namespace {
@@ -128,26 +124,6 @@ TEST_F(FormerFiles, HaveTheSameFootsteps) {
         }
         EXPECT_NEAR(found.refLegLength, wanted.refLegLength, 1e-2f);
         EXPECT_NEAR(found.refGravity, wanted.refGravity, 1e-4f);
-    }
-}
-
-// The first files tell of the figure only how long its legs were.
-TEST_F(FormerFiles, MoveRigsOfOtherHeights) {
-    motionLoadOptions.ZeroFootHeight = 0;
-    for (const bool walks : {false, true}) {
-        KavMaster& model = walks ? MakeWalkingRig() : MakeKeyed(builds[0]);
-        const SeenMotion wanted(model);
-        for (const int version : {7, 20, 24}) {
-            WriteAll(path, StoreAsFormerFile(*model.records.record, version, FormerMotionFile));
-            for (const float height : {240.f, 120.f}) {
-                SCOPED_TRACE(testing::Message() << (walks ? "walking " : "in free form ") << "version "
-                                                << version << ", height " << height);
-                KavMaster& rig = MakeRig({.height = height}, {50, 20, 0});
-                ASSERT_TRUE(rig.LoadMotionFile(path.c_str(), true, ReportNothing, true));
-                ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.015f * height);
-                if (walks) ExpectSoundGait(*rig.records.record);
-            }
-        }
     }
 }
 

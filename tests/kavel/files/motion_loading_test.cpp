@@ -74,7 +74,7 @@ TEST_F(MotionFiles, MoveRigsOfOtherBuilds) {
     }
 }
 
-// The oldest ones hold no figure: nobody knows for which legs they were made.
+// The oldest ones tell of the figure that they were made for only how long its legs were.
 TEST_F(MotionFiles, OfFormerVersionsMoveRigsOfOtherHeights) {
     for (const bool walks : {false, true}) {
         for (const int version : {7, 12, 20, 24, 26, 32, 39, 51}) {
@@ -86,7 +86,7 @@ TEST_F(MotionFiles, OfFormerVersionsMoveRigsOfOtherHeights) {
             KavMaster& rig = MakeRig({.height = 220});
             ASSERT_TRUE(Load(rig));
             if (walks) ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
-            if (version > 20) ExpectScaled(SeenMotion(rig), SeenMotion(model), 220 / 180.f, 0.015f * 220);
+            ExpectScaled(SeenMotion(rig), SeenMotion(model), 220 / 180.f, 0.015f * 220);
         }
     }
 }
