@@ -427,7 +427,6 @@ void DropKeysToFootLevel(SkeletonRecord& record) {
     LowerVerticalKeys(record, level);
     for (LimbRecord& arm : record.Arms()) {
         for (LimbKeyRecord& key : arm.keys.records) {
-            if (key.ikSpace == 0) continue;
             key.ikTarget[1] -= level;
             key.firstPivot[1] -= level;
         }
