@@ -78,6 +78,17 @@ TEST_F(FormerScene, RigsInFreeFormMoveAsTheyDid) {
     }
 }
 
+TEST_F(FormerScene, RigsHaveAllTheirParts) {
+    for (const FormerVersion version : {FormerVersion{1, 7}, {4, 23}, {7, 34}, {9, 45}}) {
+        RigStructure structure = {.legLinks = 4, .tailLinks = 3, .fingers = 4, .fingerLinks = 2, .toes = 2};
+        if (version.motion < 18) structure.fingers = structure.toes = 5, structure.fingerLinks = 3;
+        if (version.scene >= 4) structure.ponytailLinks[0] = 2, structure.ponytailLinks[1] = 1;
+        if (version.scene >= 7) structure.props[0] = structure.props[2] = 1;
+        ResetHost();
+        ExpectToComeBack(version, MakeSimpleRig(structure), 0.01f);
+    }
+}
+
 // The first of these versions made the legs' motion anew.
 TEST_F(FormerScene, RigsWalkOnTheirFootsteps) {
     constexpr FormerVersion VERSIONS[] = {{1, 7}, {2, 12}, {3, 20}, {4, 24}, {5, 25}, {7, 39}, {9, 50}};
