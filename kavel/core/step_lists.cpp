@@ -54,6 +54,8 @@ void ReadSideStepList(StepList& steps) {
         RecordReadInt(&entry.start);
         RecordReadInt(&entry.duration);
         RecordReadInt(&entry.step);
+        if (entry.start != LimitStepTime(entry.start) || entry.duration != LimitStepTime(entry.duration))
+            RefuseRecords();
         steps.push_back(entry);
     }
     if (!RecordsAreGood()) steps.clear();

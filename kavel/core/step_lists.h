@@ -5,9 +5,17 @@
 // the ground is the one before.
 #pragma once
 
+#include <algorithm>
+#include <cstdint>
 #include <vector>
 
 namespace kavel {
+
+// Times come from scripts too. Up to this limit a start and a duration can be added.
+constexpr int kLatestStepTime = 1'000'000'000;
+constexpr int LimitStepTime(std::int64_t time) {
+    return int(std::clamp<std::int64_t>(time, -kLatestStepTime, kLatestStepTime));
+}
 
 struct StepEntry {
     int End() const { return start + duration; }

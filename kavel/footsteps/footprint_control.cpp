@@ -286,8 +286,8 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     UpdateFootstepHeading(*track, i);
     StepEntry& step = track->EntryOf(i);
     const StepEntry former = step;
-    step.start = std::max(key.time, 0);
-    step.duration = std::max(key.duration, 2 * GetTicksPerFrame());
+    step.start = std::clamp(key.time, 0, kLatestStepTime);
+    step.duration = std::clamp(key.duration, 2 * GetTicksPerFrame(), kLatestStepTime);
     if (step.start != former.start || step.duration != former.duration) FollowTimes(i);
     UpdateFootstepMotion(*master->records.record, i, i);
     master->evaluation.evalValid = 0;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kavel/core/resource_texts.h"
+#include "kavel/core/step_lists.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
@@ -60,11 +61,14 @@ class FootSelSave : public RestoreObj {
     Selection before, after;
 };
 
-// Times come from scripts too.
-int Scale(int length, float factor) {
-    constexpr float LONGEST = 1e9f;
+int Scale(std::int64_t length, float factor) {
+    constexpr float LONGEST = kLatestStepTime;
     const float scaled = float(length) * factor;
     return scaled == scaled ? int(std::clamp(scaled, -LONGEST, LONGEST)) : 0;
+}
+
+int Map(TimeMap& map, int time) {
+    return LimitStepTime(map.MapTime(time));
 }
 
 void SelectPart(FootprintTrack& track, TrackHit hit) {
@@ -81,9 +85,9 @@ void TogglePart(FootprintTrack& track, TrackHit hit) {
 void MapAllFootsteps(FootprintTrack& track, TimeMap& map) {
     for (StepList& steps : track.sideLists) {
         for (StepEntry& step : steps) {
-            const int end = map.MapTime(step.End());
-            step.start = map.MapTime(step.start);
-            step.duration = end - step.start;
+            const int end = Map(map, step.End());
+            step.start = Map(map, step.start);
+            step.duration = LimitStepTime(std::int64_t(end) - step.start);
         }
     }
 }
@@ -114,15 +118,15 @@ bool MapSelectedEdges(FootprintTrack& track, TimeMap& map, bool slide, bool last
         StepEntry& step = track.EntryOf(i);
         const int formerStart = step.start, formerEnd = step.End();
         const bool start = track.startSelected.Test(i), end = track.endSelected.Test(i);
-        if (start) step.start = map.MapTime(formerStart);
+        if (start) step.start = Map(map, formerStart);
         if (end) {
-            step.duration = map.MapTime(formerEnd) - step.start;
+            step.duration = LimitStepTime(std::int64_t(Map(map, formerEnd)) - step.start);
             shift = step.End() - formerEnd;
         } else if (start) {
             shift = step.start - formerStart;
-            if (!slide) step.duration -= shift;
+            if (!slide) step.duration = LimitStepTime(std::int64_t(step.duration) - shift);
         } else if (slide && shift != 0) {
-            step.start += shift;
+            step.start = LimitStepTime(std::int64_t(step.start) + shift);
             *first = *first < 0 ? i : std::min(*first, i);
             *last = std::max(*last, i);
         }
@@ -296,9 +300,11 @@ void FootprintControl::FinishTimeEdit(Control* changed) {
 void FootprintControl::ScaleTime(Interval range, float factor) {
     FootprintTrack* track = EditableTrack();
     if (!track || freeFormEdit || range.IsEmpty()) return;
-    const int length = int(std::min<int64_t>(range.Length(), 1'000'000'000));
-    const int growth = Scale(length, factor) - length;
-    const auto scaled = [&](int t) { return range.Start() + Scale(t - range.Start(), factor); };
+    const int length = LimitStepTime(range.Length());
+    const int growth = LimitStepTime(std::int64_t(Scale(length, factor)) - length);
+    const auto scaled = [&, from = std::int64_t(range.Start())](int t) {
+        return LimitStepTime(from + Scale(t - from, factor));
+    };
     SaveUndo(0);
     firstChanged = -1;
     for (int i = 0; i < track->count; ++i) {
@@ -309,10 +315,11 @@ void FootprintControl::ScaleTime(Interval range, float factor) {
         lastChanged = i;
         const bool startsInside = range.InInterval(start), endsInside = range.InInterval(end);
         if (start > range.End()) {
-            step.start += growth;
+            step.start = LimitStepTime(std::int64_t(start) + growth);
         } else if (startsInside || endsInside) {
             if (startsInside) step.start = scaled(start);
-            step.duration = (endsInside ? scaled(end) : end + growth) - step.start;
+            const std::int64_t newEnd = endsInside ? scaled(end) : std::int64_t(end) + growth;
+            step.duration = LimitStepTime(newEnd - step.start);
         }
     }
     if (firstChanged >= 0) FinishTimeEdit(this);
@@ -326,7 +333,7 @@ void FootprintControl::InsertTime(int at, int amount) {
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         if (step.start < at) continue;
-        step.start += amount;
+        step.start = LimitStepTime(std::int64_t(step.start) + amount);
         if (firstChanged < 0) firstChanged = i;
         lastChanged = i;
     }

@@ -23,7 +23,6 @@ namespace {
 
 constexpr int CREATE_FOOTSTEPS = 98;
 constexpr int LONGEST_DURATION = 10000;      // frames, as in the dialog
-constexpr int LATEST_START = 1'000'000'000;  // ticks
 
 int FramesToTicks(int frames) {
     return frames * KavGetTicksPerFrame();
@@ -199,7 +198,7 @@ int RowPlacer::Place(bool stopsAtMisfit) {
                               ? GetCOREInterface()->GetTime()
                               : track.ComputeNewStepStart(settings.insertIndex, side, gait, pass.timing.air,
                                                           ground, pass.timing.air, true, i == 0);
-        if (start > LATEST_START) break;
+        if (start > kLatestStepTime) break;
         if (stopsAtMisfit && !track.CanPlaceFootstep(start, start + ground - 1, settings.insertIndex, side))
             return i + 1;
         track.InsertStep(settings.insertIndex, side, std::max(start, 0), ground, position, heading);

@@ -1,5 +1,7 @@
 // Stretches of footsteps that are bent or scaled.
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "kavel/core/scalars.h"
 #include "kavel/core/window_helpers.h"
@@ -36,6 +38,14 @@ bool ForEachSelectedRun(const FootprintTrack& track, Action action) {
     return any;
 }
 
+// A script's factor can send footsteps where no motion can be computed.
+bool AreWithinReach(const FootprintTrack& track) {
+    constexpr float FARTHEST = 1e9f;
+    return std::all_of(track.positions.begin(), track.positions.end(), [](const Point& place) {
+        return std::abs(place[0]) < FARTHEST && std::abs(place[1]) < FARTHEST && std::abs(place[2]) < FARTHEST;
+    });
+}
+
 void ShowMovedFootsteps(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
@@ -68,7 +78,10 @@ void ScaleSelectedFootsteps(KavMaster& master, float factor) {
         ScaleFootsteps(record, first, last, factor, factor, settings.scaleLength != 0,
                        settings.scaleWidth != 0, useSaved, FootstepScaling::ByUser);
     };
-    if (ForEachSelectedRun(record.footsteps, scale)) ShowMovedFootsteps(master);
+    const std::vector<Point> former = record.footsteps.positions;
+    if (!ForEachSelectedRun(record.footsteps, scale)) return;
+    if (!AreWithinReach(record.footsteps)) record.footsteps.positions = former;
+    ShowMovedFootsteps(master);
 }
 
 void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {

@@ -2,6 +2,10 @@
 // viewports.
 #include "kavel/footsteps/footprint_control.h"
 
+#include <cmath>
+#include <functional>
+#include <limits>
+
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/plugin/part_controls.h"
 #include "platform/host/base/tab.h"
@@ -109,6 +113,41 @@ TEST_F(FootstepsNode, ScalesAndInsertsTime) {
     EXPECT_EQ(StartOf(5), before[1] + 10 * FRAME);
     EXPECT_EQ(control.RescaleTime(Interval(5, 5), Interval(0, 100)), 1);  // no length to scale from
     EXPECT_EQ(StartOf(5), before[1] + 10 * FRAME);
+}
+
+// Scripts give any number. What the rig can't follow is taken back when the edit ends.
+TEST_F(FootstepsNode, SurvivesImpossibleTimes) {
+    constexpr int EARLIEST = std::numeric_limits<int>::min(), LATEST = std::numeric_limits<int>::max();
+    const float nothing = std::numeric_limits<float>::quiet_NaN();
+    const auto edit = [&](const std::function<void()>& change) {
+        theHold.Begin();
+        change();
+        control.MouseCycleCompleted(0);
+        theHold.Accept("edit");
+        EXPECT_TRUE(Track().AreSideListsValid());
+        EXPECT_EQ(Track().count, 8);
+    };
+    for (const int time : {EARLIEST, -1, 0, LATEST}) {
+        SCOPED_TRACE(time);
+        for (const float factor : {0.0f, -1.0f, 1e30f, nothing})
+            edit([&] { control.ScaleTime(Interval(std::min(time, StartOf(2)), time), factor); });
+        edit([&] { control.InsertTime(StartOf(3), time); });
+        edit([&] { control.RescaleTime(Interval(0, 1), Interval(0, time)); });
+
+        // Footsteps get their values one after the other, and may overlap until the last is set.
+        FootstepKey key;
+        control.ReadKey(7, &key);
+        const FootstepKey former = key;
+        key.time = key.duration = time;
+        control.WriteKey(7, &key);
+        EXPECT_TRUE(StartOf(7) >= 0 && EndOf(7) > StartOf(7));
+        key = former;
+        control.WriteKey(7, &key);
+    }
+    Track().Select(6, true);
+    Track().Select(7, true);
+    for (int i = 0; i < 3; ++i) edit([&] { rig.ScaleFootprints(1e30f); });
+    EXPECT_TRUE(std::isfinite(Track().positions[7][0]));
 }
 
 // A row of the track view, 12 pixels to a frame.
