@@ -395,7 +395,7 @@ void RecomputeLegKeyKneeAngles(SkeletonRecord& record) {
             current.joint[1] = float(ClampedAcos(VecDot(lower, axis)));
             if (VecDot(cross, current.pole) >= 0) current.joint[1] = -current.joint[1];
             SolveLimbIK(leg);
-            key = current;
+            AssignLimbKeyBody(key, current);  // its toes stay as they were
         }
     }
 }

@@ -108,6 +108,18 @@ void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
     key.pivotLink = std::clamp(key.pivotLink, 0, links);  // a digit of n links can turn about n + 1 points
 }
 
+// From the heel to the point of a toe that the foot turns about in the key, in the axes of the foot.
+Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
+    ClampPivot(leg, key);
+    DigitChain toe = leg.hand.digits[key.pivotDigit];
+    toe.worldBase = toe.base;
+    toe.UpdateTransforms(key.pose.digits[key.pivotDigit], key.pivotLink, true);
+    const Point heel = {{leg.hand.size[1], -leg.hand.size[3], 0, 1}};
+    Point way;
+    VecSubtract(toe.linkEnd + 12, heel, way);
+    return way;
+}
+
 // The foot's place in a key, from the hip. A leg hangs along x.
 void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& key, int time, float ratio,
                 bool scaleAll) {
@@ -262,6 +274,29 @@ FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.bal
     for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
 }
 
+void KeepHeelsOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        const LimbRecord& old = former.legs[side];
+        if (leg.hand.digitCount == 0 || old.hand.digitCount == 0 || record.footsteps.sideLists[side].empty())
+            continue;
+        const float ratio = RatioTo(leg.totalLength, old.totalLength);
+        for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
+            LimbKeyRecord& key = leg.keys.records[k];
+            if (!key.digitPivot || key.ikSpace == 0) continue;
+            Point way = WayToToePivot(leg, key);
+            VecScale(ratio, way);
+            VecSubtract(way, WayToToePivot(old, key), way);
+            way[3] = 0;  // a direction
+            Matrix turn;
+            QuatToMatrix(key.pose.orientation, turn);
+            MatrixTransformVec4(turn, way, way);
+            VecAdd(key.firstPivot, way, key.firstPivot);
+            FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, leg.keys.track->keys[k].time);
+        }
+    }
+}
+
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     const HandFootRecord &foot = record.legs[0].hand, &old = former.legs[0].hand;
     if (former.legs[0].hasExtraLink && !record.legs[0].hasExtraLink) return true;  // one more needs no refit
@@ -327,6 +362,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
         UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
         UpdateLegKeysFromFootsteps(record, 0, last);
     }
+    KeepHeelsOnFootsteps(record, former);
     FootprintTrack& track = record.footsteps;
     const float measures[] = {track.refHeight, track.refLegLength, track.refPelvisWidth, track.refGravity};
     record.freeForm = track.allFreeForm = 1;
@@ -358,7 +394,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
-    RecomputeFootstepMotion(record, true, 0, last);
+    RecomputeFootstepMotion(record, false, 0, last);  // swings and the tail stay as they were keyed
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {

@@ -120,6 +120,7 @@ void FitMotionToFigure(KavMaster& master, bool placeChanged) {
         if (isResized) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else {
+            KeepHeelsOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
         }
     } else {

@@ -1,4 +1,7 @@
 // What a rig does after its figure was changed: the same as before, in its new size.
+#include <cmath>
+#include <functional>
+
 #include "kavel/engine/layers.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
@@ -18,6 +21,9 @@ TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
     for (const bool walks : {false, true}) {
         SCOPED_TRACE(walks ? "on footsteps" : "in free form");
         KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
+        constexpr int IN_SWING = 38 * 160;
+        INode* foot = rig.GetNode(part::LeftLeg, 2);
+        rig.SetKavelPosition(foot->WorldMatrix(IN_SWING).Translation() + Point3(0, 0, 20), IN_SWING, foot, 1);
         const SeenMotion before(rig);
         const float height = rig.GetHeight();
         rig.EnterFigureMode();
@@ -76,6 +82,43 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     }
     EXPECT_FALSE(base.tail.keys.records.empty());
     ExpectScaled(SeenMotion(rig), before, 1.5f, 2);
+}
+
+// A planted foot turns about a toe, which may be gone afterwards.
+TEST_F(ChangedFigure, StandsWhereItStoodOnOtherToes) {
+    const std::function<void(IKavMaster&)> changes[] = {
+        [](IKavMaster& rig) { rig.SetNumToes(1); },
+        [](IKavMaster& rig) { rig.SetNumLinks(part::LeftToes, 1); },
+    };
+    for (const auto& change : changes) {
+        for (const bool walks : {false, true}) {
+            KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
+            const SeenMotion before(rig);
+            rig.EnterFigureMode();
+            change(rig);
+            rig.ExitFigureMode(true);
+            ExpectScaled(SeenMotion(rig), before, 1, 0.01f * rig.GetHeight());
+        }
+    }
+}
+
+TEST_F(ChangedFigure, KeepsItsToesBentWithAnotherLegLink) {
+    KavMaster& rig = MakeMovingRig();
+    const auto toes = [&] {
+        std::vector<Quat> turns;
+        for (int link = 0; link < 15; ++link)
+            turns.push_back(rig.GetKavelRotation(0, rig.GetNode(part::LeftToes, link), 1));
+        return turns;
+    };
+    const auto before = toes();
+    rig.EnterFigureMode();
+    rig.SetNumLinks(part::LeftLeg, 4);
+    rig.ExitFigureMode(true);
+    const auto now = toes();
+    for (size_t i = 0; i < now.size(); ++i) {
+        const Quat &a = now[i], &b = before[i];
+        EXPECT_NEAR(std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w), 1, 1e-4f) << "toe link " << i;
+    }
 }
 
 // The ankle goes along the foot, the foot stays.
