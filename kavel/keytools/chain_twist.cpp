@@ -1,6 +1,7 @@
 #include "kavel/keytools/chain_twist.h"
 
 #include <cmath>
+#include <utility>
 
 #include "kavel/core/chain_keys.h"
 #include "kavel/core/chain_kinematics.h"
@@ -11,6 +12,7 @@
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/keytools/twist_bias_curve.h"
 #include "kavel/plugin/part_controls.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/quat.h"
 
@@ -109,6 +111,13 @@ void SmoothChainTwist(KavMaster& master, int part, float bias) {
         chain.Turn(link, total * TwistBiasCurve(float(link) / float(last), bias));
     chain.Balance();
     chain.Show();
+}
+
+void KeyWholeChains(KavMaster& master, int part) {
+    // With a link mode on, links that have keys of their own are keyed together, from one posture.
+    const int former = std::exchange(modeSwitches.chainLinkMode, BendLinks);
+    master.SetPartKey(GetCOREInterface()->GetTime(), false, true, false, part, part < 0 ? -1 : 0, true);
+    modeSwitches.chainLinkMode = former;
 }
 
 }  // namespace kavel

@@ -16,6 +16,9 @@ void SmoothChainTwist(KavMaster& master, int part, float bias);
 void ZeroChainTwist(KavMaster& master, int part, bool keepLast);
 void ZeroChainRotations(KavMaster& master, int part);  // the whole chain becomes straight
 
+// Keys what they changed at the current time: all links of the chain, or of the selected ones with part -1.
+void KeyWholeChains(KavMaster& master, int part);
+
 // The page's buttons. The first four stand for the link modes.
 enum ChainTwistButton : int {
     BendLinksButton = 2190,

@@ -6,6 +6,7 @@
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/edited_posture.h"
 #include "kavel/plugin/master.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/rig_undo.h"
@@ -83,6 +84,7 @@ void OnBiasSpinner(KavMaster& master, unsigned message, bool isAccepted) {
 void ApplyChainTwistToSelection(KavMaster& master, int button) {
     Interface* host = GetCOREInterface();
     std::set<int> chains;
+    PoseRigAt(master, host->GetTime());
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0;
         if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &master) continue;
@@ -110,7 +112,7 @@ int ChainTwistCommand(KavMaster& master, int button) {
     }
     const RigEdit step(master, button == ZeroTwistButton ? ZERO_TWIST_UNDO : ZERO_ALL_UNDO);
     ApplyChainTwistToSelection(master, button);
-    if (Animating()) master.SetPartKey(host->GetTime(), false, true, false, -1, -1, true);
+    if (Animating()) KeyWholeChains(master, -1);
     RedrawNow();
     return 1;
 }

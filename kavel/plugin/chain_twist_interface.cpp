@@ -3,6 +3,7 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/keytools/chain_twist.h"
+#include "kavel/plugin/edited_posture.h"
 #include "kavel/plugin/master.h"
 #include "platform/host/edit/animate.h"
 
@@ -14,15 +15,10 @@ void ChangeChain(KavMaster& master, int part, Change change) {
     if (!master.records.record || !PartExists(*master.records.record, part)) return;
     master.SaveUndo(0);
     Interface* host = GetCOREInterface();
-    const int now = host->GetTime();
+    PoseRigAt(master, host->GetTime());
     change();
-    if (Animating()) {
-        const SkeletonRecord& record = *master.records.record;
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        const int keyed = track && track->separateTracks ? GetLinkCount(record, part) : 1;
-        for (int link = 0; link < keyed; ++link) master.SetPartKey(now, false, true, false, part, link, true);
-    }
-    if (master.life.panelOpen) host->Redraw(now, Interface::REDRAW_DURING_CHANGE, &master);
+    if (Animating()) KeyWholeChains(master, part);
+    if (master.life.panelOpen) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
 }
 
 }  // namespace

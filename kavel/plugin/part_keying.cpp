@@ -8,6 +8,7 @@
 #include "kavel/core/resource_texts.h"
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
+#include "kavel/engine/link_transforms.h"
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_record.h"
@@ -74,6 +75,7 @@ bool HasRetargetedLimb(const KavMaster& master, const PartFlags& parts) {
 void Evaluate(SkeletonRecord& record, int t) {
     EvaluatePosture(record, t, 1);
     RunForwardKinematics(record, true);
+    if (record.footsteps.count == 0) ComputeGroundLevel(record, t);  // of the layers together
 }
 
 void TellKeysChanged(KavMaster& master, int t, const KeyRequest& request, int part, int link) {

@@ -114,6 +114,7 @@ TEST_F(ChainTwistTools, OfTheSelectionRunFromTheirPage) {
     EXPECT_TRUE(HostUser::Spin(page, BIAS, {0.3}, false));
     EXPECT_FLOAT_EQ(keyToolOptions.chainTwistBias, 0.5f);
 
+    rig.SetSeparateTracks(part::Spine, 1);
     const AnimateScope animate(true);
     ExpectStepUndoable(rig, [&] { User::Press(page, ZeroAllButton); });
     const std::vector<Matrix3> straight = Links(part::Spine);

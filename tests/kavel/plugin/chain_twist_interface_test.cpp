@@ -29,4 +29,19 @@ TEST_F(ChainTwist, IsKeyedOnlyWhileTheHostSetsKeys) {
     EXPECT_TRUE(hasKey());
 }
 
+// Also where each has keys of its own, and whatever time the rig was last asked for.
+TEST_F(ChainTwist, IsKeyedOnAllLinksTogether) {
+    KavMaster& rig = MakeMovingRig();
+    rig.SetSeparateTracks(part::Spine, 1);
+    const int now = TicksPerSecond / 2;
+    core->SetTime(now);
+    rig.GetNode(part::Head, 0)->WorldMatrix(0);
+    const AnimateScope animate(true);
+    rig.ZeroAll(part::Spine);
+    rig.evaluation.evalValid = 0;
+    const auto length = [&](int link) { return rig.GetNode(part::Spine, link)->WorldMatrix(now).Row(0); };
+    for (int link : {1, 2, 3}) EXPECT_GT(Dot(length(link - 1), length(link)), 0.9999f) << link;
+    EXPECT_LT(rig.GetNode(part::Spine, 3)->WorldMatrix(0).Row(0).z, 0.99f) << "other keys stay";
+}
+
 }  // namespace
