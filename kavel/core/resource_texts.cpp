@@ -24,6 +24,13 @@ CStr LoadResourceCStr(int id) {
     return text;
 }
 
+std::string LoadResourceText(int id, const std::string& value) {
+    std::string text = LoadResourceCStr(id).Data();
+    const std::size_t place = text.find("%s");
+    if (place != std::string::npos) text.replace(place, 2, value);
+    return text;
+}
+
 int ShowResourceMessage(int textId, int information) {
     constexpr int kTitle = 12;
     char text[512], title[80];

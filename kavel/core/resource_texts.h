@@ -1,6 +1,8 @@
 // The texts of the user interface. They lie in the resource library beside the plug-in, by number.
 #pragma once
 
+#include <string>
+
 #include "platform/windows/handles.h"
 
 class CStr;
@@ -22,6 +24,9 @@ char* GetStringBuf(int id, char* buffer, int length);
 
 // As a string of the host's; empty without the library or the text.
 CStr LoadResourceCStr(int id);
+
+// With a value in place of its "%s".
+std::string LoadResourceText(int id, const std::string& value);
 
 // Shows a text with an OK button, as an information or as a warning. Returns the answer of the box.
 int ShowResourceMessage(int textId, int information);

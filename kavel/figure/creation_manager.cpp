@@ -109,10 +109,7 @@ void ShowHeight(float height) {
 
 void TellFigureNotLoaded(const std::string& path) {
     constexpr int TITLE = 12, WHAT = 40138, INSTEAD = 40139;
-    std::string text = LoadResourceCStr(WHAT).Data();
-    const std::size_t place = text.find("%s");
-    if (place != std::string::npos) text.replace(place, 2, path);
-    text += LoadResourceCStr(INSTEAD).Data();
+    const std::string text = LoadResourceText(WHAT, path) + LoadResourceCStr(INSTEAD).Data();
     MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
                MB_ICONEXCLAMATION);
 }

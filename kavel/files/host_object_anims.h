@@ -76,6 +76,7 @@ class HostObjectAnims {
     KavMaster* master;
     std::vector<Object> objects;
     std::vector<SubAnimRecord> subAnims;
+    float figureHeight = 0;  // of the rig that they belong to
 
     // What a load takes: everything, or what is named.
     int loadHostObjects = 1;

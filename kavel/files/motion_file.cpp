@@ -1,8 +1,10 @@
 #include "kavel/files/motion_file.h"
 
+#include "kavel/core/resource_texts.h"
 #include "kavel/engine/layers.h"
 #include "kavel/engine/link_tracks.h"
 #include "kavel/engine/part_accessors.h"
+#include "kavel/engine/posture_evaluation.h"
 #include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/engine/skeleton_structure.h"
@@ -18,7 +20,11 @@
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/neck_conversion.h"
 #include "kavel/files/section_io.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
@@ -149,14 +155,24 @@ bool ReadHostObjects(HostObjectAnims& table) {
     return FileStream.GetError() != IOProcessor::Failed;
 }
 
+void TellDependentObject(INode& object) {
+    constexpr int TITLE = 12, DEPENDS = 40444;
+    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceText(DEPENDS, object.Name()).c_str(),
+               LoadResourceCStr(TITLE).Data(), MB_ICONEXCLAMATION);
+}
+
 void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
-    NormaliseIKObjectRoles(table);
-    if (KavMasterCheck(table)) {
+    table.figureHeight = ComputeFigureHeight(record);
+    const std::size_t count = table.objects.size();
+    NormaliseIKObjectRoles(table);  // may add some
+    if (INode* object = KavMasterCheck(table)) {
+        TellDependentObject(*object);
         DeleteSubAnimCarriers(table);
         return FileStream.SetFailed();
     }
     const KeptRig kept(record);  // put back: the block poses the rig at many times
     WriteHostObjectBlock(table);
+    if (table.objects.size() > count) table.objects.resize(count);
 }
 
 }  // namespace
