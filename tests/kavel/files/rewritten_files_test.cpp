@@ -10,6 +10,7 @@
 #include "kavel/files/figure_pose.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_load_options.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -74,6 +75,25 @@ TEST_F(RewrittenFiles, Motions) {
         const std::string file = Motion(rig);
         ASSERT_TRUE(ReadMotionFile(*other.records.record, path.c_str(), nullptr, nullptr));
         ExpectSameBytes(Motion(other), file);
+    }
+}
+
+TEST_F(RewrittenFiles, MotionsStayTheSameHoweverOftenTheyAreLoadedAndSaved) {
+    motionLoadOptions.ZeroFootHeight = 0;
+    KavMaster& rig = MakeRig();
+    for (const bool walks : {false, true}) {
+        SCOPED_TRACE(walks);
+        KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+        ASSERT_TRUE(model.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+        std::string files[3];
+        for (std::string& file : files) {
+            ASSERT_TRUE(rig.LoadMotionFile(path.c_str(), true, ReportNothing, true));
+            ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+            file = ReadAll(path);
+        }
+        ExpectSameBytes(files[2], files[0]);
+        for (int time : {0, 1000, 2500})
+            ExpectSame(SnapshotAt(*model.records.record, time), SnapshotAt(*rig.records.record, time));
     }
 }
 
