@@ -12,6 +12,7 @@
 #include "kavel/engine/footprint_geometry.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/plugin/command_texts.h"
@@ -258,6 +259,11 @@ void PrepareFootstepCreation(KavMaster& master) {
     int& nextSide = GetFootstepCreationSettings().nextSide;
     nextSide = track.count > 0 ? 1 - track.sides[track.count - 1] : nextSide != 1;
     TellChanged(GetNodeControl(master, part::Footprints, 0));
+}
+
+// The mode clears the rig's states and the page's buttons as it ends.
+void LeaveFootstepCreation(KavMaster& master) {
+    if (master.modes.fsAppendState || master.modes.fsCreateState) Host().SetTool(Interface::TOOL_MOVE);
 }
 
 void ToggleFootstepAddSide(bool push) {

@@ -15,10 +15,6 @@ void DeleteCrowdInterface(unsigned long, void*) {
     Unbuilt("DeleteCrowdInterface");
 }
 
-void LeaveFootstepCreation(KavMaster&) {
-    Unbuilt("LeaveFootstepCreation");
-}
-
 void UpdateGaitControls() {
     Unbuilt("UpdateGaitControls");
 }

@@ -7,6 +7,7 @@
 
 #include "kavel/core/footstep_timing.h"
 #include "kavel/engine/skeleton_record.h"
+#include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_rows.h"
 #include "platform/host/edit/command_modes.h"
@@ -136,6 +137,9 @@ TEST_F(ClickedFootsteps, FollowOneAnotherOnAlternatingSides) {
     User::Mouse(view->Window(), WM_RBUTTONDOWN, 0, 0);
     EXPECT_EQ(Track().count, 4);
     EXPECT_EQ(GetFootstepCreationSettings().insertIndex, 4);
+    LeaveFootstepCreation(rig);
+    EXPECT_EQ(rig.GetFSAppendState(), 0);
+    EXPECT_EQ(core->CurrentMode()->ID(), Interface::TOOL_MOVE);
 }
 
 TEST_F(ClickedFootsteps, AreRefusedWhereTheyCantBe) {
