@@ -11,6 +11,7 @@ enum class WorkRecord {
     FootstepKeys,       // keys generated for new footsteps
     FootstepMerge,      // and what they are merged with
     FootstepPlacement,  // footsteps that are being pasted
+    FootstepSearch,     // the motion that is to stand on new footsteps
     MotionJoining,      // motions put one into or behind another
     LayerCollapse,
     KeyBaking,

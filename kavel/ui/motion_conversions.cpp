@@ -9,9 +9,12 @@
 #include "kavel/engine/footstep_key_places.h"
 #include "kavel/engine/footstep_leg_keys.h"
 #include "kavel/engine/footstep_update.h"
+#include "kavel/engine/motion_ranges.h"
 #include "kavel/engine/part_accessors.h"
+#include "kavel/engine/skeleton_copies.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/engine/vertical_key_heights.h"
+#include "kavel/engine/work_records.h"
 #include "kavel/footsteps/airborne_dynamics.h"
 #include "kavel/footsteps/limb_key_solving.h"
 #include "kavel/keytools/motion_baking.h"
@@ -37,14 +40,21 @@ void KeyEveryFrame(KavMaster& master) {
     BakeMotionSourceToKeys(record, master, record, first, last, everyFrame);
 }
 
-bool FindFootsteps(SkeletonRecord& record) {
+bool FindFootsteps(SkeletonRecord& record, SkeletonRecord& motion) {
     MocapImport& import = GetMocapImport();
     const float angle = std::exchange(import.fsSlidingAngle, float(slidingFootSettings.SlidingAngle));
     const float distance = std::exchange(import.fsSlidingDist, float(slidingFootSettings.SlidingDist));
-    const bool isFound = ExtractFootstepsFromMotion(record, record, true);
+    const bool isFound = ExtractFootstepsFromMotion(record, motion, true);
     import.fsSlidingAngle = angle;
     import.fsSlidingDist = distance;
     return isFound;
+}
+
+SkeletonRecord& KeepMotion(const SkeletonRecord& record) {
+    SkeletonRecord& kept = GetWorkRecord(WorkRecord::FootstepSearch);
+    CopyStructureAndPosture(kept, record, true);
+    CopySkeletonRecord(kept, record);
+    return kept;
 }
 
 // The keys make the motion from now on, and footsteps follow from them.
@@ -100,13 +110,17 @@ void KavMaster::ConvertToFreeForm() {
 
 int KavMaster::ConvertToFootSteps() {
     if (!records.record || HasKeyBeforeZero()) return 0;
+    // The keys of a walk on footsteps don't give all of them back.
+    if (!records.record->freeForm && records.record->footsteps.count > 0) return 0;
     UpdatePostMatrices(*records.record);
     const RigEdit step(*this, 324);
     const WaitCursor wait;
     SkeletonRecord& record = *records.record;
     UpdateMotionRange(record);
+    // Keys at every frame hold no foot: the keys before them tell where one stands.
+    SkeletonRecord& motion = modeSwitches.keyPerFrame ? KeepMotion(record) : record;
     KeyEveryFrame(*this);
-    if (FindFootsteps(record)) StandOnNewFootsteps(record);
+    if (FindFootsteps(record, motion)) StandOnNewFootsteps(record);
     SetDisplayFootsteps(1);
     ShowConvertedMotion(*this);
     return 1;

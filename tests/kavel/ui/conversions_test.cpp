@@ -46,6 +46,17 @@ class Conversions : public RigTest {
         std::sort(steps.begin(), steps.end());
         return steps;
     }
+    static void ExpectSameFootsteps(const FootprintTrack& track, const std::vector<Footstep>& expected) {
+        const std::vector<Footstep> found = Footsteps(track);
+        ASSERT_EQ(found.size(), expected.size());
+        for (size_t i = 0; i < found.size(); ++i) {
+            EXPECT_EQ(found[i].side, expected[i].side) << i;
+            EXPECT_EQ(found[i].start, expected[i].start) << i;
+            EXPECT_EQ(found[i].end, expected[i].end) << i;
+            for (int axis = 0; axis < 3; ++axis)
+                EXPECT_NEAR(found[i].position[axis], expected[i].position[axis], 0.01f);
+        }
+    }
 };
 
 TEST_F(Conversions, KeepTheWalk) {
@@ -64,18 +75,21 @@ TEST_F(Conversions, KeepTheWalk) {
     EXPECT_EQ(record.footsteps.count, 0);
     expectSame("free form");
 
-    EXPECT_EQ(rig.ConvertToFootSteps(), 1);
-    EXPECT_FALSE(record.freeForm);
-    expectSame("footsteps");
-    const std::vector<Footstep> found = Footsteps(record.footsteps);
-    ASSERT_EQ(found.size(), footsteps.size());
-    for (size_t i = 0; i < found.size(); ++i) {
-        EXPECT_EQ(found[i].side, footsteps[i].side) << i;
-        EXPECT_EQ(found[i].start, footsteps[i].start) << i;
-        EXPECT_EQ(found[i].end, footsteps[i].end) << i;
-        for (int axis = 0; axis < 3; ++axis)
-            EXPECT_NEAR(found[i].position[axis], footsteps[i].position[axis], 0.01f);
+    // Once it stands on footsteps again, there is nothing left to convert.
+    for (int result : {1, 0}) {
+        EXPECT_EQ(rig.ConvertToFootSteps(), result);
+        EXPECT_FALSE(record.freeForm);
+        expectSame("footsteps");
+        ExpectSameFootsteps(record.footsteps, footsteps);
     }
+
+    rig.ConvertToFreeForm(false);
+    modeSwitches.keyPerFrame = 1;
+    EXPECT_EQ(rig.ConvertToFootSteps(), 1);
+    modeSwitches.keyPerFrame = 0;
+    expectSame("footsteps with keys at every frame");
+    ExpectSameFootsteps(record.footsteps, footsteps);
+    EXPECT_GT(record.spine.keys.track->GetNumKeys(), 50);
 }
 
 }  // namespace
