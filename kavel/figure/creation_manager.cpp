@@ -161,7 +161,7 @@ void KavMasterCreationManager::End() {
     if (!master) return;
     KavMaster* last = master;
     if (attached) {
-        ReleaseRig();
+        ReleaseRig(REMOVE_PAGES);
     } else {
         last->EndEditParams(host_, REMOVE_PAGES, nullptr);
         const SuspendedHold noUndo;
@@ -177,9 +177,9 @@ void KavMasterCreationManager::CreateNewMaster() {
     master->BeginEditParams(host_, CREATE_PANEL, nullptr);
 }
 
-void KavMasterCreationManager::ReleaseRig() {
+void KavMasterCreationManager::ReleaseRig(unsigned pages) {
     master->life.beingCreated = 0;
-    master->EndEditParams(host_, 0, nullptr);
+    master->EndEditParams(host_, pages, nullptr);
     if (master->records.record)
         StoreLinkDimensions(*master->evaluation.postMatrices, *master->records.record);
     RestoreReference(0, nullptr);

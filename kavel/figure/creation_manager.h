@@ -34,7 +34,7 @@ class KavMasterCreationManager : public MouseCallBack, public ReferenceMaker {
 
   private:
     void CreateNewMaster();
-    void ReleaseRig();  // it is finished, or given up
+    void ReleaseRig(unsigned pages = 0);  // it is finished, or given up
 
     int Press(HWND window, ViewExp& view, IPoint2 mouse);
     void Drag(ViewExp& view, IPoint2 mouse);

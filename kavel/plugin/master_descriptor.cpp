@@ -53,6 +53,7 @@ ActionTable* KavMasterClassDesc::ActionTableAt(int i) {
 void KavMasterClassDesc::ResetClassParams(int) {
     structureParams = StructureParams();
     XtraList& xtras = GetXtraList();
+    xtras.xtras.clear();
     xtras.current = -1;
     xtras.attachState = 0;
 

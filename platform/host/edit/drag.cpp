@@ -10,9 +10,10 @@
 #include "platform/host/edit/selection.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
+#include "platform/windows/window.h"
 
-MouseEdit::MouseEdit(const char* name) : name(name), time(GetCOREInterface()->GetTime()) {
-    theHold.End();
+MouseEdit::MouseEdit(const char* name, bool isPartOfStep) : name(name), time(GetCOREInterface()->GetTime()) {
+    if (!isPartOfStep) theHold.End();
     depth = theHold.Depth();
     theHold.Begin();
 }
@@ -123,7 +124,47 @@ struct FirstTransform : HitTransformCallback {
 
 }  // namespace
 
-ToolDrag::ToolDrag(int tool) : tool(tool), subObjects(false), edit(ToolName(tool)) {
+std::unique_ptr<DraggedCopies> DraggedCopies::MakeIfAsked() {
+    if (GetKeyState(VK_SHIFT) >= 0 || SelectedNodes().empty()) return nullptr;
+    return std::unique_ptr<DraggedCopies>(new DraggedCopies);
+}
+
+DraggedCopies::DraggedCopies() : originals(SelectedNodes()) {
+    theHold.End();
+    theHold.SuperBegin();
+    theHold.Begin();
+    clones = SceneTree::Clone(originals);
+    for (size_t i = 0; i < originals.size(); ++i) GetCOREInterface()->Select(clones[i], i == 0);
+    theHold.Accept("Copy");
+}
+
+DraggedCopies::~DraggedCopies() {
+    if (kept) return;
+    theHold.SuperCancel();
+    for (size_t i = 0; i < originals.size(); ++i) GetCOREInterface()->Select(originals[i], i == 0);
+}
+
+void DraggedCopies::Keep() {
+    kept = true;
+    SceneTree::SetUpClones(clones);
+    theHold.SuperAccept("Copy");
+}
+
+void ToolDrag::Accept() {
+    edit.Accept();
+    if (copies) copies->Keep();
+}
+
+void ToolDrag::Abort() {
+    edit.Abort();
+    copies.reset();
+}
+
+ToolDrag::ToolDrag(int tool)
+    : tool(tool),
+      subObjects(false),
+      copies(DraggedCopies::MakeIfAsked()),
+      edit(ToolName(tool), copies != nullptr) {
     Interface* core = GetCOREInterface();
     const std::vector<INode*> nodes = SelectedNodes();
     bool ownCentres = core->TransformCentre() == 1;

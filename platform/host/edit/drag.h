@@ -5,6 +5,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -20,8 +21,9 @@ struct IPoint2;
 // The frame of every drag, in viewports and in the track view.
 class MouseEdit {
   public:
-    explicit MouseEdit(const char* name);  // closes forgotten holds and opens the drag's own
-    ~MouseEdit();                          // an edit that nobody ended is aborted
+    // Closes forgotten holds, unless a larger step is open, and opens the drag's own.
+    explicit MouseEdit(const char* name, bool isPartOfStep = false);
+    ~MouseEdit();  // an edit that nobody ended is aborted
     MouseEdit(const MouseEdit&) = delete;
     MouseEdit& operator=(const MouseEdit&) = delete;
 
@@ -44,6 +46,25 @@ class MouseEdit {
     bool ended = false;
 };
 
+// While Shift is held the selected nodes stay, and copies of them are selected and dragged. Copying and
+// dragging are one step of undo.
+class DraggedCopies {
+  public:
+    static std::unique_ptr<DraggedCopies> MakeIfAsked();  // null without Shift
+    ~DraggedCopies();                                     // takes them back unless they are kept
+    DraggedCopies(const DraggedCopies&) = delete;
+    DraggedCopies& operator=(const DraggedCopies&) = delete;
+
+    void Keep();
+
+  private:
+    DraggedCopies();
+
+    std::vector<INode*> originals;  // that were selected
+    std::vector<INode*> clones;
+    bool kept = false;
+};
+
 // A drag with the move, rotate or scale tool. Changes are moves, factors, or degrees about x, y and z, in the
 // current coordinate system.
 class ToolDrag {
@@ -52,8 +73,8 @@ class ToolDrag {
     ToolDrag(int tool, Control* control);  // of a controller's selected sub-objects
 
     void Step(const Point3& change);
-    void Accept() { edit.Accept(); }
-    void Abort() { edit.Abort(); }
+    void Accept();
+    void Abort();
 
     // What the mouse means that went from one place of a view to another, within the axis limit.
     Point3 ChangeFor(ViewExp* view, IPoint2 from, IPoint2 to) const;
@@ -70,5 +91,6 @@ class ToolDrag {
     int tool;
     bool subObjects;
     std::vector<Item> items;
+    std::unique_ptr<DraggedCopies> copies;
     MouseEdit edit;
 };

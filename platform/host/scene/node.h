@@ -168,8 +168,10 @@ class SceneTree {
     static INode* Find(const char* name);  // first exact match in scene order, or null
     static std::string UniqueName(const char* stem);  // the stem and the first free number
     static INode* NewNode(Object* object);
-    // Copies of the nodes in their order, then of the other nodes of their systems.
+    // Copies of the nodes in their order, then of the other nodes of their systems. They are set up once they
+    // are where they belong: at once, or after the drag that made them.
     static std::vector<INode*> Clone(const std::vector<INode*>& nodes);
+    static void SetUpClones(const std::vector<INode*>& clones);
     // Brings a new node into the scene, null for below the root, with an undo record inside a hold.
     static void Add(INode* node, INode* parent = nullptr);
     static void Clear();  // deletes every node, for a reset, a new scene and an opened one

@@ -221,13 +221,17 @@ std::vector<INode*> SceneTree::Clone(const std::vector<INode*>& given) {
         clone->name = UniqueName(NumberedName(clone->name).stem.c_str());
         Add(clone, parent ? parent : original->parent);
     }
+    return clones;
+}
+
+void SceneTree::SetUpClones(const std::vector<INode*>& clones) {
+    if (clones.empty()) return;
     for (INode* clone : clones) {
         if (!clone->controller) continue;
         PluginCall call;
         clone->controller->SetupCallback();
     }
     BroadcastNotification(NOTIFY_AFTER_CLONE);
-    return clones;
 }
 
 // Members of the core interface
@@ -238,6 +242,7 @@ INode* Interface::NewNode(Object* object) { return object ? SceneTree::NewNode(o
 
 INodeTab Interface::CloneNodes(const INodeTab& nodes) {
     std::vector<INode*> clones = SceneTree::Clone(std::vector<INode*>(nodes.begin(), nodes.end()));
+    SceneTree::SetUpClones(clones);
     INodeTab result;
     result.Append(static_cast<int>(clones.size()), clones.data());
     return result;

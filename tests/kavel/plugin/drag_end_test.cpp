@@ -4,8 +4,11 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/footsteps/footstep_generation.h"
+#include "kavel/plugin/rig_lookup.h"
 #include "kavel/plugin/slave_control.h"
 #include "platform/host/edit/animate.h"
+#include "platform/windows/user.h"
+#include "platform/windows/window.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -142,6 +145,40 @@ TEST_F(DragEnd, LetsACloneGo) {
     rig->edits.justCloned = 1;
     ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{20, 30, 0}}));
     EXPECT_LT(Length(PlaceOf(body) - carried - Point3(20, 30, 0)), 0.5f);
+}
+
+// With Shift the host makes the copy, and the drag puts it in its place.
+TEST_F(DragEnd, LeavesACopiedWalkBesideTheFirst) {
+    KavMaster& walker = MakeWalkingRig();
+    INode* body = walker.GetNode(part::Horizontal, 0);
+    const RigImage before(walker);
+    const unsigned steps = theHold.StepsMade();
+    const auto copyTo = [&](Point3 place, bool accept) {
+        core->Select(body);
+        User::Key(VK_SHIFT, true);
+        EXPECT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {place / 2, place}, accept));
+        User::Key(VK_SHIFT, false);
+    };
+    copyTo({0, 100, 0}, true);
+    ASSERT_EQ(CollectSceneRigs().size(), 2u);
+    KavMaster& copy = *GetNodeMaster(core->SelectedNode(0));
+    ASSERT_NE(&copy, &walker);
+    ExpectSame(before, RigImage(walker));
+    for (int time = 0; time <= 9600; time += 960) {
+        for (int part : {part::Head, part::LeftLeg, part::RightArm}) {
+            const Point3 way = copy.GetNode(part, 0)->WorldMatrix(time).Translation() -
+                               walker.GetNode(part, 0)->WorldMatrix(time).Translation();
+            EXPECT_LT(Length(way - Point3(0, 100, 0)), 0.05f) << part << " at " << time;
+        }
+    }
+    EXPECT_EQ(theHold.StepsMade(), steps + 1);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(CollectSceneRigs().size(), 1u);
+
+    copyTo({0, 100, 0}, false);
+    EXPECT_EQ(CollectSceneRigs().size(), 1u);
+    EXPECT_TRUE(body->Selected());
+    ExpectSame(before, RigImage(walker));
 }
 
 }  // namespace
