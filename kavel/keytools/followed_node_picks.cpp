@@ -65,7 +65,7 @@ void AttachCMode::EnterMode() {
     prompts_ = true;
     ShowAnchorButton(limb, false);
     EnableAnchorButton(limb, false);
-    GetLimbRecordOfPart(*master->records.record, limb)->holdFlag = 0;
+    DropAnchor(*GetLimbRecordOfPart(*master->records.record, limb));
 }
 
 void AttachCMode::ExitMode() {

@@ -85,6 +85,10 @@ void Release(KavMaster& master, LimbRecord& limb, int part) {
 
 }  // namespace
 
+void DropAnchor(LimbRecord& limb) {
+    if (std::exchange(limb.holdFlag, 0)) GiveBackPivot(limb);
+}
+
 void ShowAnchorButton(int limb, bool pressed) {
     const auto [toolbar, button] = AnchorButton(limb);
     ShowToolbarCheck(PageKeyframingTools, toolbar, button, pressed);
@@ -126,7 +130,7 @@ void KavMaster::ResetLimbHoldButtons() {
     if (!records.record) return;
     for (int limb : LIMBS) {
         ShowAnchorButton(limb, false);
-        GetLimbRecordOfPart(*records.record, limb)->holdFlag = 0;
+        DropAnchor(*GetLimbRecordOfPart(*records.record, limb));
     }
 }
 

@@ -4,6 +4,11 @@
 
 namespace kavel {
 
+struct LimbRecord;
+
+// Without a change of the pose, or a step of undo. The key that was made for the anchor stays.
+void DropAnchor(LimbRecord& limb);
+
 // The limb's button among the keyframing tools, when there is one.
 void ShowAnchorButton(int limb, bool pressed);
 void EnableAnchorButton(int limb, bool on);

@@ -59,6 +59,12 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     Press(part::LeftLeg, true);
     ASSERT_EQ(Limb(part::LeftLeg).keys.records.size(), 3u);
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[2].ikJoinedPivot, 0);
+    rig.ResetLimbHoldButtons();  // before a file is loaded
+    EXPECT_FALSE(Limb(part::LeftLeg).holdFlag);
+    EXPECT_EQ(Limb(part::LeftLeg).keys.records[2].ikJoinedPivot, 1);
+
+    theHold.Undo();
+    Press(part::LeftLeg, true);
     rig.EnterFigureMode();
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag);
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[1].ikJoinedPivot, 1);
