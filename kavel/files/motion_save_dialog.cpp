@@ -26,6 +26,7 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind) {
     const MotionSaveOptions& options = motionSaveOptions;
     const WaitCursor wait;
     if (kind == FileKindCode::Footsteps) return master.SaveStpFile(path);
+    master.ValidateMotionBeforeSave();
     MoFlow& flow = *master.sources.moflow;
     if (master.modes.motionFlowMode && flow.editing && flow.IsEditedClipFile(path))
         master.records.record->clipEdited = 0;

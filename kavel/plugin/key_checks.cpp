@@ -109,6 +109,13 @@ void TellFootstepFault(int kind) {
     message.Tell();
 }
 
+int CountKeys(const SkeletonRecord& record) {
+    int count = 0;
+    for (int id = -1; NextPartId(record, id);)
+        if (const KeyTrack* track = GetPartKeyTrack(record, id)) count += track->GetNumKeys();
+    return count;
+}
+
 }  // namespace
 
 bool KavMaster::CheckFootstepSides(int kind) {
@@ -181,10 +188,11 @@ void KavMaster::ValidateMotionBeforeSave() {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
     const LayersCopy former(record);
+    const int keys = CountKeys(record);
     if (!record.freeForm && !record.footsteps.AreSideListsValid()) {
         TellFootstepFault(1);
     } else if (CheckKeyTimes(1, 1) == 0) {
-        if (record.footsteps.count == 0) return;
+        if (record.footsteps.count == 0 || CountKeys(record) == keys) return;  // a sound motion stays as it is
         UpdateAllFootstepMotion(record);
         RecordKeyFootstepPhases(record);
         RefitComKeysToFootsteps(record);

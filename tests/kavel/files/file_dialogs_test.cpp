@@ -64,6 +64,25 @@ TEST_F(FileDialogsOfRigs, SaveAndOpenMotion) {
     EXPECT_EQ(motionLoadOptions.MatchFileStructure, 0) << "a cancelled dialog changes nothing";
 }
 
+TEST_F(FileDialogsOfRigs, SaveAWalkAndItsFootsteps) {
+    KavMaster& rig = MakeWalkingRig();
+    const RigImage before(rig);
+    for (const int filter : {1, 2}) {
+        User::ChooseFile({folder + "/walk"}, filter);
+        EXPECT_EQ(rig.SaveFileDlg(), 1);
+        ExpectSame(before, RigImage(rig));
+        KavMaster& copy = MakeRig();
+        User::ChooseFile({folder + (filter == 1 ? "/walk.kav" : "/walk.stp")}, filter);
+        copy.LoadFileDlg();
+        EXPECT_EQ(copy.records.record->footsteps.count, rig.records.record->footsteps.count);
+    }
+    KavMaster& free = MakeMovingRig();
+    User::ChooseFile({folder + "/none"}, 2);
+    free.SaveFileDlg();
+    EXPECT_EQ(User::log.back().text, Text(214));
+    EXPECT_FALSE(FileExists(folder + "/none.stp"));
+}
+
 TEST_F(FileDialogsOfRigs, AskBeforeAFileIsReplacedAndCountOn) {
     KavMaster& rig = MakeMovingRig();
     const auto save = [&](const std::string& name, int button) {
