@@ -1,6 +1,7 @@
 // Motion and figure files of former versions, written down here from their layouts.
 #include "kavel/engine/forward_kinematics.h"
 #include "kavel/engine/key_setting.h"
+#include "kavel/engine/layers.h"
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/figure_pose.h"
@@ -80,6 +81,25 @@ TEST_F(FormerFiles, HaveKeysOfSingleLinks) {
         EXPECT_EQ(other.separateTracks[0], 1);
         for (int time : {1000, TicksPerSecond / 2})
             ExpectSame(SnapshotAt(record, time), SnapshotAt(other, time));
+    }
+}
+
+TEST_F(FormerFiles, HaveTheSameLayers) {
+    KavMaster& rig = MakeKeyed(builds[0]);
+    SkeletonRecord& base = *rig.records.record;
+    SetLayerCount(base, 3);
+    SkeletonRecord &middle = *base.layerAbove, &top = *middle.layerAbove;
+    middle.spine.current.rotations[1] = {{0, 0, 0.1f, 0.995f}};
+    top.arms[0].current.joint[0] = 0.3f;
+    for (SkeletonRecord* layer : {&middle, &top}) KeyAllParts(*layer, 1600);
+    SkeletonRecord& other = *MakeRig().records.record;
+    for (const int version : {22, 40, 41, 42, 45, 51}) {
+        SCOPED_TRACE(version);
+        WriteAll(path, StoreAsFormerFile(base, version, FormerMotionFile));
+        ASSERT_TRUE(ReadMotionFile(other, path.c_str(), nullptr, nullptr));
+        ASSERT_TRUE(other.layerAbove && other.layerAbove->layerAbove);
+        for (int time : {0, 1000, TicksPerSecond})
+            ExpectSame(SnapshotAt(top, time), SnapshotAt(*other.layerAbove->layerAbove, time));
     }
 }
 
