@@ -1,8 +1,11 @@
 // The user draws a rig up in the viewport.
+#include <filesystem>
+
 #include "kavel/engine/skeleton_record.h"
 #include "kavel/figure/creation_manager.h"
 #include "kavel/figure/structure_params.h"
 #include "kavel/figure/xtra_list.h"
+#include "kavel/files/file_dialogs.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/rig_lookup.h"
 #include "platform/host/core/class_desc.h"
@@ -79,7 +82,8 @@ TEST_F(Creation, MovesARigOfGivenHeight) {
     structureParams.arms = 0;
     structureParams.twistLinks = 1;
     structureParams.thighTwistLinks = 2;
-    GetXtraList().xtras.push_back({.name = "Horn", .linkCount = 2, .parentPart = part::Head, .parentLink = 0});
+    GetXtraList().xtras.push_back(
+        {.name = "Horn", .linkCount = 2, .parentPart = part::Head, .parentLink = 0});
     ASSERT_EQ(Draw({{X, Y}, {X + 60, Y}}).size(), 1u);
     KavMaster& rig = *CollectSceneRigs()[0];
     EXPECT_NEAR(rig.GetHeight(), 60, 0.1f);
@@ -95,6 +99,27 @@ TEST_F(Creation, MovesARigOfGivenHeight) {
     INode* horn = rig.GetNode(part::FirstXtra, 0);
     ASSERT_TRUE(horn);
     EXPECT_EQ(horn->Parent(), rig.GetNode(part::Head, 0));
+}
+
+TEST_F(Creation, TakesTheFigureFromAFile) {
+    structureParams.tailLinks = 3;
+    const std::string file = (std::filesystem::temp_directory_path() / "creation_test.fig").string();
+    ASSERT_EQ(Draw({{X, Y}, {X, Y - 90}}).size(), 1u);
+    ASSERT_TRUE(CollectSceneRigs()[0]->SaveFigFile(file.c_str()));
+    structureParams = StructureParams();
+    structureParams.creationStructureSource = 0;
+    FigureFilePath = file;
+    ASSERT_EQ(Draw({{X + 90, Y}, {X + 90, Y - 45}}).size(), 2u);
+    KavMaster& rig = *CollectSceneRigs()[1];
+    EXPECT_EQ(rig.GetPartLinkCount(part::Tail), 3);
+    EXPECT_LT(rig.GetHeight(), CollectSceneRigs()[0]->GetHeight()) << "the drag still gives the height";
+    EXPECT_TRUE(User::log.empty());
+
+    std::filesystem::remove(file);
+    ASSERT_EQ(Draw({{X - 90, Y}, {X - 90, Y - 45}}).size(), 3u) << "it is made as the panel says";
+    EXPECT_EQ(CollectSceneRigs()[2]->GetPartLinkCount(part::Tail), 0);
+    ASSERT_FALSE(User::log.empty());
+    EXPECT_NE(User::log.back().text.find(file), std::string::npos) << User::log.back().text;
 }
 
 TEST_F(Creation, GoesOnAfterTheRigIsDeleted) {
