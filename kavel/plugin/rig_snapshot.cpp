@@ -156,7 +156,8 @@ void NodeSnapshot::RestoreTo(KavMaster& master) const {
 }
 
 RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
-    : savedPlacement(master.records.savedPlacement),
+    : ownDimensions(std::make_unique<PostMatManager>(*master.evaluation.postMatrices)),
+      savedPlacement(master.records.savedPlacement),
       axisMatrix(master.placement.axisMatrix),
       footstepRange(master.footsteps.footstepRange),
       figure(master.figure),
@@ -187,7 +188,7 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     SkeletonRecord*& ownRecord = OwnRecord(records);
     if (own && ownRecord) ownRecord = &CopyAllLayers(*ownRecord, *own->current);
     if (shown && ShowsOther(records)) CopyAllLayers(*records.record, *shown->current);
-    if (records.record) StoreLinkDimensions(*master.evaluation.postMatrices, *records.record);
+    *master.evaluation.postMatrices = *ownDimensions;
     records.savedPlacement = savedPlacement;
     master.placement.axisMatrix = axisMatrix;
 

@@ -10,6 +10,7 @@
 namespace kavel {
 
 class KavSlaveControl;
+class PostMatManager;
 struct MocapImportState;
 
 // A copy of a record with all layers of its rig.
@@ -60,6 +61,8 @@ struct RigSnapshot {
 
     std::unique_ptr<LayersCopy> own;    // null for a master without a record
     std::unique_ptr<LayersCopy> shown;  // the mix or clip that the rig shows in place of its own motion
+    // The records may hold sizes with the extra tracks in them.
+    std::unique_ptr<const PostMatManager> ownDimensions;
     Matrix savedPlacement;
     Matrix3 axisMatrix;
     Interval ikObjectValidity[4];

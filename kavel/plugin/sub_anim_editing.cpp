@@ -132,6 +132,7 @@ void KavelSubAnims::TrackChanged() {
     KavSlaveControl* owner = Owner();
     KavMaster* master = owner ? owner->master : nullptr;
     if (!master || !master->GetNode(part::Horizontal, 0)) return;
+    master->SaveUndo(0);  // a part without keys gets one when it is posed
     master->evaluation.evalValid = 0;
     TellChanged(master->GetPartController(part::Horizontal, 0));
     master->NotifyChangedNodes(owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());

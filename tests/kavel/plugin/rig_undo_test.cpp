@@ -209,6 +209,33 @@ TEST_F(Undo, TakesBackCommands) {
     }
 }
 
+// Extra tracks lengthen a link and move where a tail begins, turn a part that had no keys, and have no part in what
+// other edits change.
+TEST_F(Undo, LeavesExtraTracksAsTheyAre) {
+    KavMaster& rig = MakeRig({.tailLinks = 3});
+    INode *tail = rig.GetNode(part::Tail, 0), *hand = rig.GetNode(part::LeftArm, 3);
+    const std::unique_ptr<Control> position(CreateInterpPosition()), rotation(CreateInterpRotation()),
+        scale(CreateInterpScale());
+    rig.CreatePosSubAnims(position.get(), false);
+    rig.CreateRotSubAnims(rotation.get(), false);
+    rig.CreateScaleSubAnims(scale.get(), false);
+    const struct {
+        const char* what;
+        std::function<void()> apply;
+    } COMMANDS[] = {
+        {"a turn", [&] { rig.SetRotSubAnim(QFromAngAxis(0.4f, Point3(0, 0, 1)), 0, hand, false); }},
+        {"a tail moved", [&] { rig.SetPosSubAnim(Point3(2, -3, 5), 0, tail, false); }},
+        {"a longer arm",
+         [&] { rig.SetScaleSubAnim(ScaleValue(Point3(1.5f, 1, 1)), 0, rig.GetNode(part::LeftArm, 1)); }},
+        {"a key", [&] { rig.SetKey(0, hand, 0, 0, 0); }},
+    };
+    for (const auto& [what, apply] : COMMANDS) {
+        SCOPED_TRACE(what);
+        ExpectUndoable(rig, apply);
+        ExpectCancellable(rig, [&] { rig.SetKey(10 * FRAME, rig.GetNode(part::Head, 0), 0, 0, 0); });
+    }
+}
+
 TEST_F(Undo, TakesBackFootstepsWithTheirMotion) {
     KavMaster& rig = MakeWalkingRig(6);
     SkeletonRecord& record = *rig.records.record;
