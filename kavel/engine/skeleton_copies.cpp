@@ -68,8 +68,7 @@ void CopyParts(SkeletonRecord& destination, const SkeletonRecord& source) {
     for (int i = 0; i < 2; ++i) {
         CopyLimbStructure(destination.legs[i], source.legs[i]);
         destination.legs[i].retargetState = source.legs[i].retargetState;
-        if (source.armCount == 0) continue;
-        CopyLimbStructure(destination.arms[i], source.arms[i]);
+        CopyLimbStructure(destination.arms[i], source.arms[i]);  // props hang there, also without arms
         destination.arms[i].retargetState = source.arms[i].retargetState;
     }
 

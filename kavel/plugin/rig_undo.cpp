@@ -164,9 +164,11 @@ void TellRestored(KavMaster& master, const Look& former) {
     const bool isPosedAnew = master.UpdateSelectedTrajectories() != 0;
     RefreshPanel(master, look.HasOtherPages(former));
 
-    // Nobody who was told has edited the rig: it shows the restored pose, also one without keys.
+    // Nobody who was told has edited the rig: it shows the restored pose, also one without keys. At another time
+    // than the present it is posed anew.
     record->evaluatedAtTime = isEditedPose;
-    if (!isPosedAnew) master.evaluation.evalValid = isPosed;
+    const bool isPoseOfNow = master.evaluation.evalTime == GetCOREInterface()->GetTime();
+    if (!isPosedAnew) master.evaluation.evalValid = isPosed && isPoseOfNow;
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "kavel/plugin/rig_lookup.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/param_block.h"
+#include "tests/fixtures/rig_test.h"
 #include "tests/kavel/plugin/small_rig.h"
 
 namespace {
@@ -128,6 +129,37 @@ TEST_F(Master, HangsTheReservoirIntoItsSceneOnce) {
 TEST_F(Master, FollowsTheFrameRateWhileItHasNoFootsteps) {
     SetFrameRate(24);
     EXPECT_EQ(master->evaluation.savedTicksPerFrame, 200);
+}
+
+using CopiedRig = RigTest;
+
+TEST_F(CopiedRig, MovesAsTheOriginalAndByItself) {
+    const auto places = [](const INodeTab& nodes) {
+        std::vector<Matrix3> places;
+        for (int t : {0, 1600, 3200, 4800})
+            for (INode* node : nodes) places.push_back(node->WorldMatrix(t));
+        return places;
+    };
+    KavMaster& withoutHands = MakeRig({.props = {1, 1, 0}}, {20, 30, 100}, 1);
+    withoutHands.SetArms(0, true);  // its props stay in the air
+    for (KavMaster* rig :
+         {&MakeMovingRig({.tailLinks = 2, .props = {1, 0, 1}}), &MakeWalkingRig(), &withoutHands}) {
+        INodeTab nodes;
+        rig->CollectSystemNodes(nodes, 0);
+        const INodeTab copies = core->CloneNodes(nodes);
+        const std::vector<Matrix3> original = places(nodes);
+        const auto expectOriginal = [&](const std::vector<Matrix3>& found, const char* what) {
+            ASSERT_EQ(found.size(), original.size());
+            for (size_t i = 0; i < found.size(); ++i)
+                EXPECT_TRUE(found[i].Equals(original[i], 0.01f)) << what << " " << nodes[i % nodes.Count()]->Name();
+        };
+        expectOriginal(places(copies), "copy of");
+
+        KavMaster& copy = *GetNodeMaster(copies[0]);
+        copy.SetKavelPosition(Point3(50, 60, 70), 1600, copy.GetNode(part::Horizontal, 0), 1);
+        EXPECT_FALSE(copies[0]->WorldMatrix(1600).Equals(original[nodes.Count()], 5));
+        expectOriginal(places(nodes), "an edited copy moves");
+    }
 }
 
 }  // namespace

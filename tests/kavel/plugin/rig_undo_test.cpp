@@ -306,6 +306,26 @@ TEST_F(Undo, KeepsAPoseThatWasNotKeyed) {
     ExpectSame(keyed, RigImage(rig));
 }
 
+// Scripts ask for other times than the one that is shown.
+TEST_F(Undo, IsSeenAtAllTimes) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const auto placeAt = [&](int frame) {
+        return rig.GetNode(part::LeftArm, 3)->WorldMatrix(frame * FRAME).Translation();
+    };
+    core->SetTime(20 * FRAME);
+    core->HoldRedraw();
+    theHold.Begin();
+    rig.EnterMode(ModeFigure, 0);
+    rig.SetProp2Exists(1);
+    rig.ExitMode(ModeFigure, 0);
+    theHold.Accept("Prop");
+    const Point3 place = placeAt(40);
+    theHold.Undo();
+    theHold.Redo();
+    EXPECT_LT(Length(placeAt(40) - place), 0.01f);
+    core->ReleaseRedraw();
+}
+
 TEST_F(Undo, TakesBackARefusedEditOnlyWhileItsHoldIsKept) {
     KavMaster& rig = MakeMovingRig();
     EXPECT_FALSE(rig.RestoreSavedRecord(false));
