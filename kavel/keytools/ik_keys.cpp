@@ -53,6 +53,7 @@ void FollowFootstepPhase(SkeletonRecord& record, LimbRecord& limb, LimbKeyRecord
 void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     if (!master.records.record || LimbOf(part) < 0 || kind < PlantedKey || kind > FreeKey) return;
     SkeletonRecord& record = *master.records.record;
+    if (record.layerBelow) kind = FreeKey;  // a layer turns the limb that the base layer holds
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);

@@ -44,6 +44,21 @@ TEST_F(IKKeys, OfEachKindForANodeOrTheSelection) {
     EXPECT_EQ(KeyAt(rig, part::RightLeg, 0).ikBlend, 0);
 }
 
+// Only the base layer holds hands and feet.
+TEST_F(IKKeys, LeaveThePostureOfALayer) {
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(1, "Wave");
+    for (auto [part, link] : {std::pair(part::LeftArm, 3), {part::RightLeg, 2}}) {
+        INode* end = rig.GetNode(part, link);
+        const Matrix3 place = end->WorldMatrix(1600);
+        rig.SetPlantedKey(1600, end);
+        EXPECT_EQ(rig.records.record->layerNumber, 1);
+        ExpectKind(KeyAt(rig, part, 1600), 0, 0, 0);
+        rig.evaluation.evalValid = 0;
+        EXPECT_TRUE(end->WorldMatrix(1600).Equals(place, 0.01f)) << part;
+    }
+}
+
 TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {
     KavMaster& rig = MakeMovingRig();
     INode* object = MakeRig().GetNode(part::Horizontal, 0);
