@@ -73,6 +73,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     TakeKind(limb.current, kind);
     key.ikBlend = limb.current.ikBlend;
     key.ikAnkleTension = limb.current.ikAnkleTension;
+    key.ikJoinedPivot = limb.current.ikJoinedPivot;  // a sliding foot doesn't go back to the last footstep
     if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
     if (ikKeyDefaults.UseTcbIkDefaults) master.ApplyKindTCBDefaults(part, kind);
     master.KeySelectedParts(false, t, part, link);

@@ -4,6 +4,7 @@
 #include "kavel/engine/part_accessors.h"
 #include "kavel/engine/skeleton_record.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -56,6 +57,21 @@ TEST_F(IKKeys, LeaveThePostureOfALayer) {
         ExpectKind(KeyAt(rig, part, 1600), 0, 0, 0);
         rig.evaluation.evalValid = 0;
         EXPECT_TRUE(end->WorldMatrix(1600).Equals(place, 0.01f)) << part;
+    }
+}
+
+TEST_F(IKKeys, LetAFootSlideFromWhereItIsInTheAir) {
+    KavMaster& rig = MakeWalkingRig(6);
+    for (int frame : {20, 35}) {
+        for (int side : {0, 1}) {
+            const int time = frame * GetTicksPerFrame();
+            if (rig.records.record->footsteps.GetPhaseAt(side, time) != 3) continue;
+            INode* foot = rig.GetNode(side ? part::LeftLeg : part::RightLeg, 2);
+            const Matrix3 place = foot->WorldMatrix(time);
+            rig.SetSlidingKey(time, foot);
+            rig.evaluation.evalValid = 0;
+            EXPECT_TRUE(foot->WorldMatrix(time).Equals(place, 0.02f)) << frame << " " << side;
+        }
     }
 }
 
