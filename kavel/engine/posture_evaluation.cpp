@@ -119,7 +119,7 @@ void UpdateComHeight(SkeletonRecord& record, int time) {
     const VerticalKeyRecord& pose = record.verticalCurrent;
     float& height = record.comMatrix[13];
     height = pose.comHeight;
-    if (IsFreeFormAtTime(record, time)) return;
+    if (IsFreeFormAtTime(record, time) || !HasKeys(record.verticalKeys)) return;
     record.horizontalCurrent.position[1] = pose.comHeight;
     float weight = 0;
     const float flight = EvaluateVerticalWithDynamics(record, time, &weight) - record.comOffset[1];

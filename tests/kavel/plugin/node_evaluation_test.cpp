@@ -74,6 +74,17 @@ TEST_F(NodeEvaluation, ABodyHangsTogetherAndStandsOnItsFeet) {
     EXPECT_GT(PlaceOf(rig.GetNode(part::Head, 0)).z - left.z, 0.7f * 180);
 }
 
+// One foot was keyed before the motion became one on footsteps.
+TEST_F(NodeEvaluation, ABodyWithoutKeysStaysAtItsHeightOnFootsteps) {
+    KavMaster& rig = MakeRig();
+    const float height = Place(rig, part::Horizontal).Translation().z;
+    for (int frame : {0, 10, 20}) rig.SetPlantedKey(frame * 160, rig.GetNode(part::LeftLeg, 2));
+    rig.ConvertToFootSteps(false, true);
+    ASSERT_FALSE(rig.records.record->freeForm);
+    for (int frame : {10, 30, 50, 0})
+        EXPECT_NEAR(Place(rig, part::Horizontal, 0, frame * 160).Translation().z, height, 1) << frame;
+}
+
 TEST_F(NodeEvaluation, ARigIsPosedOnceForEachTimeAndAfterEachEdit) {
     KavMaster& rig = MakeKeyed();
     INode* head = rig.GetNode(part::Head, 0);
