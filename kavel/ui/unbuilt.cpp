@@ -47,18 +47,6 @@ void ReopenMoveAllDialog(KavMaster&) {
     Unbuilt("ReopenMoveAllDialog");
 }
 
-// The move-all offset.
-
-int KavMaster::CollapseMoveAllMode(int showMessage) {
-    Unbuilt("IKavMaster::CollapseMoveAllMode");
-    return 0;
-}
-
-bool KavMaster::CanCollapseMoveAll() {
-    Unbuilt("KavMaster::CanCollapseMoveAll");
-    return false;
-}
-
 ActionTable* GeneralActionTable() {
     Unbuilt("GeneralActionTable");
     return nullptr;

@@ -33,10 +33,7 @@ TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
         rig->EnterMoveAllMode();
         Place(*rig);
         const std::vector<Point3> placed = Path(*rig);
-        ExpectUndoable(*rig, [&] {
-            rig->SaveUndo(0);
-            rig->CollapseMoveAllMode();
-        });
+        ExpectStepUndoable(*rig, [&] { EXPECT_TRUE(rig->CollapseMoveAllMode(false)); });
         EXPECT_LT(Farthest(placed, Path(*rig)), 0.1f);
         EXPECT_TRUE(rig->placement.rigFrame.Equals(Matrix3(), 1e-5f));
 
@@ -47,6 +44,9 @@ TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
         EXPECT_LT(Length(PlaceOf(rig->GetNode(part::Horizontal, 0)) - centre), 0.05f);
         EXPECT_TRUE(rig->placement.rigFrame.Equals(Matrix3(), 1e-5f) && modeSwitches.moveAllMode);
         rig->ExitMoveAllMode();
+        rig->EnterFigureMode();
+        EXPECT_FALSE(rig->CollapseMoveAllMode(false));
+        rig->ExitFigureMode(false);
     }
 }
 

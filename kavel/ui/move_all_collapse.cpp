@@ -1,0 +1,40 @@
+// The user, or a script, puts the placement of a rig in move-all mode into its keys.
+#include "kavel/core/resource_texts.h"
+#include "kavel/core/window_helpers.h"
+#include "kavel/engine/skeleton_record.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/move_all_dialog.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+
+// Only while the rig shows its own keys, and all of them.
+bool KavMaster::CanCollapseMoveAll() {
+    constexpr int OTHER_MOTION =
+        ModeFigure | ModeMotionFlow | ModeInPlace | ModeInPlaceX | ModeInPlaceY | ModeMixer;
+    const SkeletonRecord* record = records.record;
+    return record && !record->layerBelow && !record->talentFigMode && !(GetActiveModes() & OTHER_MOTION);
+}
+
+int KavMaster::CollapseMoveAllMode(int showMessage) {
+    constexpr int NOT_NOW = 420, COLLAPSE = 305;
+    if (!CanCollapseMoveAll()) {
+        if (showMessage) ShowResourceMessage(NOT_NOW, 1);
+        return 0;
+    }
+    theHold.Begin();
+    {
+        const WaitCursor wait;
+        SaveUndo(0);
+        CollapseMoveAllMode();
+    }
+    AcceptUndo(COLLAPSE);
+    evaluation.evalValid = 0;
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    UpdateMoveAllDialog(*this);
+    return 1;
+}
+
+}  // namespace kavel
