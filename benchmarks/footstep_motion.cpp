@@ -3,12 +3,12 @@
 
 #include <benchmark/benchmark.h>
 
-#include "kavel/engine/footprint_geometry.h"
-#include "kavel/engine/footstep_com_keys.h"
-#include "kavel/engine/footstep_leg_keys.h"
-#include "kavel/engine/footstep_update.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/footsteps/footstep_generation.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/skeleton_record.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include <benchmark/benchmark.h>
 
-#include "kavel/core/interpolation.h"
-#include "kavel/core/key_lists.h"
+#include "kavel/engine/keys/interpolation.h"
+#include "kavel/engine/keys/key_lists.h"
 
 namespace {
 

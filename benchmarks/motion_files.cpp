@@ -5,9 +5,9 @@
 #include <memory>
 #include <string>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/key_setting.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_file.h"
 #include "platform/windows/runtime.h"
 

@@ -8,16 +8,16 @@
 #include <random>
 #include <vector>
 
-#include "kavel/core/limb_kinematics.h"
-#include "kavel/core/matrices.h"
-#include "kavel/core/part_ids.h"
-#include "kavel/core/values.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/key_setting.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/figure/structure_params.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/values.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
 
 namespace {
 

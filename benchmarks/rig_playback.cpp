@@ -5,11 +5,11 @@
 
 #include <vector>
 
-#include "kavel/engine/key_setting.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/master.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/startup.h"
 #include "platform/host/scene/node.h"

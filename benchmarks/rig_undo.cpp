@@ -5,10 +5,10 @@
 
 #include <memory>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/key_setting.h"
-#include "kavel/engine/layers.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 
 namespace {
 

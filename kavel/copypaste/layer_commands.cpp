@@ -2,15 +2,15 @@
 
 #include <iterator>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/window_helpers.h"
-#include "kavel/engine/layer_collapse.h"
-#include "kavel/engine/layers.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/mocap/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/layers/layer_collapse.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/runtime.h"

@@ -4,8 +4,8 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/velocity_paste.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/master.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 

@@ -1,11 +1,11 @@
 #include "kavel/curves/rig_tracks.h"
 
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/body_control.h"
-#include "kavel/plugin/followed_nodes.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/slave_control.h"
-#include "kavel/plugin/sub_anims.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/body_control.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/track_view/track_sets.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/core/part_ids.h"
+#include "kavel/engine/keys/part_ids.h"
 
 class Control;
 class INode;

@@ -4,7 +4,7 @@
 #include <iterator>
 #include <unordered_set>
 
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/list_controller.h"

@@ -1,15 +1,15 @@
 // Which shape each node of a rig gets.
 #include <optional>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/skel_nodes.h"
-#include "kavel/figure/structure_params.h"
 #include "kavel/geometry/part_kinds.h"
 #include "kavel/geometry/skel_object.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"

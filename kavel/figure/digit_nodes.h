@@ -2,7 +2,7 @@
 // d x links per digit + k of its part. The tip of digit d is entry d of the tips' id.
 #pragma once
 
-#include "kavel/core/part_ids.h"
+#include "kavel/engine/keys/part_ids.h"
 
 namespace kavel {
 

@@ -1,9 +1,9 @@
 // The buttons on the main page that show what is shown of the rig.
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_images.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/scene/node.h"

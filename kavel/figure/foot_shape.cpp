@@ -1,11 +1,11 @@
 // Where the ankle stands on the foot.
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 

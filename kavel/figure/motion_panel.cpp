@@ -1,6 +1,6 @@
 #include "kavel/figure/motion_panel.h"
 
-#include "kavel/plugin/rig_selection.h"
+#include "kavel/plugin/master/rig_selection.h"
 
 namespace kavel {
 

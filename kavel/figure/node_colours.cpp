@@ -1,8 +1,8 @@
 #include "kavel/figure/node_colours.h"
 
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/master.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
 

@@ -1,15 +1,15 @@
 #include "kavel/figure/node_fitting.h"
 
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/part_keys.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/digit_nodes.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/figure/skel_nodes.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -1,10 +1,10 @@
 // Names of a rig's nodes: the name of the centre-of-mass node, which is that of the rig, then the part.
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/digit_nodes.h"
 #include "kavel/figure/xtra_names.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/scene/node.h"
 

@@ -1,6 +1,6 @@
 #include "kavel/figure/page_controls.h"
 
-#include "kavel/core/window_helpers.h"
+#include "kavel/plugin/window_helpers.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"

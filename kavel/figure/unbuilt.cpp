@@ -1,11 +1,11 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_preferences.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/master_descriptor.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/master_descriptor.h"
 
 namespace kavel {
 

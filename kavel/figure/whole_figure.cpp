@@ -5,17 +5,17 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/core/limb_kinematics.h"
-#include "kavel/core/scalars.h"
-#include "kavel/core/vectors.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/link_transforms.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/soles.h"
-#include "kavel/figure/structure_params.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
 
 namespace kavel {
 namespace {

@@ -1,7 +1,7 @@
 #include "kavel/figure/xtra_list.h"
 
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
 

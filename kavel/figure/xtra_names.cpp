@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 
 namespace kavel {

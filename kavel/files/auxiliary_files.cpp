@@ -1,6 +1,6 @@
 // The files that a rig in the scene depends on.
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/files/assets.h"
 
 namespace kavel {

@@ -1,7 +1,7 @@
 #include <cstdlib>
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/files/motion_open_panel.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"

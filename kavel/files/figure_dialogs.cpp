@@ -1,8 +1,8 @@
 // The dialogs that save and open figure files.
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/settings_file.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/windows/dialog.h"
 

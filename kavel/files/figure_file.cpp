@@ -2,12 +2,12 @@
 
 #include <memory>
 
-#include "kavel/engine/footstep_reshaping.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_copies.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/engine/structure_changes.h"
-#include "kavel/figure/structure_params.h"
+#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/io_processor.h"

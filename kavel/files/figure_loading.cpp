@@ -1,7 +1,7 @@
 // Figure files become the figure of a rig, with its nodes.
 #include <utility>
 
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/files/figure_file.h"
@@ -9,8 +9,8 @@
 #include "kavel/files/file_reading.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/rig_load.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/post_mat_manager.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 namespace {

@@ -4,7 +4,7 @@
 #include <array>
 #include <cctype>
 
-#include "kavel/core/resource_texts.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"

@@ -1,12 +1,12 @@
 #include <cstdlib>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/step_lists.h"
-#include "kavel/engine/footprint_geometry.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/step_lists.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/section_io.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/windows/dialog.h"

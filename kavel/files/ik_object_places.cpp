@@ -1,7 +1,7 @@
 #include "kavel/files/ik_object_places.h"
 
-#include "kavel/core/part_ids.h"
-#include "kavel/plugin/master.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 

@@ -2,8 +2,8 @@
 // forgotten.
 #pragma once
 
-#include "kavel/engine/layers.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 
 namespace kavel {
 

@@ -1,10 +1,10 @@
 #include "kavel/files/load_reports.h"
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/window_helpers.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/settings_file.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"

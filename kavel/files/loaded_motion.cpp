@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "kavel/core/limb_kinematics.h"
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/link_tracks.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_reading.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 namespace {

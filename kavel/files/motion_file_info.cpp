@@ -1,7 +1,7 @@
 #include "kavel/files/motion_file_info.h"
 
 #include "kavel/files/host_object_anims.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/bitmap.h"
 

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <random>
 
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/motion_file_info.h"

@@ -2,12 +2,11 @@
 #include <utility>
 
 #include "kavel/copypaste/layer_file.h"
-#include "kavel/core/matrices.h"
-#include "kavel/core/window_helpers.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/object_space_keys.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/load_reports.h"
@@ -16,8 +15,9 @@
 #include "kavel/files/rig_load.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
 
 namespace kavel {

@@ -4,14 +4,14 @@
 #include <string>
 #include <vector>
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/curves/curve_texts.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/motion_load_options.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/dialog.h"
 

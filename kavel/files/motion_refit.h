@@ -2,8 +2,8 @@
 // that one. The footsteps keep its measures, and learn the new ones.
 #pragma once
 
-#include "kavel/engine/footstep_reshaping.h"
-#include "kavel/engine/limb_record.h"
+#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/rig/limb_record.h"
 
 namespace kavel {
 

@@ -1,13 +1,13 @@
 // The dialog that saves motion and footstep files.
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/window_helpers.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/motion_save_panel.h"
 #include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
 
 namespace kavel {
 namespace {

@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
@@ -12,7 +11,8 @@
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"

@@ -6,15 +6,15 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/core/resource_texts.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_open_panel.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/windows/runtime.h"
 

@@ -2,8 +2,8 @@
 // New rigs start so; the settings file keeps it.
 #pragma once
 
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
 

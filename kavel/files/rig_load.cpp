@@ -6,16 +6,16 @@
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/layer_file.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

@@ -1,8 +1,8 @@
 // What every load of a file into a rig has around it.
 #pragma once
 
-#include "kavel/core/window_helpers.h"
-#include "kavel/engine/adapt_locks.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/plugin/window_helpers.h"
 
 namespace kavel {
 

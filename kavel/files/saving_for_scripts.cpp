@@ -1,14 +1,14 @@
 // Files that a rig writes for scripts and other plug-ins, without a dialog.
 #include <algorithm>
 
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_saving.h"
 #include "kavel/files/track_choices.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 namespace {

@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "kavel/copypaste/layer_display.h"
+#include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/external_references.h"
 #include "kavel/files/file_dialogs.h"
@@ -20,8 +21,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mocap/capture_settings.h"
-#include "kavel/mocap/footstep_extraction.h"
-#include "kavel/plugin/sub_anim_options.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/ui/snapshot_settings.h"
 #include "kavel/workbench/workbench_settings.h"
 #include "platform/host/core/core_interface.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/link_tracks.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/engine/structure_changes.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/section_io.h"

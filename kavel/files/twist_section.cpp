@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/section_io.h"
 

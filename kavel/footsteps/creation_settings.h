@@ -1,7 +1,7 @@
 // How the next footsteps are made. Gaits: 1 walk, 2 run, 3 jump.
 #pragma once
 
-#include "kavel/core/footstep_timing.h"
+#include "kavel/engine/keys/footstep_timing.h"
 
 namespace kavel {
 

@@ -7,14 +7,14 @@
 #include <string>
 #include <utility>
 
-#include "kavel/engine/footprint_geometry.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/window.h"

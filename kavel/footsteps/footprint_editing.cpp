@@ -3,11 +3,11 @@
 #include <cmath>
 #include <utility>
 
-#include "kavel/core/footstep_timing.h"
-#include "kavel/engine/footprint_geometry.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/footsteps/footprint_track.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footprint_track.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {

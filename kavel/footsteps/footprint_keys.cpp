@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/step_lists.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/keys/step_lists.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
-#include "kavel/footsteps/leg_key_timing.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"
 

@@ -4,11 +4,11 @@
 #include <string>
 #include <utility>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"

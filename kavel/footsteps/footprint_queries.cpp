@@ -1,8 +1,8 @@
 // What the feet do at a time, and the periods in free form between footsteps.
 #include <algorithm>
 
-#include "kavel/engine/footstep_phases.h"
-#include "kavel/footsteps/footprint_track.h"
+#include "kavel/engine/rig/footprint_track.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {

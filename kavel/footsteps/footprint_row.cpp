@@ -4,13 +4,13 @@
 #include <cmath>
 #include <string>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/step_lists.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/step_lists.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/footsteps/footprint_control.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/track_label.h"
+#include "kavel/plugin/controllers/track_label.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/look.h"

@@ -5,17 +5,17 @@
 #include <string>
 #include <utility>
 
-#include "kavel/core/limb_kinematics.h"
-#include "kavel/core/matrices.h"
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/scalars.h"
-#include "kavel/engine/footprint_geometry.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_creation.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {

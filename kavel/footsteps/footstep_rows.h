@@ -1,7 +1,7 @@
 // Many footsteps at once: a straight row with strides and timing that may change along it.
 #pragma once
 
-#include "kavel/core/footstep_timing.h"
+#include "kavel/engine/keys/footstep_timing.h"
 
 namespace kavel {
 

@@ -3,19 +3,19 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/core/scalars.h"
-#include "kavel/core/window_helpers.h"
-#include "kavel/engine/footprint_geometry.h"
-#include "kavel/engine/footstep_reshaping.h"
-#include "kavel/engine/footstep_update.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/window_helpers.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "kavel/core/scalars.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/geometry/part_kinds.h"
 
 namespace kavel {

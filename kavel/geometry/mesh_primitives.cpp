@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/core/scalars.h"
+#include "kavel/engine/math/scalars.h"
 
 namespace kavel {
 namespace {

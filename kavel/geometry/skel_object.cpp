@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string>
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/geometry/part_kinds.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/cloning.h"

@@ -6,7 +6,7 @@
 #include <span>
 #include <utility>
 
-#include "kavel/core/scalars.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/geometry/model_tables.h"
 #include "kavel/geometry/skel_object.h"
 

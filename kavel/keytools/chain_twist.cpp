@@ -3,15 +3,15 @@
 #include <cmath>
 #include <utility>
 
-#include "kavel/core/chain_keys.h"
-#include "kavel/core/chain_kinematics.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/link_transforms.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/twist_bias_curve.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/quat.h"

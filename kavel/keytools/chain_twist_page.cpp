@@ -1,15 +1,15 @@
 // How the user untwists chains, and chooses what turning one link does to the others.
 #include <set>
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/edited_posture.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_lookup.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"

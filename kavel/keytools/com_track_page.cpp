@@ -1,7 +1,7 @@
 // The page of the motion panel on which the tracks of the centre of mass are chosen.
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"

@@ -3,13 +3,13 @@
 #include <set>
 #include <utility>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_lookup.h"
-#include "kavel/plugin/rig_selection.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/floaters.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"

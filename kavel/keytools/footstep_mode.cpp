@@ -1,10 +1,10 @@
 // Footstep mode: the host edits the footsteps as sub-objects of their node.
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_selection.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
 

@@ -1,14 +1,14 @@
 // What the host's tool says about the rig: which tracks of the centre of mass it edits, and whether the
 // selected nodes turn about their own axes.
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/local_coordinates.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -1,19 +1,19 @@
 // How the keys of hands and feet are held.
 #include "kavel/keytools/ik_key_kinds.h"
 
-#include "kavel/engine/footstep_phases.h"
-#include "kavel/engine/limb_pivots.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
-#include "kavel/keytools/planted_pivot.h"
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/edited_posture.h"
-#include "kavel/plugin/node_keys.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -3,7 +3,7 @@
 
 #include <bit>
 
-#include "kavel/core/part_ids.h"
+#include "kavel/engine/keys/part_ids.h"
 
 namespace kavel {
 

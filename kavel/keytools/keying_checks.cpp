@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <iterator>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_working_set.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 
 namespace kavel {
 namespace {

@@ -2,18 +2,18 @@
 
 #include <utility>
 
-#include "kavel/core/limb_target.h"
-#include "kavel/core/matrices.h"
-#include "kavel/engine/key_setting.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/ik_key_kinds.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_selection.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 
 namespace kavel {

@@ -1,5 +1,5 @@
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/slave_control.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 
 namespace kavel {
 

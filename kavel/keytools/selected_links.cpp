@@ -1,12 +1,12 @@
 // From the selected nodes to the parts and link tracks that are keyed.
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/selected_limbs.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
 

@@ -1,12 +1,12 @@
 // What of a rig the key pages edit, by the nodes that the host has selected.
 #include <bit>
 
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_selection.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -1,8 +1,8 @@
 #include "kavel/keytools/shown_motion.h"
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/slave_control.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 
 namespace kavel {
 

@@ -1,7 +1,7 @@
 // Twist poses for the next rig.
 #pragma once
 
-#include "kavel/keytools/twist_pose.h"
+#include "kavel/engine/rig/twist_pose.h"
 
 namespace kavel {
 

@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/vectors.h"
-#include "kavel/keytools/twist_pose.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/twist_pose.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 
 namespace kavel {

@@ -1,14 +1,14 @@
 // The twist poses of a rig: one table for both arms, one for both legs.
 #include <cmath>
 
-#include "kavel/core/limb_kinematics.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/keytools/twist_links.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/twist_links.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/twist_pose_defaults.h"
-#include "kavel/plugin/link_sizes.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/transforms/link_sizes.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {

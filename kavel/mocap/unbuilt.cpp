@@ -1,10 +1,10 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"
-#include "kavel/mocap/posture_arithmetic.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <iterator>
 
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
 namespace {

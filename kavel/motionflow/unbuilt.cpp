@@ -4,7 +4,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_motion.h"
 #include "kavel/motionflow/shared_flows.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 

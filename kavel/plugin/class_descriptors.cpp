@@ -3,14 +3,14 @@
 #include <deque>
 #include <string>
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/geometry/skel_object.h"
-#include "kavel/plugin/body_control.h"
+#include "kavel/plugin/controllers/body_control.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/global_holders.h"
-#include "kavel/plugin/master_descriptor.h"
-#include "kavel/plugin/slave_control.h"
-#include "kavel/plugin/sub_anims.h"
+#include "kavel/plugin/master/master_descriptor.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/controllers/control.h"
 #include "platform/windows/unbuilt.h"
 

@@ -1,6 +1,6 @@
 #include "kavel/plugin/command_texts.h"
 
-#include "kavel/core/resource_texts.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 

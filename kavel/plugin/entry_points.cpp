@@ -2,10 +2,10 @@
 // interface's texts opens the resource library beside it; the rest of the start waits for the first redraw.
 #include <string>
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
-#include "kavel/plugin/scratch_masters.h"
+#include "kavel/plugin/master/scratch_masters.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/script/script_interface.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"

@@ -1,8 +1,8 @@
 #include "kavel/plugin/global_holders.h"
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/track_view/track_tree.h"

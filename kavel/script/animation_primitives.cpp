@@ -1,6 +1,6 @@
 // Clearing and mirroring a rig's animation, and taking the twist out of its chains.
-#include "kavel/core/part_ids.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"

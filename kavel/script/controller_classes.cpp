@@ -2,11 +2,11 @@
 //
 // The controller of the centre of mass stands for the whole rig and has all its settings. Those of the other
 // parts know the rig's name and root; the footsteps' one also how footsteps are shown.
-#include "kavel/core/part_ids.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/footsteps/footprint_control.h"
-#include "kavel/plugin/body_control.h"
-#include "kavel/plugin/master_interface.h"
-#include "kavel/plugin/slave_control.h"
+#include "kavel/plugin/controllers/body_control.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/motion_values.h"
 #include "kavel/script/rig_properties.h"
 #include "kavel/script/script_errors.h"

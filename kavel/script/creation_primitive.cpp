@@ -1,6 +1,6 @@
 // kavel.createNew height angle position spineLinks:4 ...: a whole new rig; gives its root node.
-#include "kavel/core/part_ids.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/number_property.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"

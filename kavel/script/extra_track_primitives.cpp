@@ -1,5 +1,5 @@
 // Extra tracks, which are added to what a rig's own keys say: making, setting and collapsing them.
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"

@@ -1,5 +1,5 @@
 // A rig's other files, and the dialogs that a script can open: figures, footsteps, layers, capture, copies.
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"

@@ -1,6 +1,6 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include "kavel/footsteps/creation_settings.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/footstep_parameters_value.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"

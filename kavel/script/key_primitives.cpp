@@ -1,7 +1,7 @@
 // Keys of a rig: reading, adding and setting them. Keys count from 1 in scripts.
 #include "kavel/footsteps/footprint_control.h"
-#include "kavel/plugin/body_control.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/controllers/body_control.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/key_values.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "kavel/plugin/body_control.h"
+#include "kavel/plugin/controllers/body_control.h"
 #include "kavel/script/key_time_edit.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"

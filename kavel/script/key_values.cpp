@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/core/resource_texts.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
-#include "kavel/plugin/rig_key_record.h"
+#include "kavel/plugin/controllers/rig_key_record.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/script/key_time_edit.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"

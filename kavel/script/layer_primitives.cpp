@@ -1,8 +1,8 @@
 // A rig's layers of animation, limbs that keep their place over other motion, and the motion-capture buffer.
 //
 // Layer 0 is the base.
-#include "kavel/core/part_ids.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"

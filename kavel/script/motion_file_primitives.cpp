@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "kavel/files/track_choices.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"

@@ -1,5 +1,5 @@
 // Clips that random motion flows favour for a rig, and the one that plays. Clips count from 0 here.
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/script/function.h"

@@ -3,8 +3,8 @@
 
 #include <strings.h>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/number_property.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"

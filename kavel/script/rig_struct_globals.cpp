@@ -1,4 +1,4 @@
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/struct_globals.h"
 #include "platform/host/script/function.h"
 

@@ -1,6 +1,6 @@
 // Whether a part keys its rotations as quaternions or as Euler angles, and in which order.
-#include "kavel/core/part_ids.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "kavel/core/resource_texts.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 
 namespace kavel {

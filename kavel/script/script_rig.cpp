@@ -1,6 +1,6 @@
 #include "kavel/script/script_rig.h"
 
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/controllers/control.h"

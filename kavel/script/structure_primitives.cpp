@@ -1,8 +1,8 @@
 // What a rig is made of: its nodes by part and link, their parents, and the values of single joints.
 //
 // In scripts parts and links count from 1: a part's number is its id plus one.
-#include "kavel/core/part_ids.h"
-#include "kavel/plugin/master_interface.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"

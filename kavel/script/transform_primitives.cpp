@@ -1,5 +1,5 @@
 // Where a rig's nodes are, and how they are moved. Setting takes the same road as a drag in a viewport.
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"

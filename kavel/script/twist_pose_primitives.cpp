@@ -1,7 +1,7 @@
 // Stored twists of the arms and of the legs. Poses count from 1 in scripts; both sides share them.
 #include <climits>
 
-#include "kavel/plugin/master_interface.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/script/function.h"

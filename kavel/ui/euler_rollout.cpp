@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <iterator>
 
-#include "kavel/core/resource_texts.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/files/settings_file.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/euler_settings.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"

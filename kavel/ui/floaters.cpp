@@ -1,8 +1,8 @@
 #include "kavel/ui/floaters.h"
 
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
 

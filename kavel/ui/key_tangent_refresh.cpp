@@ -1,13 +1,13 @@
 #include "kavel/ui/key_tangent_refresh.h"
 
-#include "kavel/core/limb_key_upkeep.h"
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/key_tangents.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/slave_control.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 

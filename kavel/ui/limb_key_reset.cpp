@@ -3,19 +3,19 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/core/limb_key_upkeep.h"
-#include "kavel/core/limb_kinematics.h"
-#include "kavel/core/limb_target.h"
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/key_setting.h"
-#include "kavel/engine/key_tangents.h"
-#include "kavel/engine/limb_pivots.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 namespace {

@@ -1,10 +1,10 @@
 #include "kavel/ui/mode_rules.h"
 
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_copy.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
 
 namespace kavel {

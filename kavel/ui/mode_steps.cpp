@@ -2,13 +2,13 @@
 
 #include <utility>
 
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/part_controls.h"
-#include "kavel/plugin/rig_lookup.h"
-#include "kavel/plugin/rig_selection.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/master/rig_selection.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"

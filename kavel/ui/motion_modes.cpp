@@ -3,16 +3,16 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/engine/skeleton_copies.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master.h"
-#include "kavel/plugin/rig_selection.h"
-#include "kavel/plugin/rig_undo.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/move_all_dialog.h"

@@ -1,6 +1,6 @@
 #include "kavel/ui/motion_page.h"
 
-#include "kavel/core/resource_texts.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"

@@ -1,9 +1,9 @@
 // The user, or a script, puts the placement of a rig in move-all mode into its keys.
-#include "kavel/core/resource_texts.h"
-#include "kavel/core/window_helpers.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "platform/host/edit/hold.h"

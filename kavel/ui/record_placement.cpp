@@ -1,7 +1,7 @@
 #include "kavel/ui/record_placement.h"
 
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/master.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 

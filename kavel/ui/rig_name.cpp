@@ -1,7 +1,7 @@
 // The name of a rig: that of its centre of mass, from which the names of all its nodes are made.
 #include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

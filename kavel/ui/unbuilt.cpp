@@ -1,7 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/plugin/master.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/ui/general_actions.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/move_all_dialog.h"

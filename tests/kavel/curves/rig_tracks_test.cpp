@@ -2,8 +2,8 @@
 #include "kavel/curves/rig_tracks.h"
 
 #include "kavel/curves/track_queries.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/plugin/slave_control.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "tests/fixtures/rig_test.h"

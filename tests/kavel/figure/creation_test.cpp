@@ -1,13 +1,13 @@
 // The user draws a rig up in the viewport.
 #include <filesystem>
 
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/creation_manager.h"
-#include "kavel/figure/structure_params.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/plugin/class_descriptors.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/views/view_exp.h"
 #include "tests/fixtures/rig_image.h"

@@ -1,8 +1,8 @@
 // The nodes of a new rig: which there are, how they hang together and what they are called.
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
-#include "kavel/plugin/post_mat_manager.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Where the nodes of a rig are in the scene, and that they stay there when another part changes.
 #include <random>
 
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 

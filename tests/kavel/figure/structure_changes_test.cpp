@@ -3,14 +3,14 @@
 #include <functional>
 #include <map>
 
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_copies.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include <functional>
 
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {

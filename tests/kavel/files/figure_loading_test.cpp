@@ -1,10 +1,10 @@
 // Figure files change a rig's figure, its nodes and what it does afterwards.
 #include <map>
 
-#include "kavel/engine/adapt_locks.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"

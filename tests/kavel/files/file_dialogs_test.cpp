@@ -3,12 +3,12 @@
 
 #include <filesystem>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/other_file_dialogs.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/rig_image.h"

@@ -1,5 +1,5 @@
 // Motion that was made at another frame rate keeps its frames or its speed, as the user likes.
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
 #include "platform/host/core/scene_time.h"

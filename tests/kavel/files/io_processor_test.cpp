@@ -6,7 +6,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "kavel/files/record_io.h"
+#include "kavel/engine/keys/record_io.h"
 #include "tests/kavel/files/stream_file.h"
 
 namespace kavel {

@@ -3,17 +3,17 @@
 
 #include <random>
 
-#include "kavel/core/chain_key_files.h"
-#include "kavel/core/chain_keys.h"
-#include "kavel/core/foot_contact.h"
-#include "kavel/core/key_lists.h"
-#include "kavel/core/limb_key_files.h"
-#include "kavel/core/prop_keys.h"
-#include "kavel/core/step_lists.h"
-#include "kavel/core/turn_keys.h"
-#include "kavel/engine/centre_of_mass_keys.h"
-#include "kavel/engine/chain_record.h"
-#include "kavel/engine/limb_record.h"
+#include "kavel/engine/keys/foot_contact.h"
+#include "kavel/engine/keys/key_lists.h"
+#include "kavel/engine/keys/step_lists.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/chain_key_files.h"
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/limb_key_files.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/chain_record.h"
+#include "kavel/engine/rig/limb_record.h"
 #include "tests/kavel/files/stream_file.h"
 
 namespace kavel {

@@ -3,12 +3,12 @@
 #include <random>
 
 #include "kavel/copypaste/layer_file.h"
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/layers.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"

@@ -1,7 +1,7 @@
 // Motion files of a whole motion, of a stretch of it, and of one layer.
 #include "kavel/copypaste/layer_file.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <sstream>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/figure_file.h"
-#include "kavel/files/figure_pose.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_load_options.h"

@@ -15,7 +15,7 @@
 #include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/mocap/capture_settings.h"
-#include "kavel/plugin/sub_anim_options.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "tests/fixtures/host_test.h"
 
 namespace kavel {

@@ -4,15 +4,15 @@
 
 #include <gtest/gtest.h>
 
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
-#include "kavel/footsteps/footstep_generation.h"
 #include "platform/host/views/bitmap.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/damage.h"

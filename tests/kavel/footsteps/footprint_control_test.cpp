@@ -6,8 +6,8 @@
 #include <functional>
 #include <limits>
 
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/host_user.h"
 #include "platform/host/panels/buttons.h"

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "kavel/core/footstep_timing.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/footsteps/footprint_track.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/footprint_track.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/footsteps.h"
 
 namespace kavel {

@@ -5,8 +5,8 @@
 #include <limits>
 #include <random>
 
-#include "kavel/core/footstep_timing.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_rows.h"

@@ -3,13 +3,13 @@
 #include <cmath>
 #include <functional>
 
-#include "kavel/core/footstep_timing.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
-#include "kavel/plugin/part_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/user.h"

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <functional>
 
-#include "kavel/core/resource_texts.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/module.h"
 #include "tests/fixtures/host_test.h"

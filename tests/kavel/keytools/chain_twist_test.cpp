@@ -5,12 +5,12 @@
 #include <random>
 #include <vector>
 
-#include "kavel/core/quaternions.h"
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/dialog.h"

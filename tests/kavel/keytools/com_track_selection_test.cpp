@@ -1,8 +1,8 @@
 #include "kavel/keytools/com_track_selection.h"
 
-#include "kavel/core/part_ids.h"
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"

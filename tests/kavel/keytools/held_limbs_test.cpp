@@ -1,9 +1,9 @@
 // Hands and feet are held by keys while the rest of the body moves.
 #include <vector>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"

@@ -1,11 +1,11 @@
 // The sections of the key-info page for held limbs and for the head's target.
 #include "kavel/keytools/key_info_sections.h"
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"

@@ -3,15 +3,15 @@
 
 #include <vector>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/core/vectors.h"
-#include "kavel/engine/forward_kinematics.h"
-#include "kavel/engine/link_transforms.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/posture_evaluation.h"
-#include "kavel/engine/skeleton_record.h"
-#include "platform/windows/window.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "platform/windows/user.h"
+#include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace kavel {

@@ -1,5 +1,5 @@
 // Move-all mode places a whole rig; its keys can take the placement over.
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"

@@ -1,7 +1,7 @@
 // The selected nodes say which part the key pages show.
 #include <vector>
 
-#include "kavel/core/part_ids.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "platform/host/scene/node.h"

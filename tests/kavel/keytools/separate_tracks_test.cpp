@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "kavel/core/part_ids.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_image.h"

@@ -1,7 +1,7 @@
 // kavel.createNew builds any rig that its keywords describe, or none.
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
-#include "kavel/plugin/rig_lookup.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // The settings of a rig, as properties of its centre of mass.
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/function.h"
 #include "tests/kavel/script/rig_script_test.h"

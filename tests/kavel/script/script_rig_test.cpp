@@ -1,5 +1,5 @@
 // Which mistake a script is told of, when it calls for what a rig can't do.
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {

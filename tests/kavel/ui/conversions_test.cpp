@@ -3,8 +3,8 @@
 #include <set>
 #include <vector>
 
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/rig_test.h"
 

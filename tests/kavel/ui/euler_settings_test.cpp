@@ -1,11 +1,11 @@
 // Parts key their rotations as quaternions or as angles; the keys keep their poses either way.
 #include <climits>
 
-#include "kavel/core/resource_texts.h"
-#include "kavel/engine/part_accessors.h"
-#include "kavel/engine/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/files/part_euler_settings.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/euler_settings.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"

@@ -1,0 +1,75 @@
+#include "kavel/engine/editing/footstep_changes.h"
+
+#include <algorithm>
+
+#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/gait/feet_on_footsteps.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+
+namespace kavel {
+namespace {
+
+bool AreKeysInOrder(const SkeletonRecord& record) {
+    int part = 0, key = 0;
+    return !FindUnorderedKeys(record, &part, &key);
+}
+
+void MoveKeys(SkeletonRecord& record, bool keysStay) {
+    if (!keysStay) ApplyKeyFootstepPhases(record);
+    if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
+    DeleteInvalidKeys(record);
+}
+
+// Takes the motion around the footsteps from a new one.
+void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
+    SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
+    SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
+    const int last = std::min(changes.last, record.footsteps.count - 1);
+    FootstepChangeRange range;
+    GetFootstepRangeTimes(record, changes.first, last, &range.start, &range.end);
+    range.active = 1;
+    CopyStructureAndPosture(merged, record, true);
+    CopyStructureAndPosture(regenerated, record, true);
+    ClearAllKeyLists(merged);
+    merged.changeRange = range;
+    MergeRegeneratedMotion(record, regenerated, merged, changes.keysStay, changes.endChanged);
+    CopySkeletonRecord(record, merged);
+}
+
+void FinishRegeneratedMotion(SkeletonRecord& record) {
+    record.footsteps.Rebuild();
+    RecordKeyFootstepPhases(record);
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    record.footsteps.StoreEndTime(record);
+    RefitComKeysToFootsteps(record);
+    SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
+    UpdateVerticalKeyHeights(record, 0, static_cast<int>(record.verticalKeys.records.size()) - 1);
+}
+
+}  // namespace
+
+bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes) {
+    if (record.freeForm || record.footsteps.allFreeForm) return true;
+    record.footsteps.StoreEndTime(record);
+    MoveKeys(record, changes.regenerates && changes.keysStay);
+    if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
+    if (!AreKeysInOrder(record)) return false;
+    if (changes.regenerates)
+        FinishRegeneratedMotion(record);
+    else
+        RefitComKeysToFootsteps(record);
+    UpdateFootstepMotion(record, changes.first, changes.last);
+    return true;
+}
+
+}  // namespace kavel

@@ -1,0 +1,366 @@
+#include "kavel/engine/editing/key_setting.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/key_lists.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/keytools/key_tool_options.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kObjectSpace = 2;
+constexpr int kFreeFormSupport = -1;
+
+enum class Change { Remove, Replace, Insert };
+
+// The times between which footstep motion follows a changed key.
+struct TimeRange {
+    int start;
+    int end;
+};
+
+// One key of one part that is being changed.
+struct KeyEdit {
+    SkeletonRecord& record;
+    int part;
+    int time;
+    Change change;
+    int key;  // its place; of a new one where it goes in
+    std::uint32_t linkTracks;
+    bool updates;  // the motion that depends on the key
+    std::optional<TimeRange> regenerated;
+
+    bool Stores() const { return change != Change::Remove; }
+    bool IsInFreeForm() const { return IsFreeFormAtTime(record, time); }
+
+    void RecomputeTangents(int ofPart, std::uint32_t ofLinkTracks) {
+        RecomputeLinkKeyTangentsAtTime(record, ofPart, ofLinkTracks, key, change == Change::Insert, true);
+    }
+
+    void RegenerateAround(const KeyTrack& track, int keysEachWay) {
+        if (!updates || IsInFreeForm()) return;
+        TimeRange range;
+        if (keysEachWay == 1)
+            track.ExpandTimeRangeByOneKey(time, time, &range.start, &range.end);
+        else
+            track.ExpandLinkTimeRangeByTwoKeys(time, time, &range.start, &range.end, linkTracks);
+        regenerated = range;
+    }
+};
+
+// Parts that are keyed as a whole.
+template <typename Record>
+void ChangeKey(const KeyEdit& edit, KeyList<Record>& list, const Record& pose) {
+    if (edit.change == Change::Remove)
+        list.DeleteKey(edit.key);
+    else if (edit.change == Change::Replace)
+        list.records[edit.key] = pose;
+    else
+        list.InsertKey(pose, edit.key, edit.time);
+}
+
+// A link track that a key newly belongs to starts with default values. Returns these link tracks.
+template <typename List, typename Record>
+std::uint32_t ReplaceLinks(List& list, const Record& pose, int i, std::uint32_t linkTracks) {
+    const std::uint32_t added = list.track->separateTracks ? linkTracks & ~list.track->keys[i].linkTracks : 0;
+    list.SetKey(pose, i, linkTracks, linkTracks);
+    list.track->ResetLinkKeyTCB(i, added);
+    return added;
+}
+
+// Chains, and the head with its neck.
+template <typename List, typename Record>
+void ChangeLinkKeys(KeyEdit& edit, List& list, const Record& pose) {
+    if (edit.change == Change::Remove) {
+        list.DeleteKeyLinks(edit.key, edit.linkTracks);
+    } else if (edit.change == Change::Replace) {
+        const std::uint32_t added = ReplaceLinks(list, pose, edit.key, edit.linkTracks);
+        if (added) RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true, true);
+    } else {
+        list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
+    }
+}
+
+void KeyChain(KeyEdit& edit, ChainRecord& chain) {
+    ChangeLinkKeys(edit, chain.keys, chain.current);
+    edit.RecomputeTangents(edit.part, edit.linkTracks);
+    if (edit.updates) chain.keys.EnforceLinkQuatContinuity();
+    if (edit.part == part::Spine) edit.RegenerateAround(*chain.keys.track, 2);
+}
+
+void KeyHead(KeyEdit& edit) {
+    ChangeLinkKeys(edit, edit.record.headKeys, edit.record.headCurrent);
+    const int headTrack = GetLinkCount(edit.record, part::Neck);
+    edit.RecomputeTangents(edit.part, edit.part == part::Neck ? edit.linkTracks : LinkTrackBit(headTrack));
+}
+
+void KeyPelvis(KeyEdit& edit) {
+    ChangeKey(edit, edit.record.pelvisKeys, edit.record.pelvisCurrent);
+    edit.RecomputeTangents(edit.part, edit.linkTracks);
+    edit.RegenerateAround(*edit.record.pelvisKeys.track, 2);
+}
+
+void KeyVertical(KeyEdit& edit) {
+    SkeletonRecord& record = edit.record;
+    VerticalKeyRecord& pose = record.verticalCurrent;
+    if (edit.Stores()) {
+        pose.comHeight = record.comMatrix[13];
+        pose.height = pose.comHeight + record.comOffset[1];
+        if (edit.change == Change::Insert && !keyToolOptions.KeepVerticalBlendOnKey)
+            pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
+    }
+    ChangeKey(edit, record.verticalKeys, pose);
+    edit.RecomputeTangents(edit.part, edit.linkTracks);
+    edit.RegenerateAround(*record.verticalKeys.track, 1);
+}
+
+// The key holds where the node is: the centre of mass itself moves against the bend of the spine that is
+// keyed at the time.
+void BalanceHorizontalKey(KeyEdit& edit) {
+    SkeletonRecord& record = edit.record;
+    const ChainKeyRecord spine = record.spine.current;
+    GetBalancedComPosition(record, edit.time, record.horizontalKeys.records[edit.key].position);
+    record.spine.current = spine;
+}
+
+void KeyHorizontal(KeyEdit& edit) {
+    SkeletonRecord& record = edit.record;
+    HorizontalKeyList& list = record.horizontalKeys;
+    HorizontalKeyRecord& pose = record.horizontalCurrent;
+    if (edit.Stores()) {
+        std::copy_n(record.comMatrix + 12, 4, pose.position.value);
+        if (edit.IsInFreeForm()) pose.supportState = kFreeFormSupport;
+    }
+    ChangeKey(edit, list, pose);
+    if (edit.Stores()) BalanceHorizontalKey(edit);
+    ClearHorizontalKeyMarks(list);
+    edit.RecomputeTangents(edit.part, edit.linkTracks);
+    if (!edit.updates || record.freeForm || record.footsteps.count == 0) return;
+
+    if (edit.Stores() && record.scratch)
+        StoreHorizontalKeyPolar(list.records[edit.key], edit.time, record.scratch->horizontalKeys,
+                                record.legs[0].totalLength, record.scratch->turnKeys);
+    edit.RegenerateAround(*list.track, 2);
+}
+
+void KeyTurn(KeyEdit& edit) {
+    SkeletonRecord& record = edit.record;
+    TurnKeyList& list = record.turnKeys;
+    TurnKeyRecord& pose = record.turnCurrent;
+    if (edit.Stores() && !list.eulerMode) QuatToEulerFields(pose.rotation, pose.eulers);
+    ChangeKey(edit, list, pose);
+    edit.RecomputeTangents(edit.part, edit.linkTracks);
+    if (!edit.updates) return;
+    list.EnforceQuatContinuity();
+    if (record.freeForm) return;
+    if (edit.Stores() && record.scratch)
+        StoreTurnKeyOffset(list.records[edit.key], edit.time, record.scratch->turnKeys);
+    edit.RegenerateAround(*list.track, 2);
+}
+
+void KeyProp(KeyEdit& edit) {
+    SkeletonRecord& record = edit.record;
+    PropRecord& prop = record.props[edit.part - part::Prop1];
+    ChangeKey(edit, prop.keys, prop.current);
+    if (!edit.updates) return;
+    if (!record.layerBelow && edit.Stores())
+        RecomputePropKeyOffsets(record, prop.keys, edit.key, edit.key + 1);
+    prop.keys.EnforceQuatContinuity();
+}
+
+// Limbs
+
+void ReleaseLimb(LimbKeyRecord& pose) {
+    pose.ikBlend = 0;
+    pose.ikSpace = 0;
+    pose.ikJoinedPivot = 0;
+}
+
+// Links that are keyed together join the link tracks of the edit. True when the key then no longer holds the
+// limb, since only digits are keyed, or the limb's links lose their key.
+bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb, int limbPart, int digitPart) {
+    const SkeletonRecord& record = edit.record;
+    const KeyTrack& track = *limb.keys.track;
+    const bool becomesFree =
+        limb.newKeyKindSet ? !limb.newKeyIsIK : !track.separateTracks || IsNearZero(limb.current.ikBlend);
+    if (becomesFree) {
+        WidenToSharedLinkTracks(record, edit.part, &edit.linkTracks);
+        return false;
+    }
+
+    const bool limbSeparate = GetSeparateTracks(record, limbPart);
+    const bool digitsSeparate = GetSeparateTracks(record, digitPart);
+    const bool allTogether = limbSeparate && !digitsSeparate;
+    if (allTogether) edit.linkTracks = track.GetAllLinkTracksMask();
+    if (edit.change == Change::Replace) edit.linkTracks |= track.keys[edit.key].linkTracks;
+    const bool coversLimb = MaskHasLimbLinks(record, edit.part, edit.linkTracks);
+    WidenToAllLimbLinks(record, edit.part, &edit.linkTracks);
+    if (edit.change == Change::Replace) return digitsSeparate && !coversLimb;
+    return !allTogether && coversLimb == (edit.change == Change::Remove);
+}
+
+// The pose as a key holds it. A limb that follows an IK object is kept in the object's space.
+LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
+    if (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)) return limb.current;
+    float toEnd[3];
+    GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
+    LimbKeyRecord key = limb.current;
+    ConvertLimbKeyToObjectSpace(limb, key.ikTarget, key.firstPivot, key.pose.orientation, record.rootMatrix);
+    return key;
+}
+
+void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb, bool releases) {
+    LimbKeyList& list = limb.keys;
+    if (releases && edit.Stores()) ReleaseLimb(limb.current);
+    if (releases && edit.change != Change::Insert) ReleaseLimb(list.records[edit.key]);
+    if (edit.change == Change::Remove) {
+        list.DeleteKeyLinks(edit.key, edit.linkTracks);
+        return;
+    }
+    const LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
+    if (edit.change == Change::Insert) {
+        list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
+        return;
+    }
+    const std::uint32_t added =
+        list.track->separateTracks ? edit.linkTracks & ~list.track->keys[edit.key].linkTracks : 0;
+    list.SetKey(pose, edit.key, edit.linkTracks, edit.linkTracks, IsLegGroupPartId(edit.part),
+                limb.hasExtraLink == 1);
+    if (!added || IsToesPartId(edit.part)) return;
+    list.track->ResetLinkKeyTCB(edit.key, added);
+    RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true, true);
+}
+
+void KeyLimb(KeyEdit& edit) {
+    SkeletonRecord& record = edit.record;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, edit.part);
+    int limbPart = 0, digitPart = 0;
+    GetLimbGroupParts(edit.part, &limbPart, &digitPart);
+    const bool isLeg = IsLegGroupPartId(edit.part);
+    if (limb.holdFlag) {
+        limb.heldTime = edit.time;
+        limb.keyedWhileHeld = 1;
+    }
+    if (!isLeg || (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)))
+        TakeEndOrientation(limb);
+    ComputeDigitRotations(limb, record.rootMatrix);
+    ChangeLimbKey(edit, limb, WidenLimbLinkTracks(edit, limb, limbPart, digitPart));
+
+    edit.RecomputeTangents(limbPart, edit.linkTracks);
+    if (IsFingersPartId(digitPart)) edit.RecomputeTangents(digitPart, edit.linkTracks);
+    if (!edit.updates) return;
+
+    if (limb.keys.records.empty()) {
+        limb.current.ikBlend = 0;
+        limb.current.ikSpace = 0;
+    }
+    UpdateLimbKeyTypes(limb.keys);
+    if (isLeg && !edit.IsInFreeForm()) UpdateLegKeysFromFootsteps(record, edit.time, edit.time);
+}
+
+// All parts
+
+void KeyPart(KeyEdit& edit) {
+    SkeletonRecord& record = edit.record;
+    if (GetLimbRecordOfPart(record, edit.part)) return KeyLimb(edit);
+    switch (edit.part) {
+        case part::Head:
+        case part::Neck:
+            return KeyHead(edit);
+        case part::Pelvis:
+            return KeyPelvis(edit);
+        case part::Vertical:
+            return KeyVertical(edit);
+        case part::Horizontal:
+            return KeyHorizontal(edit);
+        case part::Turn:
+            return KeyTurn(edit);
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            return KeyProp(edit);
+        default:
+            return KeyChain(edit, *GetChainRecord(record, edit.part));
+    }
+}
+
+void PreparePose(SkeletonRecord& record, int part, int time) {
+    if (part == part::Head || part == part::Neck) record.headCurrent.neck = record.neck.current;
+    RefreshPartEulerValues(record, part, time);
+    if (IsDigitPartId(part)) WrapDigitBendAngles(GetLimbRecordOfPart(record, part)->current);
+}
+
+// Keys of the centre of mass are also kept relative to the motion that the footsteps alone give.
+void PrepareFootstepMotion(SkeletonRecord& record) {
+    const bool isStale = record.scratchStale || !record.scratch;
+    if (!record.freeForm && isStale && record.footsteps.count > 0) BuildFootstepMotionInScratch(record);
+    record.scratchStale = 0;
+}
+
+void UpdateMotion(const KeyEdit& edit) {
+    SkeletonRecord& record = edit.record;
+    MakeRotationsContinuous(record);
+    if (record.freeForm) return;
+    RecordKeyFootstepPhases(record);
+    if (record.footstepUpdateSuppressed) return;
+    const bool movesBody =
+        edit.part == part::Spine || edit.part == part::Pelvis || IsBodyTrackPartId(edit.part);
+    if (movesBody) {
+        BuildAirbornePeriods(record);
+        if (edit.regenerated)
+            RecomputeFootstepMotion(record, false, edit.regenerated->start, edit.regenerated->end);
+    }
+    MakeRotationsContinuous(record);
+}
+
+}  // namespace
+
+bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, std::uint32_t linkTracks) {
+    const KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!track) return false;
+    const bool hasKey = track->HasKeyAtTime(time);
+    int key = std::max(track->FindKeyAtOrBeforeTime(time), 0);
+    Change change = hasKey ? Change::Replace : Change::Insert;
+    if (setting == RemoveKey) {
+        if (!track->HasLinkKeyAtTime(time, linkTracks)) return false;
+        if (track->keys[key].footstepLocked) return false;
+        EvaluatePosture(record, time, 1);
+        change = Change::Remove;
+    } else if (!hasKey) {
+        key = track->FindKeyAtOrAfterTime(time);
+    }
+
+    PrepareFootstepMotion(record);
+    record.motionEndFrame = std::max(record.motionEndFrame, time);
+    PreparePose(record, part, time);
+    KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly, {}};
+    KeyPart(edit);
+    if (!edit.updates) return true;
+    UpdateMotion(edit);
+    return record.freeForm || change != Change::Replace;
+}
+
+}  // namespace kavel

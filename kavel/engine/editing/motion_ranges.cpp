@@ -1,0 +1,354 @@
+#include "kavel/engine/editing/motion_ranges.h"
+
+#include <algorithm>
+
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_splicing.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+
+namespace kavel {
+namespace {
+
+// Key lists of two rigs that belong together, of the parts that the one given has. The tail goes with the
+// body.
+
+template <typename Action>
+void ForEachAppendage(SkeletonRecord& to, const SkeletonRecord& from, const SkeletonRecord& owner,
+                      Action action) {
+    if (owner.pony1Exists) action(to.ponytails[0].keys, from.ponytails[0].keys);
+    if (owner.pony2Exists) action(to.ponytails[1].keys, from.ponytails[1].keys);
+    for (int i = 0; i < 3; ++i)
+        if (owner.propExists[i]) action(to.props[i].keys, from.props[i].keys);
+    for (int i = 0; i < std::min(GetXtraCount(to), GetXtraCount(from)); ++i)
+        action(to.xtras[i]->keys, from.xtras[i]->keys);
+}
+
+// Everything but the centre of mass's path and height, and the limbs.
+template <typename Action>
+void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const SkeletonRecord& owner,
+                     Action action) {
+    action(to.turnKeys, from.turnKeys);
+    action(to.headKeys, from.headKeys);
+    action(to.pelvisKeys, from.pelvisKeys);
+    action(to.spine.keys, from.spine.keys);
+    if (owner.tailExists > 0) action(to.tail.keys, from.tail.keys);
+    ForEachAppendage(to, from, owner, action);
+}
+
+constexpr auto kAssign = [](auto& to, const auto& from) { to.Assign(from); };
+
+// The source's keys take the place of the list's from a time on. A key of the list at the time itself only
+// goes when the source has one there too.
+template <typename List>
+void ReplaceKeysFromTime(List& list, const List& source, int time) {
+    int kept = list.track->FindKeyAtOrAfterTime(time);
+    if (list.track->HasKeyAtTime(time) && !source.track->HasKeyAtTime(time)) ++kept;
+    list.TruncateKeys(kept);
+    for (int i = source.track->FindKeyAtOrAfterTime(time); i < source.track->GetNumKeys(); ++i)
+        list.AppendKey(source, i, source.track->keys[i].time);
+}
+
+// Merging. The range is where the footsteps changed.
+
+// A new key with its interpolation and link tracks, unless there is one at its time. Returns its place, -1:
+// none.
+template <typename List>
+int TakeKey(List& out, const List& regenerated, int i, const FootstepChangeRange& range) {
+    const int time = regenerated.track->keys[i].time;
+    if (!range.Contains(time) || out.track->HasKeyAtTime(time)) return -1;
+    const int place = out.track->FindKeyAtOrAfterTime(time);
+    out.InsertKey(regenerated.records[i], place, time);
+    out.track->CopyKeyFrom(*regenerated.track, place, i);
+    return place;
+}
+
+template <typename List>
+void MergeKeys(List& out, const List& former, const List& regenerated, const FootstepChangeRange& range) {
+    out.Assign(former);
+    for (int i = int(out.records.size()) - 1; i >= 0; --i)
+        if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
+    for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
+}
+
+// Where the leg swings, the animator's pose stays.
+void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
+                  const FootstepChangeRange& range) {
+    MergeKeys(out, former, regenerated, range);
+    if (former.records.empty()) return;
+    for (std::size_t i = 0; i < out.records.size(); ++i) {
+        const int time = out.track->keys[i].time;
+        if (!range.Contains(time) || out.records[i].footstepPhase != InAir) continue;
+        const int before = former.track->FindKeyAtOrBeforeTime(time);
+        const int after = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
+        for (int k : {after, before})
+            if (former.records[k].footstepPhase == InAir) out.records[i] = former.records[k];
+    }
+}
+
+// All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
+void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
+                       const VerticalKeyList& regenerated, const FootstepChangeRange& range) {
+    out.Assign(former);
+    if (regenerated.records.empty()) return;
+    for (int i = 0; i < int(regenerated.records.size()); ++i) {
+        const int place = TakeKey(out, regenerated, i, range);
+        if (place < 0 || former.records.empty()) continue;
+        const int time = regenerated.track->keys[i].time;
+        const int before = former.track->FindKeyAtOrBeforeTime(time);
+        const int after = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
+        const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
+        const float fraction = length < 1 ? 0 : float(time - start) / float(length);
+        const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
+        out.records[place].comHeight = from.comHeight + (to.comHeight - from.comHeight) * fraction;
+        out.records[place].height = from.height + (to.height - from.height) * fraction;
+    }
+    for (std::size_t i = 0; i < out.records.size(); ++i) {
+        const int time = out.track->keys[i].time, k = regenerated.track->FindKeyAtOrBeforeTime(time);
+        const VerticalKeyRecord& key = regenerated.records[k];
+        const bool isAtKey = regenerated.track->keys[k].time == time;
+        for (int side = 0; side < 2; ++side) {
+            out.records[i].spare8[side] = key.spare8[side];
+            out.records[i].phase[side] = isAtKey                      ? key.phase[side]
+                                         : key.phase[side] >= LiftOff ? InAir
+                                                                      : OnGround;
+        }
+    }
+}
+
+void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
+                             const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody) {
+    const FootstepChangeRange& range = out.changeRange;
+    const auto merge = [&](auto& list, const auto& former, const auto& other) {
+        if (mergeLegs && mergeBody)
+            MergeKeys(list, former, other, range);
+        else
+            list.Assign(former);
+    };
+    MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, range);
+    merge(out.pelvisKeys, record.pelvisKeys, regenerated.pelvisKeys);
+    for (int i = 0; i < 2; ++i)
+        if (mergeLegs)
+            MergeLegKeys(out.legs[i].keys, record.legs[i].keys, regenerated.legs[i].keys, range);
+        else
+            out.legs[i].keys.Assign(record.legs[i].keys);
+    merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);
+    merge(out.turnKeys, record.turnKeys, regenerated.turnKeys);
+    if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
+}
+
+void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
+                           const SkeletonRecord& regenerated) {
+    const auto merge = [&out](auto& list, const auto& former, const auto& other) {
+        MergeKeys(list, former, other, out.changeRange);
+    };
+    for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i)
+        merge(out.arms[i].keys, record.arms[i].keys, regenerated.arms[i].keys);
+    merge(out.headKeys, record.headKeys, regenerated.headKeys);
+    merge(out.spine.keys, record.spine.keys, regenerated.spine.keys);
+    const int ponytails[2] = {record.pony1Exists, record.pony2Exists};
+    for (int i = 0; i < 2; ++i)
+        if (ponytails[i])
+            merge(out.ponytails[i].keys, record.ponytails[i].keys, regenerated.ponytails[i].keys);
+    for (int i = 0; i < std::min({GetXtraCount(out), GetXtraCount(record), GetXtraCount(regenerated)}); ++i)
+        merge(out.xtras[i]->keys, record.xtras[i]->keys, regenerated.xtras[i]->keys);
+    for (int i = 0; i < 3; ++i)
+        if (record.propExists[i]) merge(out.props[i].keys, record.props[i].keys, regenerated.props[i].keys);
+}
+
+// From the body's place in one motion to that in the other.
+Point GetOffsetBetween(SkeletonRecord& from, int fromTime, SkeletonRecord& to, int toTime) {
+    EvaluateComTracks(from, fromTime);
+    Point start, offset;
+    std::copy_n(from.comMatrix + 12, 3, start.value);
+    EvaluateComTracks(to, toTime);
+    VecSubtract(to.comMatrix + 12, start, offset);
+    return offset;
+}
+
+// The keys follow footsteps that were put in place of others.
+void FitKeysToNewFootsteps(SkeletonRecord& record) {
+    FootprintTrack& footsteps = record.footsteps;
+    footsteps.StoreEndTime(record);
+    footsteps.Rebuild();
+    DeleteInvalidKeys(record);
+    RebuildFootstepMatrices(footsteps);
+    footsteps.activeSteps.SetAll();
+    UpdateFootstepMotion(record, 0, footsteps.count - 1);
+}
+
+}  // namespace
+
+void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source) {
+    if (&destination == &source) return;
+    SyncLinkTrackCounts(destination);
+    CopySeparateTracksSettings(destination, source);
+    destination.motionEndFrame = source.motionEndFrame;
+    destination.footsteps.CopyFrom(source.footsteps);
+    CopyBodyAndLegKeyLists(source, destination);
+    CopyUpperBodyKeyLists(source, destination);
+    destination.airbornePeriods = source.airbornePeriods;
+}
+
+void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {
+    destination.horizontalKeys.Assign(source.horizontalKeys);
+    destination.turnKeys.Assign(source.turnKeys);
+    if (source.tailExists > 0) destination.tail.keys.Assign(source.tail.keys);
+    destination.pelvisKeys.Assign(source.pelvisKeys);
+    destination.verticalKeys.Assign(source.verticalKeys);
+    for (int i = 0; i < 2; ++i) destination.legs[i].keys.Assign(source.legs[i].keys);
+}
+
+void CopyUpperBodyKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {
+    if (source.armCount == destination.armCount)
+        for (int i = 0; i < source.armCount; ++i) destination.arms[i].keys.Assign(source.arms[i].keys);
+    destination.headKeys.Assign(source.headKeys);
+    destination.spine.keys.Assign(source.spine.keys);
+    ForEachAppendage(destination, source, destination, kAssign);
+}
+
+void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destination, int a, int b) {
+    int from = a, to = b, starts[2], ends[2];
+    if (!source.freeForm) {
+        const FootprintTrack& footsteps = source.footsteps;
+        a = std::max(a, 0);
+        b = std::min(b, footsteps.count - 1);
+        if (a > b) return;
+        footsteps.ExtractRange(destination.footsteps, a, b, starts, ends);
+        from = footsteps.EntryOf(a).start;
+        to = footsteps.EntryOf(b).End();
+    }
+    const auto extract = [from, to](auto& list, const auto& keys) { list.ExtractKeys(keys, from, to); };
+    extract(destination.horizontalKeys, source.horizontalKeys);
+    extract(destination.verticalKeys, source.verticalKeys);
+    ForEachBodyList(destination, source, source, extract);
+    for (int i = 0; i < source.legCount; ++i) {
+        const LimbKeyList& keys = source.legs[i].keys;
+        if (source.freeForm) {
+            extract(destination.legs[i].keys, keys);
+            continue;
+        }
+        // A foot without copied footsteps takes none of its keys on the ground along.
+        const bool stands = !destination.footsteps.sideLists[i].empty();
+        ExtractLimbKeysInRange(keys, destination.legs[i].keys, from, stands ? starts[i] : ends[i] + 1,
+                               ends[i]);
+    }
+    for (int i = 0; i < source.armCount; ++i) extract(destination.arms[i].keys, source.arms[i].keys);
+}
+
+bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination, int footstep) {
+    if (footstep < 0 || footstep >= destination.footsteps.count) return false;
+    FootprintTrack footsteps;
+    int starts[2];
+    if (!source.footsteps.SpliceRange(destination.footsteps, footstep, footsteps, starts)) return false;
+    const int time = std::min(destination.footsteps.EntryOf(footstep).start, destination.motionEndFrame);
+    ClearHorizontalKeyMarks(source.horizontalKeys);
+    const Point offset = GetOffsetBetween(source, 0, destination, time);
+    destination.footsteps.CopyFrom(footsteps);
+
+    const auto insert = [time](auto& list, const auto& keys) { list.InsertKeysAt(keys, time); };
+    InsertHorizontalKeysAt(source.horizontalKeys, destination.horizontalKeys, time, offset);
+    InsertVerticalKeysAt(source.verticalKeys, destination.verticalKeys, time);
+    ForEachBodyList(destination, source, destination, insert);
+    for (int i = 0; i < source.legCount; ++i)
+        SpliceLimbKeysAt(source.legs[i].keys, destination.legs[i].keys, time);
+    for (int i = 0; i < source.armCount; ++i) insert(destination.arms[i].keys, source.arms[i].keys);
+
+    FitKeysToNewFootsteps(destination);
+    EvaluatePosture(destination, time, 1);
+    return true;
+}
+
+void AppendMotion(SkeletonRecord& first, SkeletonRecord& second, SkeletonRecord& out) {
+    SkeletonRecord& joined = GetWorkRecord(WorkRecord::MotionJoining);
+    CopyStructureAndPosture(joined, first, true);
+    CopySkeletonRecord(joined, first);
+    const Point offset = GetOffsetBetween(second, 0, first, first.motionEndFrame);
+
+    const auto append = [](auto& list, const auto& keys) { list.AppendKeys(keys); };
+    AppendHorizontalKeys(joined.horizontalKeys, second.horizontalKeys, offset);
+    append(joined.verticalKeys, second.verticalKeys);
+    ForEachBodyList(joined, second, first, append);
+    for (int i = 0; i < second.legCount; ++i)
+        AppendLimbKeysShifted(joined.legs[i].keys, second.legs[i].keys, offset);
+    for (int i = 0; i < second.armCount; ++i) append(joined.arms[i].keys, second.arms[i].keys);
+
+    CopyStructureAndPosture(out, joined, true);
+    CopySkeletonRecord(out, joined);
+}
+
+void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
+    const auto replace = [time](auto& list, const auto& keys) { ReplaceKeysFromTime(list, keys, time); };
+    replace(destination.horizontalKeys, source.horizontalKeys);
+    ClearHorizontalKeyMarks(destination.horizontalKeys);
+    replace(destination.verticalKeys, source.verticalKeys);
+    for (int i = 0; i < 2; ++i) replace(destination.legs[i].keys, source.legs[i].keys);
+    for (int i = 0; i < destination.armCount; ++i) replace(destination.arms[i].keys, source.arms[i].keys);
+    ForEachBodyList(destination, source, source, replace);
+}
+
+void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
+    FootprintTrack& footsteps = record.footsteps;
+    footsteps.StoreEndTime(record);
+    scratch.footsteps.CopyFrom(footsteps);
+    ClearAllKeyLists(scratch);
+    GenerateFootstepAnimation(scratch);
+
+    ReplaceMotionFromTime(record, scratch, time);
+    footsteps.Rebuild();
+    BuildAirbornePeriods(record);
+    int first = footsteps.count;
+    for (int side = 0; side < 2; ++side) {
+        int slot = 0, step = 0, support = 0;
+        footsteps.FindSegmentAt(time, side, &slot, &step, &support);
+        first = std::min(first, step);
+    }
+    footsteps.activeSteps.SetAll();
+    UpdateFootstepMotion(record, first, footsteps.count - 1);
+    BuildAirbornePeriods(record);
+    RecomputeFootstepMotion(record, false, 0, footsteps.GetEndTime());
+}
+
+void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated, SkeletonRecord& out,
+                            bool mergeLegs, bool mergeBody) {
+    constexpr int kFarBeyond = 10000000;
+    record.footsteps.RebuildSideIndex();
+    regenerated.footsteps.CopyFrom(record.footsteps);
+    out.footsteps.CopyFrom(record.footsteps);
+    ClearAllKeyLists(regenerated);
+    GenerateFootstepAnimation(regenerated);
+
+    FootstepChangeRange& range = out.changeRange;
+    const int firstStep = record.footsteps.GetStartTime();
+    if (range.end == record.motionEndFrame && mergeBody) range.end = kFarBeyond;
+    if (range.start < firstStep) range.start = 0;
+    MergeBodyAndLegsInRange(out, record, regenerated, mergeLegs, mergeBody);
+
+    // The upper body is only new where there was no motion yet.
+    if (mergeLegs && mergeBody) {
+        if (range.end > record.motionEndFrame) range.start = record.motionEndFrame;
+        if (range.start < firstStep) range.end = firstStep;
+        MergeUpperBodyInRange(out, record, regenerated);
+    } else {
+        CopyUpperBodyKeyLists(record, out);
+    }
+    BuildAirbornePeriods(out);
+    out.footsteps.RebuildSideIndex();
+}
+
+}  // namespace kavel

@@ -1,0 +1,31 @@
+#include "kavel/engine/editing/part_rekeying.h"
+
+#include <utility>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+
+namespace kavel {
+
+void RekeyPartAtOwnKeys(SkeletonRecord& record, int part) {
+    KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!track || track->keys.empty()) return;
+    SkeletonRecord posture;
+    CopyStructureAndPosture(posture, record, true);
+    for (int i = 0; i < track->GetNumKeys(); ++i) {
+        const int time = track->keys[i].time;
+        EvaluatePosture(record, time, 1);
+        const std::uint32_t linkTracks = track->keys[i].linkTracks;
+        const int separate = std::exchange(track->separateTracks, 0);
+        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, 0);
+        track->separateTracks = separate;
+        track->keys[i].linkTracks = linkTracks;
+        track->keys[i].partlyDeleted = 0;
+    }
+    CopyStructureAndPosture(record, posture, true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,117 @@
+// Props that go from hand to hand.
+#include <algorithm>
+#include <vector>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kHandToHand = 6;  // of the points of a prop's pose
+constexpr int kArmParts[2] = {part::RightArm, part::LeftArm};
+
+bool HasHandToHandSwitch(const PropKeyList& list) {
+    for (std::size_t i = 1; i < list.records.size(); ++i) {
+        const int from = list.records[i - 1].posSpace, to = list.records[i].posSpace;
+        if (std::min(from, to) == PropOnRightHand && std::max(from, to) == PropOnLeftHand) return true;
+    }
+    return false;
+}
+
+// The first key that lost its parent; -1: none did.
+int FindFirstUnsetParentKey(const PropKeyList& list) {
+    for (std::size_t i = 1; i < list.records.size(); ++i)
+        if (!list.records[i].posSpace && list.records[i - 1].posSpace) return int(i);
+    return -1;
+}
+
+// Gives the hands the distance that the prop's keys ask for. The farther that is, the less it counts: hands
+// that are two arms' lengths apart don't hold one thing.
+void ApplyTwoHandGrip(SkeletonRecord& record, const PropKeyRecord& prop) {
+    const float* handToHand = prop.points[kHandToHand];
+    const float* lengths = record.arms[0].linkLength;
+    const float near = 0.5f * (lengths[0] + lengths[1]), far = 2 * near;
+    const float distance = float(VecLength(handToHand));
+    const float weight = distance < near ? 1 : distance > far ? 0 : (far - distance) / (far - near);
+    if (!(weight > 0)) return;
+
+    Matrix toBody;
+    MatrixInvertRigid(toBody, record.comMatrix);
+    float middle[3];
+    LerpVector3(0.5f, record.arms[0].current.ikTarget, record.arms[1].current.ikTarget, middle);
+    AffineTransformPoint(middle, toBody, middle);
+    for (int i = 0; i < 2; ++i) {
+        LimbRecord& arm = record.arms[i];
+        float end[3];
+        for (int c = 0; c < 3; ++c) end[c] = middle[c] + (i == 0 ? -0.5f : 0.5f) * handToHand[c];
+        AffineTransformPoint(end, record.comMatrix, end);
+        Matrix toArm;
+        MatrixInvertRigid(toArm, arm.linkWorld[4]);
+        AffineTransformPoint(end, toArm, end);
+        LerpVector3(weight, arm.current.endPosition, end, arm.current.endPosition);
+        arm.current.endPosition[3] = 1;
+        SolveLimbIK(arm);
+    }
+}
+
+// Of both arms, in order, each once.
+std::vector<int> ArmKeyTimes(const SkeletonRecord& record) {
+    std::vector<int> times;
+    for (const LimbRecord& arm : record.Arms())
+        for (const Key& key : arm.keys.track->keys)
+            if (key.time >= 0 && key.time <= record.motionEndFrame) times.push_back(key.time);
+    std::sort(times.begin(), times.end());
+    times.erase(std::unique(times.begin(), times.end()), times.end());
+    return times;
+}
+
+void KeyArmsWithGrip(SkeletonRecord& record, const std::vector<const PropRecord*>& props) {
+    for (const int time : ArmKeyTimes(record)) {
+        EvaluatePosture(record, time, 1);
+        for (const PropRecord* prop : props) ApplyTwoHandGrip(record, prop->current);
+        RunForwardKinematics(record, true);
+        for (int i = 0; i < 2; ++i) {
+            const KeyTrack& track = *record.arms[i].keys.track;
+            if (track.HasKeyAtTime(time))
+                SetPartKeyAtTime(record, kArmParts[i], time, SetKeyOnly, track.GetAllLinkTracksMask());
+        }
+    }
+    for (LimbRecord& arm : record.Arms()) arm.keys.EnforceQuatContinuity();
+}
+
+// A key without a parent is placed as the one before it.
+void RecomputeAllOffsets(SkeletonRecord& record, PropKeyList& list) {
+    const int count = int(list.records.size()), unset = FindFirstUnsetParentKey(list);
+    if (unset < 0) return RecomputePropKeyOffsets(record, list, 0, count);
+    PropKeyRecord& key = list.records[unset];
+    const PropKeyRecord& before = list.records[unset - 1];
+    const int rotSpace = key.rotSpace;
+    key.posSpace = before.posSpace;
+    if (!key.rotSpace) key.rotSpace = before.rotSpace;
+    RecomputePropKeyOffsets(record, list, 0, count);
+    key.posSpace = NoPropParent;
+    key.rotSpace = rotSpace;
+}
+
+}  // namespace
+
+void UpdatePropHandSwitches(SkeletonRecord& record) {
+    std::vector<const PropRecord*> switching;
+    for (int i = 0; i < 3; ++i)
+        if (record.propExists[i] && HasHandToHandSwitch(record.props[i].keys))
+            switching.push_back(&record.props[i]);
+    if (!switching.empty()) KeyArmsWithGrip(record, switching);
+    for (int i = 0; i < 3; ++i)
+        if (record.propExists[i] && !record.props[i].keys.records.empty())
+            RecomputeAllOffsets(record, record.props[i].keys);
+}
+
+}  // namespace kavel

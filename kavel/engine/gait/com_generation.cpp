@@ -1,0 +1,228 @@
+#include "kavel/engine/gait/com_generation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_frames.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr float kPelvisTilt = 0.05f;    // at single support, towards the leg in the air
+constexpr float kHipAhead = 0.01f;      // of the hip before the foot, in leg lengths
+constexpr float kStraightest = 0.995f;  // a leg over a flat foot, in its length
+constexpr int kHorizontalLead = 160;    // ticks
+
+bool IsSingleSupport(const int phases[2]) {
+    return (phases[0] == OnGround && phases[1] == InAir) || (phases[0] == InAir && phases[1] == OnGround);
+}
+
+bool BothInAir(const StepSegment& segment) {
+    return segment.phase0 == InAir && segment.phase1 == InAir;
+}
+
+void PlaceComBetweenFeet(SkeletonRecord& record) {
+    LerpVector3(0.5f, record.legs[0].current.ikTarget, record.legs[1].current.ikTarget,
+                record.comMatrix + 12);
+}
+
+// The hip stands over the foot, so the centre is half a pelvis further inside.
+void PlaceComOverFoot(SkeletonRecord& record, int side) {
+    float* com = record.comMatrix;
+    const float* foot = record.legs[side].current.ikTarget;
+    const float inward = side == 0 ? -record.pelvisDims[6] : record.pelvisDims[6];
+    const float ahead = kHipAhead * record.legs[0].totalLength;
+    for (int i = 0; i < 3; ++i) com[12 + i] = foot[i] + com[i] * ahead + com[8 + i] * inward;
+}
+
+void TiltPelvis(SkeletonRecord& record, float angle) {
+    QuatFromTwoAngles(angle, 0, record.pelvisCurrent.rotation);
+}
+
+void InsertPelvisKey(SkeletonRecord& record, int time) {
+    record.pelvisKeys.InsertKeyAtTime(record.pelvisCurrent, time);
+}
+
+// The body upright, facing as the turn record's heading says.
+void TurnComToHeading(SkeletonRecord& record) {
+    EulerToMatrix(record.turnCurrent.eulers[1], 0, 0, record.comMatrix);
+    MatrixToQuat(record.comMatrix, record.turnCurrent.rotation);
+}
+
+}  // namespace
+
+ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase1, int time) {
+    ComSupport support;
+    support.ground = generatingFootstepMotion ? 0 : GetLowerFootstepHeightAt(record.footsteps, time);
+    const float ground = support.ground;
+
+    // How high the body can be over each footstep, and how far the foot is from under its hip. A tilted
+    // pelvis carries one hip higher than the body's centre, the other lower.
+    EvaluatePelvisKeys(record, time);
+    float highest[2], flat[2], stretch[2];  // flat: the highest over a foot that lies flat
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        float* foot = leg.current.ikTarget;
+        record.footsteps.GetStepPositionAt(foot, side, time);
+        if (generatingFootstepMotion) foot[1] = 0;
+        MatrixMultiply(record.comMatrix, leg.linkWorld[0], leg.linkWorld[4]);
+        const float* hip = leg.linkWorld[4] + 12;
+        const float reach = (leg.hand.size[1] + leg.totalLength) * (leg.hasExtraLink ? 0.95f : 1);
+        const float away = std::hypot(hip[0] - foot[0], hip[2] - foot[2]);
+        const float hipRise = hip[1] - record.comMatrix[13];
+        highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot[1] - hipRise : 0;
+        stretch[side] = std::min(away / reach, 1.0f);
+        const float straight = kStraightest * leg.totalLength;
+        flat[side] = foot[1] + leg.hand.size[1] +
+                     std::sqrt(std::max(straight * straight - away * away, 0.0f)) - hipRise;
+    }
+    const float low = std::min(highest[0], highest[1]);
+    const float high = std::max(highest[0], highest[1]);
+
+    float& height = record.comMatrix[13];
+    const float legLength = record.legs[0].totalLength;
+    const float ankle = record.legs[1].hand.size[1];
+    const auto over = [&](float top, float part) { return ground + part * (top - ground); };
+    const auto isPair = [&](int a, int b) { return phase0 == a && phase1 == b; };
+
+    if (phase0 == InAir && phase1 == InAir) {
+        height = ground + legLength;
+    } else if (phase1 == InAir) {
+        height = over(highest[0], 0.99f);
+    } else if (phase0 == InAir) {
+        height = over(highest[1], 0.99f);
+    } else if (isPair(TouchDown, TouchDown)) {
+        height = over(low, 0.99f);
+    } else if (phase0 == phase1) {
+        height = low;
+    } else {
+        // Both feet are down, in different phases: the one that is further in its step carries the body.
+        support.leg = phase0 > phase1 ? 0 : 1;
+        if (phase0 != LiftOff && phase1 != LiftOff) {
+            support.filter = 0.99f;
+            height = over(low, 0.996f) + 0.25f * ankle * stretch[1 - support.leg];
+        } else if (phase0 == TouchDown || phase1 == TouchDown) {
+            support.filter = 0.93f;
+            height = low + 0.25f * ankle;
+        } else {
+            support.filter = 0.93f;
+            height = over(low, 0.992f) + ankle * stretch[support.leg];
+            height = std::min(height, flat[1 - support.leg]);  // only the foot that rolls lets the body rise
+        }
+        height = std::min(height, high);
+    }
+    height = std::max(height, ground + 0.5f * legLength);
+    return support;
+}
+
+float GetComHeightFraction(SkeletonRecord& record, int time) {
+    const float height = record.comMatrix[13];
+    const ComSupport support =
+        ComputeSupportComHeight(record, record.legStates[0], record.legStates[1], time);
+    const float supported = record.comMatrix[13] - support.ground;
+    record.comMatrix[13] = height;
+    return supported > 0 ? (height - support.ground) / supported : 1;
+}
+
+void PlaceComOverSupport(SkeletonRecord& record, int mode, const int phases[2]) {
+    if (mode != 0 && mode != 1) return;
+    // In a walk the leg in the air decides; in a flight stretch the other one must stand.
+    if (phases[0] == InAir && (mode == 0 || phases[1] < InAir)) {
+        PlaceComOverFoot(record, 1);
+        TiltPelvis(record, -kPelvisTilt);
+    } else if (phases[1] == InAir && phases[0] < InAir) {
+        PlaceComOverFoot(record, 0);
+        TiltPelvis(record, kPelvisTilt);
+    } else {
+        PlaceComBetweenFeet(record);
+    }
+    record.horizontalCurrent.supportState = mode == 0 ? -1 : 1;
+}
+
+void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, const int phases[2],
+                               bool append, int segmentCount, int time) {
+    record.pelvisCurrent.euler = {};
+    const bool atEnd = segment == 0 || segment == segmentCount - 1;
+    const bool bothStand = phases[0] == OnGround && phases[1] == OnGround;
+    if (mode != 0 && mode != 1) return;
+    if (!atEnd && !IsSingleSupport(phases) && !(mode == 1 && bothStand)) return;
+
+    PlaceComOverSupport(record, mode, phases);
+    TiltPelvis(record, phases[0] == InAir ? -kPelvisTilt : kPelvisTilt);
+    InsertPelvisKey(record, time);
+
+    HorizontalKeyRecord& horizontal = record.horizontalCurrent;
+    std::copy_n(phases, 2, horizontal.legStates);
+    horizontal.balanceFactor = record.dynamicsType ? 0 : 1;
+    std::copy_n(record.comMatrix + 12, 4, horizontal.position.value);
+    record.turnCurrent.support = horizontal.supportState;
+    TurnComToHeading(record);
+    if (append || !adaptLocks[AdaptLockHorizontal]) record.horizontalKeys.InsertKeyAtTime(horizontal, time);
+    if (append || !adaptLocks[AdaptLockTurn]) record.turnKeys.InsertKeyAtTime(record.turnCurrent, time);
+}
+
+void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    HorizontalKeyList& horizontalKeys = record.horizontalKeys;
+    TurnKeyList& turnKeys = record.turnKeys;
+    if (horizontalKeys.records.empty() || turnKeys.records.empty()) return;
+    const int frame = KavGetTicksPerFrame();
+
+    for (size_t i = 1; i + 1 < segments.size(); ++i) {
+        const StepSegment& segment = segments[i];
+        const int time = segment.time;
+        if (time < from || time > to || horizontalKeys.track->HasKeyAtTime(time)) continue;
+        const bool takeOff =
+            (segment.phase0 == LiftOff || segment.phase1 == LiftOff) && BothInAir(segments[i + 1]);
+        const bool landing =
+            (segment.phase0 == TouchDown || segment.phase1 == TouchDown) && BothInAir(segments[i - 1]);
+        if (!takeOff && !landing) continue;
+
+        const int support = takeOff ? LiftOff : TouchDown;
+        const auto keyBeside = [&](const KeyTrack& track) {
+            const int key = takeOff ? track.FindKeyAtOrBeforeTime(time) : track.FindKeyAtOrAfterTime(time);
+            return std::min(key, track.GetNumKeys() - 1);
+        };
+        record.horizontalCurrent.supportState = record.turnCurrent.support = support;
+        MatrixIdentity(record.comMatrix);
+        std::fill_n(record.turnCurrent.eulers, 3, 0.0f);
+        PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support,
+                           record.halfLegLength, record.comMatrix + 12);
+        InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
+                               &record.turnCurrent.eulers[1]);
+        std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
+        if (!adaptLocks[AdaptLockHorizontal]) horizontalKeys.InsertKeyAtTime(record.horizontalCurrent, time);
+        if (!takeOff || adaptLocks[AdaptLockTurn]) continue;
+        TurnComToHeading(record);
+        turnKeys.InsertKeyAtTime(record.turnCurrent, time);
+        if (record.footsteps.IsInFreeFormPeriod(time - frame) ||
+            record.footsteps.IsInFreeFormPeriod(time + frame)) {
+            record.pelvisCurrent.euler = {};
+            InsertPelvisKey(record, time);
+        }
+    }
+}
+
+void ShiftHorizontalKeysAhead(SkeletonRecord& record) {
+    HorizontalKeyList& list = record.horizontalKeys;
+    ClearHorizontalKeyMarks(list);
+    const int count = int(list.records.size());
+    for (int i = 1; i <= count - 3; ++i) {
+        const int lead = i == 1 ? 3 * kHorizontalLead : kHorizontalLead;
+        Point position;
+        GetHorizontalPositionAtTime(position, list, list.track->keys[i].time + lead);
+        list.records[i].position = position;
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,158 @@
+#include "kavel/engine/gait/footstep_com_keys.h"
+
+#include <cmath>
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+
+namespace kavel {
+
+namespace {
+
+// The heading that the footsteps alone give.
+Rotation ReferenceTurnAt(const TurnKeyList& reference, int time) {
+    const int i = reference.track->FindKeyAtOrBeforeTime(time);
+    if (i >= 0 && reference.track->keys[i].time == time) return reference.records[i].rotation;
+    TurnKeyRecord turn;
+    InterpolateRotationList(reference, float(reference.track->GetEasedKeyParameter(time, true)), turn, true);
+    return turn.rotation;
+}
+
+Point ReferencePositionAt(const HorizontalKeyList& reference, int time) {
+    const int i = reference.track->FindKeyAtOrBeforeTime(time);
+    if (i >= 0 && reference.track->keys[i].time == time) return reference.records[i].position;
+    Point position;
+    EvaluateHorizontalAtTime(reference, float(reference.track->GetEasedKeyParameter(time, true)), position);
+    return position;
+}
+
+// The direction in which the body faces, on the ground.
+void ReferenceFacingAt(const TurnKeyList& referenceTurn, int time, float facing[3]) {
+    TurnKeyRecord turn;
+    Matrix m;
+    InterpolateRotationListToMatrix(referenceTurn,
+                                    float(referenceTurn.track->GetEasedKeyParameter(time, true)), turn, m);
+    VecCopy(m, facing);
+    facing[1] = 0;
+    VecNormalize(facing);
+}
+
+bool IsLockedInFreeForm(const SkeletonRecord& record, int time) {
+    return adaptLocks[AdaptLockFreeForm] && IsFreeFormAtTime(record, time);
+}
+
+// While one exists the ground is at height 0 and poses are not corrected.
+class GeneratingScope {
+  public:
+    GeneratingScope() : before_(generatingFootstepMotion) { generatingFootstepMotion = true; }
+    ~GeneratingScope() { generatingFootstepMotion = before_; }
+
+  private:
+    bool before_;
+};
+
+}  // namespace
+
+void StoreTurnKeyOffset(TurnKeyRecord& key, int time, const TurnKeyList& reference) {
+    if (reference.records.empty()) return;
+    QuatMultiplyInverse(key.rotation, ReferenceTurnAt(reference, time), key.relativeRotation);
+}
+
+void StoreTurnKeyOffsets(TurnKeyList& list, const TurnKeyList& reference) {
+    for (size_t i = 0; i < list.records.size(); ++i)
+        StoreTurnKeyOffset(list.records[i], list.track->keys[i].time, reference);
+}
+
+void ReapplyTurnKeys(const SkeletonRecord& record, TurnKeyList& list, const TurnKeyList& reference) {
+    if (reference.records.empty()) return;
+    for (size_t i = 0; i < list.records.size(); ++i) {
+        const int time = list.track->keys[i].time;
+        if (IsLockedInFreeForm(record, time)) continue;
+        TurnKeyRecord& key = list.records[i];
+        QuatMultiply(key.relativeRotation, ReferenceTurnAt(reference, time), key.rotation);
+    }
+    list.EnforceQuatContinuity();
+}
+
+void StoreHorizontalKeyPolar(HorizontalKeyRecord& key, int time, const HorizontalKeyList& reference,
+                             float legLength, const TurnKeyList& referenceTurn) {
+    if (reference.records.empty() || referenceTurn.records.empty()) return;
+    float facing[3], offset[3];
+    ReferenceFacingAt(referenceTurn, time, facing);
+    VecSubtract(key.position, ReferencePositionAt(reference, time), offset);
+    offset[1] = 0;
+    const float side[3] = {facing[2], 0, -facing[0]};
+    key.polarAngle = float(SafeAtan2(float(VecDot(side, offset)), float(VecDot(facing, offset))));
+    key.polarDistance = float(VecLength(offset) / legLength);
+}
+
+void StoreHorizontalKeyPolars(HorizontalKeyList& list, const HorizontalKeyList& reference, float legLength,
+                              const TurnKeyList& referenceTurn) {
+    for (size_t i = 0; i < list.records.size(); ++i)
+        StoreHorizontalKeyPolar(list.records[i], list.track->keys[i].time, reference, legLength,
+                                referenceTurn);
+}
+
+void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list,
+                           const HorizontalKeyList& reference, float legLength,
+                           const TurnKeyList& referenceTurn) {
+    if (reference.records.empty() || referenceTurn.records.empty()) return;
+    for (size_t i = 0; i < list.records.size(); ++i) {
+        const int time = list.track->keys[i].time;
+        if (IsLockedInFreeForm(record, time)) continue;
+        HorizontalKeyRecord& key = list.records[i];
+        float facing[3];
+        ReferenceFacingAt(referenceTurn, time, facing);
+        const float c = std::cos(key.polarAngle), s = std::sin(key.polarAngle);
+        const Point centre = ReferencePositionAt(reference, time);
+        const float distance = key.polarDistance * legLength;
+        key.position[0] = centre[0] + (c * facing[0] + s * facing[2]) * distance;
+        key.position[2] = centre[2] + (c * facing[2] - s * facing[0]) * distance;
+    }
+}
+
+void BuildFootstepMotionInScratch(SkeletonRecord& record) {
+    SkeletonRecord& scratch = GetScratchRecord(record);
+    CopyStructureAndPosture(scratch, record, true);
+    scratch.motionEndFrame = record.motionEndFrame;
+    scratch.footsteps.CopyFrom(record.footsteps);
+    ClearAllKeyLists(scratch);
+    {
+        GeneratingScope generating;
+        scratch.footsteps.UnwrapHeadings();
+        scratch.footsteps.Rebuild();
+        GenerateComKeysFromSegments(scratch);
+    }
+    record.scratchStale = 0;
+}
+
+void RefitComKeysToFootsteps(SkeletonRecord& record) {
+    BuildFootstepMotionInScratch(record);
+    const SkeletonRecord& reference = *record.scratch;
+    StoreTurnKeyOffsets(record.turnKeys, reference.turnKeys);
+    StoreHorizontalKeyPolars(record.horizontalKeys, reference.horizontalKeys, record.legs[0].totalLength,
+                             reference.turnKeys);
+}
+
+void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
+    BuildFootstepMotionInScratch(record);
+    const SkeletonRecord& reference = *record.scratch;
+    if (!adaptLocks[AdaptLockTurn]) ReapplyTurnKeys(record, record.turnKeys, reference.turnKeys);
+    if (!adaptLocks[AdaptLockHorizontal])
+        ReapplyHorizontalKeys(record, record.horizontalKeys, reference.horizontalKeys,
+                              record.legs[0].totalLength, reference.turnKeys);
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys);
+}
+
+}  // namespace kavel

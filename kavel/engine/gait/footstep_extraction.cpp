@@ -1,0 +1,212 @@
+#include "kavel/engine/gait/footstep_extraction.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "kavel/engine/gait/foot_contact_search.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mocap/mocap_import.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kObjectSpace = 2;
+constexpr float kHeld = 0.99f;  // IK blend
+constexpr float kRadians = 0.017453292f;
+
+// Where a foot is in one frame.
+struct FootSample {
+    float ground[3] = {0, 0, 0};  // the point of the footstep that it would stand on
+    float heading = 0;
+    bool planted = false;
+};
+using FootSamples = std::vector<FootSample>;
+
+FootSample SampleFoot(const SkeletonRecord& record, LimbRecord& leg, int time) {
+    FootSample sample;
+    Matrix& foot = leg.hand.worldMatrix;
+    sample.heading = float(SafeAtan2(foot[8], foot[10]));
+    float ankle[3], toAnkle[4], contactOffset[4];
+    VecCopy(foot + 12, ankle);
+    HandFootPose& pose = leg.current.pose;
+    MatrixMultiplyQuat(record.comMatrix, pose.rotation, pose.orientation);
+    UpdateAnglesFromQuat(pose);
+    FootContact contact;
+    FindFootContactPoint(leg, toAnkle, contactOffset, contact, time);
+    VecSubtract(ankle, toAnkle, sample.ground);
+    return sample;
+}
+
+// Side 0 is the right foot.
+void SampleFeet(SkeletonRecord& source, int firstFrame, int frames, bool byIK, FootSamples feet[2]) {
+    for (int i = 0; i < frames; ++i) {
+        const int time = (firstFrame + i) * KavGetTicksPerFrame();
+        EvaluatePosture(source, time, 1);
+        bool held[2];
+        for (int side = 0; side < 2; ++side) {
+            const LimbKeyRecord& pose = source.legs[side].current;
+            held[side] = byIK && pose.ikBlend > kHeld && pose.ikSpace == kObjectSpace;
+        }
+        RunForwardKinematics(source, true);
+        for (int side = 0; side < 2; ++side) {
+            feet[side].push_back(SampleFoot(source, source.legs[side], time));
+            feet[side].back().planted = held[side];
+            // The foot leaves the ground with the last key that holds it.
+            if (i > 0 && !held[side]) feet[side][i - 1].planted = false;
+        }
+    }
+}
+
+// Feet that hardly move between two frames are planted in both.
+void FindStillFrames(FootSamples& foot, const MocapImport& import, float footLength) {
+    const int count = int(foot.size());
+    const float tolerance = import.fsExtractionTol * footLength;
+    for (int i = 1; i < count; ++i) {
+        foot[i].planted = VecDistance(foot[i].ground, foot[i - 1].ground) <= tolerance;
+        if (foot[i].planted) foot[i - 1].planted = true;
+    }
+    const float verticalTolerance = import.fsVerticalTol * footLength;
+    for (int i = 1; i < count && import.fsUseVerticalTol; ++i)
+        if (std::abs(foot[i].ground[1] - import.fsZLevel) > verticalTolerance) foot[i].planted = false;
+}
+
+// Closes gaps of one or two frames, and takes away what lasts for three frames or fewer.
+void SmoothPlantedFrames(FootSamples& foot) {
+    const int count = int(foot.size());
+    const auto fill = [&](int gap, int end, bool planted) {
+        for (int i = 0; i < end; ++i) {
+            if (foot[i].planted == !planted || foot[i + gap + 1].planted == !planted) continue;
+            for (int k = 1; k <= gap; ++k) foot[i + k].planted = planted;
+        }
+    };
+    fill(1, count - 2, true);
+    fill(2, count - 3, true);
+    fill(3, count - 4, false);
+}
+
+struct Stand {
+    int side;
+    int first;
+    int frames;
+    bool slides;
+    Point position;
+    float heading;
+};
+
+bool Slides(const FootSamples& foot, int first, int end, const MocapImport& import, float legLength) {
+    const float angle = import.fsSlidingAngle * kRadians, distance = import.fsSlidingDist * 0.02f * legLength;
+    const FootSample& start = foot[first];
+    return std::any_of(foot.begin() + first, foot.begin() + end, [&](const FootSample& sample) {
+        return std::abs(ShortestAngleBetween(sample.heading, start.heading)) > angle ||
+               std::hypot(sample.ground[0] - start.ground[0], sample.ground[2] - start.ground[2]) > distance;
+    });
+}
+
+void FindStands(const FootSamples& foot, int side, bool byIK, const MocapImport& import, float legLength,
+                std::vector<Stand>& stands) {
+    const int count = int(foot.size());
+    for (int first = 0, end; first < count; first = end) {
+        end = first + 1;
+        if (!foot[first].planted) continue;
+        while (end < count && foot[end].planted) ++end;
+        const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
+        float height = chosen.ground[1];
+        for (int i = first; i < end && !byIK; ++i) height = std::max(height, foot[i].ground[1]);
+        const bool slides = (!byIK && !import.reduceKeys) || Slides(foot, first, end, import, legLength);
+        stands.push_back({side,
+                          first,
+                          end - first,
+                          slides,
+                          {{chosen.ground[0], height, chosen.ground[2], 1}},
+                          chosen.heading});
+    }
+}
+
+}  // namespace
+
+bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source, bool byIK, int frames) {
+    const int frame = KavGetTicksPerFrame();
+    FootprintTrack& track = target.footsteps;
+    track.Clear();
+    int firstFrame = 0;
+    if (byIK) {
+        int first = 0, last = 0;
+        if (!GetKeyRange(target, &first, &last)) return false;
+        target.motionStartFrame = first;
+        firstFrame = first / frame;
+        frames = last / frame + 1 - firstFrame;
+    }
+    FootSamples feet[2];
+    SampleFeet(source, firstFrame, frames - 1, byIK, feet);  // the last frame ends the motion
+
+    const MocapImport& import = GetMocapImport();
+    const LimbRecord& measures = target.legs[1];
+    const auto isPlanted = [](const FootSample& sample) { return sample.planted; };
+    if (byIK && std::none_of(feet[0].begin(), feet[0].end(), isPlanted) &&
+        std::none_of(feet[1].begin(), feet[1].end(), isPlanted))
+        return false;
+    std::vector<Stand> stands;
+    for (int side : {1, 0}) {
+        FootSamples& foot = feet[side];
+        if (!byIK) {
+            if (!foot.empty()) foot[0].planted = false;
+            FindStillFrames(foot, import, measures.hand.size[0]);
+            SmoothPlantedFrames(foot);
+        }
+        // A foot that stands in the second frame stood in the first; one frame alone makes no footstep there.
+        if (firstFrame == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;
+        FindStands(foot, side, byIK, import, measures.linkLength[side], stands);
+    }
+
+    std::stable_sort(stands.begin(), stands.end(),
+                     [](const Stand& a, const Stand& b) { return a.first < b.first; });
+    for (const Stand& stand : stands) {
+        const int i = track.count;
+        track.InsertStep(i, stand.side, (firstFrame + stand.first) * frame, stand.frames * frame,
+                         stand.position, stand.heading);
+        if (stand.slides) track.keyedSteps.Set(i);
+    }
+    if (track.count == 0) return true;
+    track.StoreEndTime(target);
+    track.UnwrapHeadings();
+    SetFootstepMatrices(track);
+    track.Rebuild();
+    return true;
+}
+
+void StampFootstepPhasesIntoKeys(SkeletonRecord& record, FootprintTrack& footsteps, bool legKeysToo) {
+    const auto keyAt = [](auto& list, int time) {
+        return list.track->HasKeyAtTime(time) ? &list.records[list.track->FindKeyAtOrBeforeTime(time)]
+                                              : nullptr;
+    };
+    for (int time = footsteps.GetStartTime(); time <= footsteps.GetEndTime(); time += KavGetTicksPerFrame()) {
+        const int phases[2] = {footsteps.GetPhaseAt(0, time), footsteps.GetPhaseAt(1, time)};
+        const int both = phases[0] == phases[1] ? phases[0] : int(OnGround);
+        for (int side = 0; side < 2; ++side) {
+            LimbKeyRecord* key = legKeysToo ? keyAt(record.legs[side].keys, time) : nullptr;
+            if (!key) continue;
+            key->footstepPhase = phases[side];
+            key->ikBlend = 0;
+            key->ikSpace = 0;
+        }
+        if (HorizontalKeyRecord* key = keyAt(record.horizontalKeys, time)) {
+            std::copy_n(phases, 2, key->legStates);
+            key->supportState = both;
+        }
+        if (VerticalKeyRecord* key = keyAt(record.verticalKeys, time)) std::copy_n(phases, 2, key->phase);
+        if (TurnKeyRecord* key = keyAt(record.turnKeys, time)) key->support = both;
+    }
+    footsteps.activeSteps.SetAll();
+}
+
+}  // namespace kavel

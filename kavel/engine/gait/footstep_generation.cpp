@@ -1,0 +1,339 @@
+#include "kavel/engine/gait/footstep_generation.h"
+
+#include <algorithm>
+
+#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/feet_on_footsteps.h"
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/upper_body_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr float kWideStance = 6;   // in pelvis widths: a leg must stretch to reach its footstep
+constexpr float kKneeTurn = 0.6f;  // how far the knee turns with the foot
+
+int PhaseOf(const StepSegment& segment, int side) {
+    return side == 0 ? segment.phase0 : segment.phase1;
+}
+
+int SlotOf(const StepSegment& segment, int side) {
+    return side == 0 ? segment.slot0 : segment.slot1;
+}
+
+bool HasEdge(const StepSegment& segment) {  // a touch-down or lift-off
+    return segment.phase0 == TouchDown || segment.phase0 == LiftOff || segment.phase1 == TouchDown ||
+           segment.phase1 == LiftOff;
+}
+
+void PlaceLegBase(SkeletonRecord& record, LimbRecord& leg) {
+    MatrixMultiply(record.comMatrix, leg.linkWorld[0], leg.linkWorld[4]);
+}
+
+// Heading and lean of the feet, and the height of the body over them.
+void PoseBodyOverFeet(SkeletonRecord& record, int k, const int current[2]) {
+    const StepSegment& segment = record.footsteps.segments[k];
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        HandFootPose& foot = leg.current.pose;
+        leg.current.footstepPhase = record.legStates[side] = PhaseOf(segment, side);
+        PlaceLegBase(record, leg);
+        if (current[side] >= 0) foot.angles[0] = -record.footsteps.headings[current[side]];
+        foot.angles[1] = ComputeTransitionLean(record, k, side, leg.current.ikTarget, leg.linkWorld[4] + 12,
+                                               segment.flightMark);
+        foot.angles[2] = 0;
+        SetHandFootPoseFromMatrix(leg, record.comMatrix);
+    }
+    const ComSupport support = ComputeSupportComHeight(record, segment.phase0, segment.phase1, segment.time);
+    const double stance = VecDistance(record.legs[0].current.ikTarget, record.legs[1].current.ikTarget);
+    if (support.leg >= 0 && stance > kWideStance * record.pelvisDims[6] &&
+        record.horizontalKeys.track->HasKeyAtTime(segment.time))
+        FitLegReachAtTransition(record, support.leg, segment.time, support.filter);
+}
+
+// The leg from the hip to its footstep.
+void PoseLeg(SkeletonRecord& record, int k, int side) {
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    const StepSegment& segment = segments[k];
+    LimbRecord& leg = record.legs[side];
+    HandFootPose& foot = leg.current.pose;
+    PlaceLegBase(record, leg);
+    const float twist = ShortestAngleBetween(-foot.angles[0], record.turnCurrent.eulers[1]);
+    SolveLimbIKFromUpPole(leg, (side == 0 ? twist : -twist) * kKneeTurn);
+
+    // At the ends of a step the sole stays square to the leg; a foot that stands lies flat.
+    const int phase = PhaseOf(segment, side);
+    const StepSegment& ahead = segments[std::min(k + 2, int(segments.size()) - 1)];
+    if (phase == TouchDown || phase == LiftOff ||
+        (phase == OnGround && !segment.flightMark && PhaseOf(ahead, side) != OnGround &&
+         PhaseOf(segment, 1 - side) != OnGround))
+        foot.angles[2] = GetDirectionAngleInFrame(leg.current.ikTarget, leg.linkWorld[4] + 12, foot.angles[0],
+                                                  foot.angles[1]);
+    SetHandFootPoseFromMatrix(leg, record.comMatrix);
+    FootContact contact;
+    int contactFlag = 0;
+    Point target;
+    PlaceLegOnFootstep(record, side, segment.time, FindContact, contact, contactFlag, target);
+
+    VerticalKeyRecord& vertical = record.verticalCurrent;
+    vertical.phase[side] = phase;
+    vertical.airborne[side] = segment.flightMark;
+    vertical.reach[side] = float(VecLength(leg.current.endPosition));
+}
+
+void InsertVerticalKey(SkeletonRecord& record, int k) {
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    const StepSegment& segment = segments[k];
+    VerticalKeyRecord& vertical = record.verticalCurrent;
+    const bool stands = vertical.phase[0] == OnGround || vertical.phase[1] == OnGround;
+    if (stands && k > 0 && segment.flightMark && segments[k - 1].flightMark) return;
+    vertical.comHeight = vertical.height = record.comMatrix[13];
+    vertical.ballisticTension = 0.5f;
+    vertical.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
+    VerticalKeyList& keys = record.verticalKeys;
+    if (!keys.track->HasKeyAtTime(segment.time))
+        keys.InsertKeyAtTime(vertical, segment.time);
+    else if (HasEdge(segment))
+        keys.records[keys.track->FindKeyAtOrBeforeTime(segment.time)] = vertical;
+}
+
+void InsertLegKey(SkeletonRecord& record, int k, int side) {
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    const StepSegment& segment = segments[k];
+    LimbRecord& leg = record.legs[side];
+    LimbKeyRecord& current = leg.current;
+    const int phase = PhaseOf(segment, side);
+    if (phase == InAir) {
+        if (k != 0 && k != int(segments.size()) - 1) return;
+        SetDefaultLegPose(leg);
+        ResetFootRelativeRotation(leg);
+    } else if (phase == OnGround && PhaseOf(segment, 1 - side) == LiftOff) {
+        return;
+    }
+    current.gait = segment.flightMark;
+    current.footstepPhase = phase;
+    current.ikBlend = 0;
+    current.ikSpace = 0;
+    leg.keys.InsertKeyAtTime(current, segment.time);
+}
+
+}  // namespace
+
+void GenerateFootstepAnimation(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    if (track.count > 0) record.motionStartFrame = track.GetStartTime();
+    track.timeBase = KavGetTicksPerFrame();
+    retimingFootstepKeys = false;
+    track.StoreEndTime(record);
+    const int end = record.motionEndFrame;
+
+    generatingFootstepMotion = true;
+    track.UnwrapHeadings();
+    track.Rebuild();
+    GenerateComKeysFromSegments(record);
+    ComputeLegLengths(record);
+    for (LimbRecord& leg : record.legs) {
+        ResetLimbDigits(leg);
+        CopyDigitsToAllKeys(leg.keys, leg.current);
+    }
+    for (VerticalKeyRecord& key : record.verticalKeys.records) key.heightFraction = 1;
+    GenerateSegmentKeys(record, 0, end);
+
+    RemoveRedundantVerticalKeys(record);
+    SnapKeyTimesToFrames(record);
+    UpdatePlantedFootHeadings(record, 0, end);
+    CurlToesForLowFeet(record);
+    SampleLegsOverTransitions(record, record.motionStartFrame);
+
+    MakeRotationsContinuous(record);
+    BuildAirbornePeriods(record);
+    FlipLegKeysToKneeDirection(record);
+    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    FitLegKeysToFootsteps(record, false, true, false);
+    UpdateLegKeysFromFootsteps(record, 0, end);
+    generatingFootstepMotion = false;
+
+    ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
+    BuildAirbornePeriods(record);
+    RecomputeFootstepMotion(record, true, 0, end);
+    EvaluatePosture(record, 0, 0);
+    for (int i = 0; i < track.count; ++i) {
+        track.activeSteps.Set(i);
+        track.keyedSteps.Clear(i);
+    }
+}
+
+void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int to) {
+    if (whole) {
+        AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
+        ShapeSwingLegKeys(record);
+        LiftSwingingFeet(record);
+        UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+        if (record.tailExists) GenerateTailSwayKeys(record);
+    } else if (!record.verticalKeys.records.empty()) {
+        int first = 0, last = 0;
+        record.verticalKeys.track->GetKeyRangeForTimes(from, to, &first, &last);
+        UpdateVerticalKeyHeights(record, first, last);
+    }
+    MakeRotationsContinuous(record);
+    AdaptLegKeysToFootsteps(record, from, to);
+    for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);
+    if (retimingFootstepKeys)
+        record.footsteps.RecordKeyTransitions(*record.horizontalKeys.track);
+    else
+        RecordKeyFootstepPhases(record);
+    MakeRotationsContinuous(record);
+    UpdateActiveFootsteps(record);
+    EvaluatePosture(record, 0, 0);
+}
+
+void GenerateComKeysFromSegments(SkeletonRecord& record) {
+    std::vector<StepSegment>& segments = record.footsteps.segments;
+    // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
+    for (StepSegment& segment : segments) segment.time = RoundToFrame(segment.time);
+    const int count = int(segments.size());
+    ComputeSupportHeadings(record);
+    record.halfLegLength = record.legs[0].totalLength * 0.5f;
+    record.quarterLegLength = record.halfLegLength * 0.5f;
+    for (int k = 0; k < count; ++k) {
+        const StepSegment& segment = segments[k];
+        int current[2], next[2];
+        float nextPositions[2][4];
+        LoadSegmentStepPositions(record, k, current, next, nextPositions);
+        SetSegmentHeading(record, k, current);
+        // Of two events at one time only the second places the body.
+        if (k + 1 < count && segments[k + 1].time == segment.time &&
+            (HasEdge(segment) || HasEdge(segments[k + 1])))
+            continue;
+        const int phases[2] = {segment.phase0, segment.phase1};
+        InsertComKeysAtTransition(record, k, segment.flightMark, phases, true, count, segment.time);
+        record.turnKeys.EnforceQuatContinuity();
+    }
+
+    HorizontalKeyList& horizontal = record.horizontalKeys;
+    const auto lastInner = [&] { return int(horizontal.records.size()) - 3; };
+    ShiftHorizontalKeysAhead(record);
+    SmoothHorizontalPath(horizontal, record.quarterLegLength, 1, lastInner());
+    InsertAirborneComKeys(record, 0, record.motionEndFrame);
+    RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
+    ClearHorizontalKeyMarks(horizontal);
+    record.turnKeys.EnforceQuatContinuity();
+    UpdateHorizontalKeyFacing(horizontal, record.turnKeys);
+    ComputeTurnLeanKeys(horizontal, record.turnKeys, record.legs[0].totalLength);
+}
+
+void GenerateSegmentKeys(SkeletonRecord& record, int from, int to) {
+    const int count = int(record.footsteps.segments.size());
+    UnwrapTurnHeadings(record.turnKeys);
+    for (int k = 0; k < count; ++k) {
+        InsertArmSwingKeys(record, k);
+        InsertSpineAndHeadKeys(record, k);
+    }
+    for (int k = 0; k < count; ++k) {
+        if (!IsSegmentKeyPoint(record, k, from, to)) continue;
+        const int time = record.footsteps.segments[k].time;
+        record.verticalCurrent.heightFraction = 1;
+        int current[2], next[2];
+        float nextPositions[2][4];
+        LoadSegmentStepPositions(record, k, current, next, nextPositions);
+        EvaluateComTracks(record, time);
+        EvaluatePelvisKeys(record, time);
+        PoseBodyOverFeet(record, k, current);
+        for (int side = 0; side < 2; ++side) PoseLeg(record, k, side);
+        InsertVerticalKey(record, k);
+        for (int side = 0; side < 2; ++side) InsertLegKey(record, k, side);
+    }
+    InsertMidSwingLegKeys(record, from, to);
+    InsertLegKeysAfterTouchDown(record, from, to);
+    MakeRotationsContinuous(record);
+}
+
+bool IsSegmentKeyPoint(const SkeletonRecord& record, int segment, int from, int to) {
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    if (segment == 0 || segment == int(segments.size()) - 1) return true;
+    const StepSegment& s = segments[segment];
+    if (s.time < from || s.time > to || record.footsteps.IsInFreeFormPeriod(s.time)) return false;
+    if (s.flightMark) return HasEdge(s);
+    return !(s.phase0 == OnGround && s.phase1 == OnGround) && !(s.phase0 == InAir && s.phase1 == InAir);
+}
+
+void ComputeSupportHeadings(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    for (const StepSegment& segment : track.segments) {
+        int footsteps[2] = {-1, -1};
+        for (int side = 0; side < 2; ++side)
+            if (PhaseOf(segment, side) < InAir)
+                footsteps[side] = track.sideLists[side][SlotOf(segment, side)].step;
+        const auto [a, b] = footsteps;
+        if (a >= 0 && b >= 0)
+            track.supportHeadings[a] = track.supportHeadings[b] =
+                (track.headings[a] + track.headings[b]) * 0.5f;
+        else if (a >= 0)
+            track.supportHeadings[a] = track.headings[a];
+        else if (b >= 0)
+            track.supportHeadings[b] = track.headings[b];
+    }
+}
+
+void LoadSegmentStepPositions(SkeletonRecord& record, int segment, int current[2], int next[2],
+                              float nextPositions[2][4]) {
+    const FootprintTrack& track = record.footsteps;
+    const StepSegment& s = track.segments[segment];
+    for (int side = 0; side < 2; ++side) {
+        current[side] = next[side] = -1;
+        const StepList& steps = track.sideLists[side];
+        if (steps.empty()) continue;
+        const int slot = SlotOf(s, side);
+        current[side] = steps[slot].step;
+        next[side] = steps[std::min(slot + 1, int(steps.size()) - 1)].step;
+        std::copy_n(track.positions[current[side]].value, 4, record.legs[side].current.ikTarget.value);
+        std::copy_n(track.positions[next[side]].value, 4, nextPositions[side]);
+        if (PhaseOf(s, side) == InAir)
+            SetLegStateFromTransition(record, segment, side, nextPositions[side], s.flightMark);
+    }
+}
+
+void SetSegmentHeading(SkeletonRecord& record, int segment, const int current[2]) {
+    const FootprintTrack& track = record.footsteps;
+    const StepSegment& s = track.segments[segment];
+    // On one foot the body already turns towards the footsteps around it.
+    const auto average = [&](int i) {
+        const std::vector<float>& headings = track.supportHeadings;
+        return (headings[i] + headings[std::min(i + 1, track.count - 1)] + headings[std::max(i - 1, 0)]) / 3;
+    };
+    float* angles = record.turnCurrent.eulers;
+    const bool down[2] = {s.phase0 < InAir && current[0] >= 0, s.phase1 < InAir && current[1] >= 0};
+    if (down[0] && down[1])
+        angles[1] = track.supportHeadings[current[0]];
+    else if (down[0])
+        angles[1] = average(current[0]);
+    else if (down[1])
+        angles[1] = average(current[1]);
+    angles[0] = angles[2] = 0;
+    EulerFieldsToQuat(angles, record.turnCurrent.rotation);
+    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+}
+
+}  // namespace kavel

@@ -1,0 +1,222 @@
+#include "kavel/engine/gait/footstep_leg_keys.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_frames.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr float kNoBlend = 1e-7f;
+
+// Flights up to this length release the foot towards their middle, longer ones over this many frames at
+// both ends.
+constexpr int kShortFlightFrames = 20;
+constexpr int kReleaseFrames = 10;
+
+void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
+    GetFootstepFrameAt(track, side, time, frame);
+    if (generatingFootstepMotion) frame[13] = 0;
+}
+
+bool IsFreeInAir(const LimbKeyRecord& key) {
+    return key.footstepPhase == InAir && key.ikBlend <= kNoBlend;
+}
+
+void EvaluateAtKey(SkeletonRecord& record, const LimbRecord& leg, int key) {
+    EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
+}
+
+void EnforceContinuityNear(LimbKeyList& list, int key) {
+    list.EnforceQuatContinuityNear(key - 2, key + 2);
+    list.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
+}
+
+void EnforceContinuity(LimbKeyList& list) {
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+}
+
+// 1 for a foot within a quarter of the leg's length of its footstep frame, 0 from half of it.
+float HeightWeight(float relativeHeight) {
+    return 1 - std::clamp((relativeHeight - 0.25f) * 4, 0.0f, 1.0f);
+}
+
+// 1 while a foot is down; in a flight 1 at its ends and 0 away from them.
+float FlightWeight(const FootprintTrack& track, int side, int time) {
+    if (track.GetPhaseAt(0, time) < InAir || track.GetPhaseAt(1, time) < InAir) return 1;
+    const int frame = KavGetTicksPerFrame();
+    int start = 0, end = 0, previous = 0, next = 0;
+    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    if ((end - start) / frame < kShortFlightFrames) {
+        const float middle = (start + end) * 0.5f;
+        const float half = middle - start;
+        return half > 0 ? std::abs(time - middle) / half : 0;
+    }
+    const int release = kReleaseFrames * frame;
+    float weight = 0;
+    if (time - start < release) weight = 1 - float(time - start) / release;
+    if (end - time < release) weight = 1 - float(end - time) / release;
+    return weight;
+}
+
+// Holds the foot where its footstep now has it.
+void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
+    LimbKeyRecord& key = leg.keys.records[k];
+    EvaluateComTracks(record, time);
+    MatrixMultiplyQuat(record.comMatrix, key.pose.rotation, key.pose.orientation);
+    const float blend = key.ikBlend;
+    key.ikBlend = 0;
+    EvaluatePosture(record, time, 0);
+    MatrixTransformVec4(leg.linkWorld[4], key.endPosition, key.ikTarget);
+    key.ikBlend = blend;
+    leg.current = key;
+    SetLimbPivotFromKey(record, leg, time);
+    ComputeLimbPivotAtTime(record, leg, time);
+    key = leg.current;
+}
+
+// Follows the footstep frame as far as the foot is near the ground.
+void AdaptAirKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
+    LimbKeyRecord& key = leg.keys.records[k];
+    key.ikTarget = key.firstPivot;
+    UpdateLegKeyBodyFromWorld(record, side, k);
+    leg.current = key;
+
+    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint[1]);
+    LimbKeyRecord& current = leg.current;
+    const LimbKeyRecord kept = current;
+    SolveLimbIK(leg);
+    for (int i = 0; i < 4; ++i)
+        current.joint[i] = kept.joint[i] + (current.joint[i] - kept.joint[i]) * weight;
+    SlerpAligned(weight, kept.upperRotation, current.upperRotation, current.upperRotation);
+    LimbForwardKinematics(leg);
+    key = leg.current;
+}
+
+}  // namespace
+
+void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                          int time) {
+    Matrix frame, inverse;
+    FrameForKey(track, side, time, frame);
+    if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
+    MatrixInvertRigid(inverse, frame);
+    MatrixTransformVec4(inverse, key.firstPivot, key.footstepPoint);
+    VecScale(1 / legLength, key.footstepPoint);
+    float rotation[4];
+    MatrixToQuat(frame, rotation);
+    QuatMultiplyInverse(key.pose.orientation, rotation, key.pose.footstepRotation);
+}
+
+void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                        int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    Point point = key.footstepPoint;
+    VecScale(legLength, point);
+    MatrixTransformVec4(frame, point, key.firstPivot);
+    float rotation[4];
+    MatrixToQuat(frame, rotation);
+    QuatMultiply(key.pose.footstepRotation, rotation, key.pose.orientation);
+}
+
+void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyRecord& k = leg.keys.records[key];
+    EvaluateAtKey(record, leg, key);
+    if (IsFreeInAir(k)) MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
+    MatrixMultiplyQuat(record.comMatrix, k.pose.rotation, k.pose.orientation);
+}
+
+void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyRecord& k = leg.keys.records[key];
+    EvaluateAtKey(record, leg, key);
+    if (!IsFreeInAir(k)) return;
+    Matrix inverse;
+    MatrixInvertRigid(inverse, leg.linkWorld[4]);
+    MatrixTransformVec4(inverse, k.ikTarget, k.endPosition);
+}
+
+void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyRecord& k = leg.keys.records[key];
+    EvaluateAtKey(record, leg, key);
+    Matrix inverse, before, after;
+    MatrixInvertRigid(inverse, record.comMatrix);
+    Rotation rotation;
+    MatrixMultiplyQuat(inverse, k.pose.orientation, rotation);
+    QuatToMatrix(k.pose.rotation, before);
+    QuatToMatrix(rotation, after);
+    if (VecDot(before + 8, after + 8) > 0)
+        k.pose.rotation = rotation;
+    else
+        UpdateLegKeyWorldFromBody(record, side, key);
+}
+
+void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        const bool hasFootsteps = !record.footsteps.sideLists[side].empty();
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const int time = leg.keys.track->keys[k].time;
+            if (hasFootsteps && time >= from && time <= to) {
+                LimbKeyRecord& key = leg.keys.records[k];
+                UpdateLegKeyWorldFromBody(record, side, k);
+                FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
+                leg.current.pose.footstepRotation = key.pose.footstepRotation;
+            }
+            EnforceContinuityNear(leg.keys, k);
+        }
+        EnforceContinuity(leg.keys);
+    }
+}
+
+void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
+    const FootprintTrack& track = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        if (track.sideLists[side].empty()) continue;
+        LimbRecord& leg = record.legs[side];
+        const bool locked = adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg] != 0;
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const int time = leg.keys.track->keys[k].time;
+            if (time >= from && time <= to) {
+                const bool planted = track.GetPhaseAt(side, time) < InAir;
+                if (!planted && locked) continue;
+                UpdateLegKeyWorldFromBody(record, side, k);
+                FootstepKeyToWorld(leg.keys.records[k], track, side, leg.totalLength, time);
+                UpdateLegKeyBodyRotation(record, side, k);
+                if (planted)
+                    AdaptPlantedKey(record, leg, k, time);
+                else
+                    AdaptAirKey(record, leg, side, k, time);
+            }
+            EnforceContinuityNear(leg.keys, k);
+        }
+        EnforceContinuity(leg.keys);
+    }
+}
+
+bool LegKeyHasIKBlend(const SkeletonRecord& record, int side, int time) {
+    const LimbKeyList& keys = record.legs[side].keys;
+    if (keys.records.empty()) return false;
+    const int start = FindFootstepStartKey(keys, keys.track->FindKeyAtOrBeforeTime(time));
+    return keys.records[start].ikBlend > 0.0001f;
+}
+
+}  // namespace kavel

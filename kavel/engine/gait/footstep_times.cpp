@@ -1,0 +1,47 @@
+#include "kavel/engine/gait/footstep_times.h"
+
+#include <algorithm>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+bool IsRange(const FootprintTrack& track, int first, int last) {
+    return first >= 0 && last >= 0 && first < track.count && last < track.count;
+}
+
+}  // namespace
+
+void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, int* start, int* end) {
+    const FootprintTrack& track = record.footsteps;
+    if (!IsRange(track, first, last)) {
+        track.GetTimeRange(start, end);
+        return;
+    }
+    *start = track.EntryOf(first).start;
+    if (!track.IsInFreeFormPeriod(*start - GetTicksPerFrame())) {
+        const int slot = track.sideSlots[first];
+        if (slot > 0)
+            *start = track.sideLists[track.sides[first]][slot - 1].End();
+        else if (first > 0)
+            *start = track.EntryOf(first - 1).start;
+    }
+    const StepList& steps = track.sideLists[track.sides[last]];
+    const size_t next = size_t(track.sideSlots[last]) + 1;
+    *end = next < steps.size() ? steps[next].start : record.motionEndFrame;
+}
+
+void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int* start, int* end) {
+    const FootprintTrack& track = record.footsteps;
+    *start = 0;
+    *end = record.motionEndFrame;
+    if (!IsRange(track, first, last)) return;
+    *start = track.EntryOf(first).start;
+    if (first > 0 && track.sideSlots[first] > 0) *start = std::min(*start, track.EntryOf(first - 1).start);
+    *end = track.EntryOf(last).End();
+    if (last + 1 < track.count) *end = std::max(*end, track.EntryOf(last + 1).End());
+}
+
+}  // namespace kavel

@@ -1,0 +1,84 @@
+#include "kavel/engine/gait/footstep_update.h"
+
+#include "kavel/engine/gait/feet_on_footsteps.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+
+namespace kavel {
+
+namespace {
+
+bool FollowsFootsteps(const SkeletonRecord& record) {
+    return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
+}
+
+void PrepareFootsteps(SkeletonRecord& record) {
+    record.footsteps.StoreEndTime(record);
+    record.footsteps.UnwrapHeadings();
+}
+
+}  // namespace
+
+void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
+    if (!FollowsFootsteps(record)) return;
+    SaveAndClearRotationModes(record);
+    PrepareFootsteps(record);
+    int from = 0, to = 0;
+    GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
+    ReapplyComKeysToFootsteps(record);
+    if (!adaptLocks[AdaptLockVertical])
+        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+    MakeRotationsContinuous(record);
+    BuildAirbornePeriods(record);
+    GetWidenedKeyRange(record, from, to, &from, &to);
+    RecomputeFootstepMotion(record, false, from, to);
+    RestoreRotationModes(record);
+    RefreshEulerParts(record);
+}
+
+void UpdateAllFootstepMotion(SkeletonRecord& record) {
+    if (!FollowsFootsteps(record)) return;
+    PrepareFootsteps(record);
+    int from = 0, to = 0;
+    GetFootstepSpanTimes(record, -1, -1, &from, &to);
+    ReapplyComKeysToFootsteps(record);
+    UpdatePlantedFootHeadings(record, from, to);
+    SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
+    if (!adaptLocks[AdaptLockVertical]) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengths);
+    MakeRotationsContinuous(record);
+    FixLegFootstepKeys(record);
+    FitLegKeysToFootsteps(record, true, false, false);
+    RefitComKeysToFootsteps(record);
+    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    BuildAirbornePeriods(record);
+    GetWidenedKeyRange(record, from, to, &from, &to);
+    RecomputeFootstepMotion(record, false, from, to);
+}
+
+void UpdateMotionRange(SkeletonRecord& record) {
+    if (record.freeForm)
+        GetKeyRange(record, &record.motionStartFrame, &record.motionEndFrame);
+    else
+        record.footsteps.GetTimeRange(&record.motionStartFrame, &record.motionEndFrame);
+}
+
+void MakeRotationsContinuous(SkeletonRecord& record) {
+    record.turnKeys.EnforceQuatContinuity();
+    record.headKeys.EnforceQuatContinuity();
+    record.spine.keys.EnforceLinkQuatContinuity();
+    for (LimbRecord* limb : {&record.arms[0], &record.arms[1], &record.legs[0], &record.legs[1]}) {
+        limb->keys.EnforceQuatContinuity();
+        limb->keys.EnforceLinkQuatContinuity();
+    }
+}
+
+}  // namespace kavel

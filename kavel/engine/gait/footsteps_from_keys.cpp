@@ -1,0 +1,112 @@
+#include "kavel/engine/gait/footsteps_from_keys.h"
+
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_extraction.h"
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_keys.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, bool force) {
+    FootprintTrack& track = record.footsteps;
+    if (track.count == 0) return;
+    for (int side = 0; side < 2; ++side)
+        RebuildSideStepsFromLegKeys(track.sideLists[side], record.legs[side].keys);
+    track.SaveTransitions();
+    track.Rebuild();
+    if (track.TransitionsUnchanged() && !force) return;
+
+    // The gait is another one: find the footsteps in the motion that the keys give by themselves.
+    track.allFreeForm = record.freeForm = 1;
+    RegenerateLegFootstepKeys(record);
+    ExtractFootstepsFromMotion(record, record, true);
+    if (track.count < 2) {
+        // Hardly any ground contact is left. The motion goes on without footsteps.
+        track.Clear();
+        return;
+    }
+
+    track.allFreeForm = record.freeForm = 0;
+    StampFootstepPhasesIntoKeys(record, track, false);
+    MakeRotationsContinuous(record);
+    track.UnwrapHeadings();
+    RebuildFootstepMatrices(track);
+    SetVerticalKeysAtStepBoundaries(record);
+    UpdateKeyFootstepPhases(record);
+    RecordKeyFootstepPhases(record);
+    BuildAirbornePeriods(record);
+    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    RegenerateLegFootstepKeys(record);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    RefitComKeysToFootsteps(record);
+    UpdateActiveFootsteps(record);
+}
+
+void UpdateActiveFootsteps(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    for (int i = 0; i < track.count; ++i) track.keyedSteps.Clear(i);
+    if (record.freeForm || track.allFreeForm) return;
+    for (int side = 0; side < 2; ++side) {
+        if (track.sideLists[side].empty()) continue;
+        const LimbKeyList& keys = record.legs[side].keys;
+        for (size_t k = 0; k < keys.records.size(); ++k) {
+            const int time = keys.track->keys[k].time;
+            if (keys.records[k].footstepPhase < InAir && !keys.records[k].ikJoinedPivot &&
+                !track.IsInFreeFormPeriod(time))
+                track.keyedSteps.Set(track.GetFootstepIndexAt(side, time));
+        }
+    }
+}
+
+int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
+    FootprintTrack& track = record.footsteps;
+    const LimbKeyList& keys = record.legs[side].keys;
+    const int time = keys.track->keys[key].time;
+    if (track.sideLists[side].empty()) return time;
+    const int footstep = track.GetFootstepIndexAt(side, time);
+    float* position = track.positions[footstep];
+    Matrix3& matrix = track.matrices[footstep];
+    if (keys.records[key].footstepPhase == TouchDown) {
+        const float height = keys.records[key].firstPivot[1];
+        GetFootGroundPointAtKey(record, side, time, position);
+        position[1] = height;
+        matrix.SetTranslation(Point3(position[0], -position[2], position[1]));
+    } else {
+        const Point3 place = matrix.Translation();
+        position[0] = place.x;
+        position[1] = place.z;
+        position[2] = -place.y;
+    }
+    return time;
+}
+
+void UpdateFootstepsFromLegKeys(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side)
+        for (int k = 0; k < int(record.legs[side].keys.records.size()); ++k)
+            UpdateFootstepFromLegKey(record, side, k);
+    RebuildFootstepMatrices(record.footsteps);
+}
+
+void GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time, float point[3]) {
+    LimbRecord& leg = record.legs[side];
+    EvaluatePosture(record, time, 0);
+    MatrixMultiplyQuat(record.comMatrix, leg.current.pose.rotation, leg.current.pose.orientation);
+    RunForwardKinematics(record, true);
+    const float underAnkle[4] = {leg.hand.size[1], 0, 0, 1};  // on the sole
+    MatrixTransformVec4(leg.hand.worldMatrix, underAnkle, leg.current.ikTarget);
+    VecCopy(leg.current.ikTarget, point);
+}
+
+}  // namespace kavel

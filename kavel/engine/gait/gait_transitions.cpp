@@ -1,0 +1,186 @@
+// The gait: one time line of both feet, made from the side lists.
+#include <algorithm>
+#include <cstdio>
+
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/rig/footprint_track.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kLastTransitionFrames = 200;
+
+constexpr int SideBit(int side) {
+    return 1 << side;
+}
+
+// The step that a side is on, or waits for, while time goes on.
+struct SideSweep {
+    const StepEntry* Current() const { return slot < int(steps->size()) ? &(*steps)[slot] : nullptr; }
+    void LeaveFinishedSteps(int time) {
+        while (Current() && Current()->End() <= time) ++slot;
+    }
+    bool IsDown(int time) const { return Current() && time >= Current()->start && time < Current()->End(); }
+    // After the last step that one stays.
+    int LastSlot() const { return std::clamp(slot, 0, std::max(int(steps->size()) - 1, 0)); }
+
+    const StepList* steps;
+    int slot = 0;
+};
+
+std::vector<GaitTransition> BuildTransitions(const StepList sideLists[2], int startTime) {
+    std::vector<GaitTransition> transitions;
+    SideSweep sweeps[2] = {{&sideLists[0]}, {&sideLists[1]}};
+    const int frame = GetTicksPerFrame();
+    int previousSupport = -1;
+    for (int time = startTime - frame;;) {
+        for (SideSweep& sweep : sweeps) sweep.LeaveFinishedSteps(time);
+        int eventTimes[2] = {0, 0};
+        bool found = false;
+        int next = 0;
+        for (int side = 0; side < 2; ++side) {
+            const StepEntry* entry = sweeps[side].Current();
+            if (!entry) continue;
+            eventTimes[side] = entry->start > time ? entry->start : entry->End();
+            next = found ? std::min(next, eventTimes[side]) : eventTimes[side];
+            found = true;
+        }
+        if (!found) break;
+
+        GaitTransition transition;
+        // Of two events at one time that of side 1 counts.
+        for (int side = 0; side < 2; ++side) {
+            if (!sweeps[side].Current() || eventTimes[side] != next) continue;
+            transition.eventSide = side;
+            transition.liftOff = next == sweeps[side].Current()->End();
+        }
+        for (int side = 0; side < 2; ++side)
+            if (sweeps[side].IsDown(next)) transition.support |= SideBit(side);
+        time = next;
+        if (transition.support == previousSupport) continue;
+        previousSupport = transition.support;
+        transition.time = time;
+        transition.slot0 = sweeps[0].LastSlot();
+        transition.slot1 = sweeps[1].LastSlot();
+        transitions.push_back(transition);
+    }
+    for (size_t i = 0; i < transitions.size(); ++i)
+        transitions[i].length = i + 1 < transitions.size()
+                                    ? transitions[i + 1].time - transitions[i].time + frame
+                                    : kLastTransitionFrames * frame;
+    return transitions;
+}
+
+// Running and jumping: both feet leave the ground, but not at the end of the footsteps.
+void MarkFlights(std::vector<GaitTransition>& transitions) {
+    const int count = int(transitions.size());
+    const auto isMarked = [&](int i) { return transitions[i].flightMark != 0; };
+    for (int i = 2; i <= count - 2; ++i)
+        if (transitions[i].support == 0)
+            for (int k = i - 1; k <= i + 1; ++k) transitions[k].flightMark = 1;
+    if (count <= 4) return;
+    // Short gaps between flights belong to them.
+    for (int i = 2; i < count - 2; ++i)
+        if ((isMarked(i - 1) && isMarked(i + 1)) || (isMarked(i - 2) && isMarked(i + 2)))
+            transitions[i].flightMark = 1;
+}
+
+int PhaseAtTransition(int side, int before, int after) {
+    const bool wasDown = before & SideBit(side);
+    if (after & SideBit(side)) return wasDown ? OnGround : TouchDown;
+    return wasDown ? LiftOff : InAir;
+}
+
+std::vector<StepSegment> BuildSegments(const std::vector<GaitTransition>& transitions) {
+    std::vector<StepSegment> segments;
+    int before = 0;
+    for (const GaitTransition& transition : transitions) {
+        const int support = transition.support;
+        StepSegment segment;
+        segment.time = transition.time;
+        segment.flightMark = transition.flightMark;
+        segment.slot0 = transition.slot0;
+        segment.slot1 = transition.slot1;
+        segment.length = transition.length;
+        segment.support = support;
+        segment.phase0 = PhaseAtTransition(0, before, support);
+        segment.phase1 = PhaseAtTransition(1, before, support);
+        segments.push_back(segment);
+        segment.time += (transition.length - GetTicksPerFrame()) / 2;
+        segment.phase0 = support & SideBit(0) ? OnGround : InAir;
+        segment.phase1 = support & SideBit(1) ? OnGround : InAir;
+        segments.push_back(segment);
+        before = support;
+    }
+    // Nothing happens any more after the last footstep.
+    if (!segments.empty()) segments.pop_back();
+    return segments;
+}
+
+struct SegmentAtTime {
+    const StepSegment* segment = nullptr;  // the first one not before the time, or the last of all
+    int support = 0;                       // at the time itself
+    int supportBefore = 0;                 // just before it, for a foot that is leaving the ground
+};
+
+SegmentAtTime FindSegment(const std::vector<StepSegment>& segments, int time) {
+    if (segments.empty()) return {};
+    const auto found = std::partition_point(
+        segments.begin(), segments.end(), [time](const StepSegment& segment) { return segment.time < time; });
+    if (found == segments.end()) return {&segments.back(), segments.back().support, segments.back().support};
+    const int before = found == segments.begin() ? found->support : found[-1].support;
+    return {&*found, found->time == time ? found->support : before, before};
+}
+
+}  // namespace
+
+void FootprintTrack::Rebuild() {
+    if (count == 0) return;
+    transitions = BuildTransitions(sideLists, GetStartTime());
+    MarkFlights(transitions);
+    segments = BuildSegments(transitions);
+}
+
+bool FootprintTrack::TransitionsUnchanged() const {
+    if (savedTransitions.size() != transitions.size()) {
+        std::printf("numtransbuf %d != F->numtrans %d\n", int(savedTransitions.size()),
+                    int(transitions.size()));
+        return false;
+    }
+    return std::equal(transitions.begin(), transitions.end(), savedTransitions.begin(),
+                      [](const GaitTransition& a, const GaitTransition& b) {
+                          return a.slot0 == b.slot0 && a.slot1 == b.slot1 && a.support == b.support &&
+                                 a.flightMark == b.flightMark;
+                      });
+}
+
+void FootprintTrack::FindSegmentAt(int time, int side, int* slot, int* step, int* support) const {
+    const SegmentAtTime found = FindSegment(segments, time);
+    if (sideLists[side].empty() || !found.segment) return;
+    *slot = side == 0 ? found.segment->slot0 : found.segment->slot1;
+    *step = sideLists[side][*slot].step;
+    const int phase = side == 0 ? found.segment->phase0 : found.segment->phase1;
+    *support = phase == LiftOff ? found.supportBefore : found.support;
+}
+
+void FootprintTrack::FindSegmentAtBoth(int time, int slots[2], int steps[2], int* support) const {
+    for (int side = 0; side < 2; ++side) FindSegmentAt(time, side, &slots[side], &steps[side], support);
+    const SegmentAtTime found = FindSegment(segments, time);
+    if (!found.segment) return;
+    const bool isLiftOff = found.segment->phase0 == LiftOff || found.segment->phase1 == LiftOff;
+    *support = isLiftOff ? found.supportBefore : found.support;
+}
+
+void FootprintTrack::RecordKeyTransitions(KeyTrack& track) const {
+    if (transitions.empty()) return;
+    size_t i = 0;
+    for (Key& key : track.keys) {
+        while (i + 1 < transitions.size() && transitions[i + 1].time <= key.time) ++i;
+        key.footstepFraction = float(key.time - transitions[i].time) / float(transitions[i].length);
+        key.footstepIndex = int(i);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,199 @@
+#include "kavel/engine/gait/leg_footstep_fitting.h"
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr float kStraightestKnee = 2.9f;
+constexpr float kPlantedTension = 50;
+constexpr float kOffGround = 0.005f;  // ankle heights by which a point may miss the ground
+
+void KeyLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
+    const int part = GetLimbPartId(record, leg);
+    SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+}
+
+void EnforceContinuityNear(LimbKeyList& list, int first, int last) {
+    list.EnforceLinkQuatContinuityInRange(first, last);
+    list.EnforceQuatContinuityNear(first, last);
+}
+
+void EnforceContinuity(LimbKeyList& list) {
+    list.EnforceLinkQuatContinuity();
+    list.EnforceQuatContinuity();
+}
+
+// Keys wherever the foot rolls onto another point.
+void InsertLegSampleKeys(SkeletonRecord& record, LimbRecord& leg) {
+    for (const FootContact& contact : leg.hand.contactSamples) {
+        const int time = RoundToFrame(contact.time);
+        if (leg.keys.track->HasKeyAtTime(time)) continue;
+        EvaluatePosture(record, time, 0);
+        KeyLeg(record, leg, time);
+        const int key = leg.keys.track->FindKeyAtOrBeforeTime(time);
+        leg.keys.records[key].footstepPhase = OnGround;
+        EnforceContinuityNear(leg.keys, key - 2, key + 2);
+    }
+    EnforceContinuity(leg.keys);
+}
+
+void CopyPivot(const LimbKeyRecord& from, LimbKeyRecord& to) {
+    to.pivotLink = from.pivotLink;
+    to.pivotDigit = from.pivotDigit;
+    to.solePivot = from.solePivot;
+    to.digitPivot = from.digitPivot;
+    to.firstPivot = to.secondPivot = from.firstPivot;
+}
+
+// Stores the lowest point of the foot as the pivot of a key on a footstep. Run it from the last key to the
+// first: of a flat foot, all of whose points are as low, the one that the next key needs is taken.
+void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
+    Key& timing = leg.keys.track->keys[k];
+    EvaluatePosture(record, timing.time, 0);
+    ChooseLowestPivot(record, leg);
+    LimbKeyRecord pivot = leg.current;
+    const float onGround = pivot.firstPivot[1] + kOffGround * leg.hand.size[1];
+    // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
+    ChoosePlantedPivot(record, leg);
+    if (leg.current.firstPivot[1] <= onGround) pivot = leg.current;
+    if (k + 1 < int(leg.keys.records.size())) {
+        LimbKeyRecord next = leg.keys.records[k + 1];
+        GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0,
+                             next.firstPivot);
+        if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) &&
+            next.firstPivot[1] <= onGround)
+            pivot = next;
+    }
+    CopyPivot(pivot, leg.keys.records[k]);
+    timing.tcb.tension = kPlantedTension;
+}
+
+// A pivot joins the one before it, which keeps the foot in place. Where the foot rolled over to its other
+// edge since then, it would sink into the footstep: it is lifted, and its pivot starts anew.
+void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
+    LimbRecord& leg = record.legs[side];
+    for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+        LimbKeyRecord& key = leg.keys.records[k];
+        const int time = leg.keys.track->keys[k].time;
+        const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
+        if (key.footstepPhase >= InAir || footstep < 0) continue;
+        EvaluatePosture(record, time, 0);
+        SetLimbPivotFromKey(record, leg, time);
+        ComputeLimbPivotAtTime(record, leg, time);
+        const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep][1];
+        float& height = leg.current.firstPivot[1];
+        if (height < ground - kOffGround * leg.hand.size[1]) {
+            height = ground;
+            key.ikJoinedPivot = 0;
+        }
+        key.firstPivot = key.secondPivot = leg.current.firstPivot;
+    }
+}
+
+// Calls the key function for the middle of each swing, with the index that the new key gets.
+template <typename KeyMiddle>
+void ForEachSwing(LimbRecord& leg, const KeyMiddle& keyMiddle) {
+    for (int k = 1; k < int(leg.keys.records.size()); ++k) {
+        if (leg.keys.records[k - 1].footstepPhase != LiftOff || leg.keys.records[k].footstepPhase >= InAir)
+            continue;
+        const int before = leg.keys.track->keys[k - 1].time, after = leg.keys.track->keys[k].time;
+        const std::size_t count = leg.keys.records.size();
+        keyMiddle(k, before, after);
+        if (leg.keys.records.size() > count) ++k;
+    }
+}
+
+}  // namespace
+
+void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quick, bool keepKeys) {
+    const int toeLinks = GetLinkCount(record, part::RightToes);
+    if (!quick)
+        for (LimbRecord& leg : record.legs) InsertLegSampleKeys(record, leg);
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
+            const int time = leg.keys.track->keys[k].time;
+            if (leg.keys.records[k].footstepPhase < InAir && !leg.hand.contactSamples.empty())
+                SetLimbKeyContactFromSample(leg.hand.contactSamples, leg.keys.records[k], time, toeLinks,
+                                            LegKeyHasIKBlend(record, side, time));
+        }
+    }
+    RegenerateLegFootstepKeys(record);
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        for (int k = int(leg.keys.records.size()) - 1; k >= 0; --k) {
+            if (leg.keys.records[k].footstepPhase >= InAir) continue;
+            StorePivot(record, leg, k);
+            if (!quick && !keepKeys) leg.keys.records[k].ikJoinedPivot = 1;
+        }
+        if (!keepKeys) LiftPivotsOntoFootsteps(record, side);
+        if (!quick) EnforceContinuity(leg.keys);
+    }
+    if (!quick && !keepKeys) {
+        ResolveLegKeys(record);
+        for (LimbRecord& leg : record.legs)
+            FixKneeExtension(record, leg, 0, int(leg.keys.records.size()), kStraightestKnee);
+    }
+    if (moveFootsteps) UpdateFootstepsFromLegKeys(record);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    UpdateActiveFootsteps(record);
+}
+
+void FixLegFootstepKeys(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs)
+        ForEachSwing(leg, [&](int k, int before, int after) {
+            int middle = int((before + after) * 0.5);
+            const int rounded = RoundToFrame(middle);
+            if (rounded != before && rounded != after) middle = rounded;
+            EvaluateLegsAndComHeight(record, middle, 1);
+            leg.current.footstepPhase = InAir;
+            leg.current.ikBlend = 0;
+            leg.current.ikSpace = 0;
+            KeyLeg(record, leg, middle);
+            EnforceContinuityNear(leg.keys, k - 1, k + 3);
+        });
+    for (LimbRecord& leg : record.legs) EnforceContinuity(leg.keys);
+}
+
+void InsertMidStepLegKeys(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs)
+        ForEachSwing(leg, [&](int, int before, int after) {
+            const int middle = RoundToFrame(int((before + after) * 0.5));
+            EvaluateLegsAndComHeight(record, middle, 1);
+            KeyLeg(record, leg, middle);
+        });
+
+    const auto release = [](auto& list, const auto& releaseRecord) {
+        for (auto& key : list.records) releaseRecord(key);
+        for (Key& key : list.track->keys) key.footstepLocked = key.ikKind = 0;
+    };
+    for (LimbRecord& leg : record.legs)
+        release(leg.keys, [](LimbKeyRecord& key) { key.footstepPhase = InAir; });
+    release(record.horizontalKeys,
+            [](HorizontalKeyRecord& key) { key.legStates[0] = key.legStates[1] = key.supportState = InAir; });
+    release(record.turnKeys, [](TurnKeyRecord& key) { key.support = InAir; });
+    release(record.verticalKeys, [](VerticalKeyRecord& key) { key.phase[0] = key.phase[1] = InAir; });
+    record.freeForm = record.footsteps.allFreeForm = 1;
+}
+
+void FootFrameToHostMatrix(const float frame[16], Matrix3& host) {
+    host.SetRow(0, {-frame[8], -frame[9], -frame[10]});
+    host.SetRow(1, {-frame[0], -frame[1], -frame[2]});
+    host.SetRow(2, {frame[4], frame[5], frame[6]});
+}
+
+}  // namespace kavel

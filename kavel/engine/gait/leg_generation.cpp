@@ -1,0 +1,431 @@
+#include "kavel/engine/gait/leg_generation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "kavel/engine/gait/feet_on_footsteps.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/keys/foot_contact.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/two_bone_ik.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/ground_geometry.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr float kHorseLegReach = 0.95f;   // a leg with a horse link stays bent
+constexpr int kSwingSamples = 40;         // between two keys, at most
+constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
+constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
+
+// A blend of two keys in the leg's current posture, with the toes straight.
+void BlendLegKeys(LimbRecord& leg, int from, int to, float f) {
+    BlendLimbKeys(leg, from, to, f);
+    InterpolatePoseKeys(leg.keys, f, from, to, leg.current.pose);
+}
+
+void ReleaseIK(LimbKeyRecord& key) {
+    key.ikBlend = 0;
+    key.ikSpace = 0;
+}
+
+bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
+    const HorizontalKeyList& list = record.horizontalKeys;
+    if (list.records.empty()) return true;
+    const int next = std::min(list.track->FindKeyAfterTime(time), int(list.records.size()) - 1);
+    return list.records[next].facing != 0;
+}
+
+// How far the heel rises, as a negative angle, so that the leg reaches the ground in front of it.
+float ComputeFootLift(SkeletonRecord& record, int side, int time) {
+    LimbRecord& leg = record.legs[side];
+    FootContact contact;
+    int contactFlag = 0;
+    Point target;
+    PlaceLegOnFootstep(record, side, time, FindContact, contact, contactFlag, target);
+
+    const float* down =
+        leg.hand.worldMatrix;  // the foot's first axis runs to the sole, the second to the toes
+    float toes[3], fromFootstep[3];
+    VecCopy(leg.hand.worldMatrix + 4, toes);
+    VecNormalize(toes);
+    const float* footstep = leg.current.ikTarget;
+    VecSubtract(contact.position, footstep, fromFootstep);
+    const float ahead = float(std::abs(VecDot(fromFootstep, toes)));
+    float pivot[3];
+    for (int i = 0; i < 3; ++i) pivot[i] = footstep[i] + ahead * toes[i];
+
+    float lift = 0, height = 0;
+    SolveCircleReach(leg.linkWorld[4] + 12, pivot, toes, ahead, record.verticalCurrent.reach[side], &lift,
+                     &height);
+    float ankle[3];
+    VecSubtract(target, pivot, ankle);
+    lift -= float(SafeAtan2(float(std::abs(VecDot(ankle, down))), float(std::abs(VecDot(ankle, toes)))));
+    return -std::max(lift, 0.0f);
+}
+
+// How far the lowest point of a swinging foot is below the lower of the footsteps around it. The leg is left
+// in its posture at the time.
+float DepthOfFoot(SkeletonRecord& record, int side, int time) {
+    LimbRecord& leg = record.legs[side];
+    EvaluatePosture(record, time, 1);
+    const LimbKeyRecord posture = leg.current;
+    ChooseLowestPivot(record, leg);
+    const float lowest = leg.current.firstPivot[1];
+    leg.current = posture;
+    int start = 0, end = 0, previous = 0, next = 0;
+    record.footsteps.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const std::vector<Point>& positions = record.footsteps.positions;
+    return std::min(positions[previous][1], positions[next][1]) - lowest;
+}
+
+// Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
+// its own. Tells whether it had to.
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyList& list = leg.keys;
+    const int frame = KavGetTicksPerFrame();
+    const int step = std::max(RoundToFrame((to - from) / kSwingSamples), 2 * frame);
+    const float clearance = kSwingClearance * leg.totalLength;
+    int deepest = -1;
+    float depth = 0.1f * clearance;
+    for (int time = from + step; time <= to; time += step) {
+        if (record.footsteps.GetPhaseAt(side, time) < InAir) continue;
+        const float below = DepthOfFoot(record, side, time);
+        if (below <= depth) continue;
+        depth = below;
+        deepest = time;
+    }
+    if (deepest < 0) return false;
+
+    const int before = list.track->FindKeyAtOrBeforeTime(deepest);
+    for (int k = before; k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
+        const int time = list.track->keys[k].time;
+        if (list.records[k].footstepPhase >= InAir && std::abs(time - deepest) <= kNearbyFrames * frame)
+            deepest = time;
+    }
+    DepthOfFoot(record, side, deepest);
+    float up[4] = {0, depth + clearance, 0, 0};
+    Matrix inverse;
+    MatrixInvertRigid(inverse, leg.linkWorld[4]);
+    MatrixTransformVec4(inverse, up, up);
+    VecAdd(leg.current.endPosition, up, leg.current.endPosition);
+    SolveLimbIK(leg);
+    leg.current.footstepPhase = InAir;
+    ReleaseIK(leg.current);
+    if (list.track->HasKeyAtTime(deepest))
+        list.records[list.track->FindKeyAtOrBeforeTime(deepest)] = leg.current;
+    else
+        list.InsertKeyAtTime(leg.current, deepest);
+    return true;
+}
+
+}  // namespace
+
+float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side, const float a[3],
+                            const float b[3], int mode) {
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    if (segment >= int(segments.size())) return 0;
+    float direction[3];
+    VecSubtract(a, b, direction);
+    direction[1] = 0;
+    float lean = float(SafeAtan2(float(VecDot(direction, record.comMatrix)), record.legs[side].totalLength));
+
+    const StepSegment& s = segments[segment];
+    const int phase = side == 0 ? s.phase0 : s.phase1;
+    const int otherPhase = side == 0 ? s.phase1 : s.phase0;
+    const bool walking = mode == 0;
+    if (walking || mode == 1) switch (phase) {
+            case LiftOff:
+                lean *= walking ? 1 : 0.85f;
+                break;
+            case TouchDown:
+                lean *= !walking ? 0.8f : IsFacingTravelAfter(record, s.time) ? 1 : 1.5f;
+                break;
+            case InAir:
+                lean = walking ? -0.3f : -0.65f;
+                break;
+            case OnGround:
+                lean *= walking && std::abs(lean) < 0.2f && otherPhase == InAir ? 0 : 0.2f;
+                break;
+        }
+
+    // Long feet lean less.
+    const float f = 0.25f * record.legs[0].totalLength / record.legs[0].hand.size[0];
+    return f < 1 ? lean * f * f : lean;
+}
+
+float GetDirectionAngleInFrame(const float a[3], const float b[3], float heading, float lean) {
+    HandFootPose pose;
+    pose.angles = {{heading, lean, 0}};
+    UpdateQuatFromAngles(pose);
+    Matrix frame, inverse;
+    QuatToMatrix(pose.orientation, frame);
+    MatrixInvertRigid(inverse, frame);
+    float direction[4];
+    VecSubtract(a, b, direction);
+    direction[3] = 0;
+    VecNormalize(direction);
+    MatrixTransformVec4(inverse, direction, direction);
+    return -float(SafeAtan2(direction[2], direction[0]));
+}
+
+void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, const float point[4],
+                               int mode) {
+    const StepSegment& s = record.footsteps.segments[segment];
+    LimbKeyRecord& current = record.legs[side].current;
+    current.footstepPhase = side == 0 ? s.phase0 : s.phase1;
+    if (current.footstepPhase != InAir) return;
+    LerpVector3(0.5f, current.ikTarget, point, current.ikTarget);
+    if (mode == 0 || mode == 1) current.ikTarget[1] = 0;
+}
+
+void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale) {
+    LimbRecord& leg = record.legs[side];
+    MatrixMultiply(record.comMatrix, leg.linkWorld[0], leg.linkWorld[4]);
+    record.verticalCurrent.reach[side] = leg.totalLength * scale * (leg.hasExtraLink ? kHorseLegReach : 1);
+    leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
+}
+
+void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to) {
+    const int frame = KavGetTicksPerFrame();
+    for (LimbRecord& leg : record.legs) {
+        LimbKeyList& list = leg.keys;
+        std::vector<LimbKeyRecord> added;
+        std::vector<int> times;
+        const auto time = [&](int k) { return list.track->keys[k].time; };
+        for (int k = 0; k + 1 < int(list.records.size()); ++k) {
+            if (list.records[k].footstepPhase != LiftOff || list.records[k + 1].footstepPhase != TouchDown)
+                continue;
+            const int start = time(k), end = time(k + 1);
+            const int middle = SnapFootstepTime(int((start + end) * 0.5));
+            if (middle < from || middle > to) continue;
+            const bool gait = list.records[k].gait || list.records[k + 1].gait;
+            const bool insert = !record.footsteps.IsInFreeFormPeriod(end - 3 * frame);
+
+            const auto insertAt = [&](float f, int t) {
+                BlendLegKeys(leg, k, k + 1, f);
+                leg.current.gait = gait;
+                leg.current.footstepPhase = InAir;
+                ResetLimbDigits(leg);
+                ReleaseIK(leg.current);
+                if (!insert) return;
+                added.push_back(leg.current);
+                times.push_back(t);
+            };
+            insertAt(float(middle - start) / float(end - start), middle);
+            if (insert && !gait && end - middle >= 6 * frame)
+                insertAt(1 - float(frame) / float(end - start), end - 3 * frame);
+        }
+        list.InsertKeysAtTimes(added, times);
+    }
+}
+
+void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
+    const int frame = KavGetTicksPerFrame();
+    for (LimbRecord& leg : record.legs) {
+        LimbKeyList& list = leg.keys;
+        std::vector<LimbKeyRecord> added;
+        std::vector<int> times;
+        for (int k = 1; k < int(list.records.size()) - 1; ++k) {
+            const LimbKeyRecord& key = list.records[k];
+            const int nextPhase = list.records[k + 1].footstepPhase;
+            if (key.footstepPhase != TouchDown) continue;
+            const bool flight = key.gait != 0;
+            if (flight ? list.records[k - 1].footstepPhase != InAir
+                       : nextPhase != OnGround && nextPhase != LiftOff)
+                continue;
+            const int time = list.track->keys[k].time, next = list.track->keys[k + 1].time;
+            if (next < from || next > to || next - time < (flight ? 4 : 5) * frame) continue;
+            const int flat = time + (flight ? 2 : 3) * frame;
+            if (!IsFacingTravelAfter(record, flat) && k < int(list.records.size()) - 3) continue;
+
+            EvaluateLegsAndComHeight(record, flat, 0);
+            leg.current.pose.angles[1] = leg.current.pose.angles[2] = 0;
+            SetHandFootPoseFromMatrix(leg, record.comMatrix);
+            ResetLimbDigits(leg);
+            ReleaseIK(leg.current);
+            added.push_back(leg.current);
+            times.push_back(flat);
+        }
+        list.InsertKeysAtTimes(added, times);
+    }
+}
+
+void ShapeSwingLegKeys(SkeletonRecord& record) {
+    const float frame = float(KavGetTicksPerFrame());
+    const float legLength = record.legs[0].totalLength;
+    for (LimbRecord& leg : record.legs) {
+        LimbKeyList& list = leg.keys;
+        for (int k = 0; k < int(list.records.size()); ++k) {
+            LimbKeyRecord& key = list.records[k];
+            if (key.footstepPhase != InAir) continue;
+            int a = 0, b = 0;
+            FindSwingKeyRange(list, k, &a, &b);
+            if (list.records[a].footstepPhase != LiftOff || list.records[b].footstepPhase != TouchDown)
+                continue;
+            AssignLimbKeyBody(leg.current, key);
+
+            const int start = list.track->keys[a].time, time = list.track->keys[k].time;
+            const float duration = float(list.track->keys[b].time - start);
+            float f = float(time - start) / duration;
+            if (!key.gait) f = f > 0.6f ? 1 - frame / duration : 0.6f;
+            BlendLegKeys(leg, a, b, f);
+            EvaluateComTracks(record, time);
+
+            // A faster and longer swing lifts the foot higher.
+            const float speed = float(GetHorizontalSpeed(record.horizontalKeys, start));
+            const float lift = std::min(duration / frame / 30, 1.0f) * std::min(speed * 4 / legLength, 0.5f);
+            float& down = leg.current.endPosition[0];
+            if (list.records[a].gait)
+                down -= leg.totalLength * lift;
+            else if (key.gait)
+                down -= leg.totalLength * 0.15f;
+            if (list.records[a].gait) {
+                leg.current.pose.angles[1] -= 2 * lift;
+                SetHandFootPoseFromMatrix(leg, record.comMatrix);
+            } else if (f <= 0.8f) {
+                down -= leg.totalLength * 0.05f;
+            }
+            SolveLimbIK(leg);
+            ResetLimbDigits(leg);
+            key = leg.current;
+        }
+    }
+}
+
+void LiftSwingingFeet(SkeletonRecord& record) {
+    constexpr int kMostLifts = 3;  // between two keys
+    for (int side = 0; side < 2; ++side) {
+        if (record.footsteps.sideLists[side].empty()) continue;
+        const LimbKeyList& list = record.legs[side].keys;
+        for (int k = int(list.records.size()) - 2; k >= 0; --k) {
+            const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
+            for (int lifts = 0; lifts < kMostLifts && LiftSwingingFoot(record, side, from, to);) ++lifts;
+        }
+    }
+}
+
+void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to) {
+    if (record.footsteps.count == 0) return;
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        for (size_t k = 0; k < leg.keys.records.size(); ++k) {
+            const int time = leg.keys.track->keys[k].time;
+            if (time < from || time > to || record.footsteps.GetPhaseAt(side, time) >= InAir ||
+                LegKeyHasIKBlend(record, side, time))
+                continue;
+            leg.current.pose = leg.keys.records[k].pose;
+            leg.current.pose.angles[0] = record.footsteps.GetHeadingAt(side, time);
+            TurnKeyRecord turn;
+            Matrix facing;
+            InterpolateRotationListToMatrix(record.turnKeys,
+                                            float(record.turnKeys.track->GetEasedKeyParameter(time, true)),
+                                            turn, facing);
+            SetHandFootPoseFromMatrix(leg, facing);
+            leg.keys.records[k].pose = leg.current.pose;
+        }
+        leg.keys.EnforceLinkQuatContinuity();
+    }
+}
+
+void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode) {
+    for (LimbRecord& leg : record.legs) {
+        if (leg.keys.records.empty()) continue;
+        int first = 0, last = 0;
+        leg.keys.track->GetKeyRangeForTimes(from, to, &first, &last);
+        last = std::min(last, int(leg.keys.records.size()) - 1);
+        for (int k = std::max(first, 0); k <= last; ++k) {
+            LimbKeyRecord& key = leg.keys.records[k];
+            EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, mode);
+            if (key.footstepPhase >= InAir) {
+                if (key.ikBlend < 0.002f)
+                    MatrixMultiplyQuat(record.comMatrix, key.pose.rotation, key.pose.orientation);
+            } else {
+                MatrixTransformVec4(leg.linkWorld[4], key.endPosition, leg.current.ikTarget);
+                AssignLimbKeyBody(key, leg.current);
+            }
+        }
+        leg.keys.EnforceLinkQuatContinuity();
+    }
+}
+
+void CurlToesForLowFeet(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs)
+        for (LimbKeyRecord& key : leg.keys.records) {
+            if (key.pose.angles[1] >= 0) continue;
+            CurlDigits(leg, key.pose.angles[1] * -0.6666667f, 0);
+            CopyPoseDigits(key.pose, leg.current.pose);
+        }
+}
+
+void RecomputeLegKeyKneeAngles(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) {
+        if (!leg.hasExtraLink) continue;
+        for (LimbKeyRecord& key : leg.keys.records) {
+            LimbKeyRecord& current = leg.current;
+            AssignLimbKeyBody(current, key);
+            float axis[3];
+            VecCopy(current.endPosition, axis);
+            VecNormalize(axis);
+            MakePerpendicular(axis, current.pole);
+
+            // Without the horse link first; its angle is the one left to the end.
+            float target[3], middle[4], lower[3], cross[3];
+            for (int i = 0; i < 3; ++i) target[i] = current.endPosition[i] - axis[i] * leg.linkLength[2];
+            SolveTwoBoneIK(&current.joint[0], leg.linkLength, target, current.pole, middle,
+                           current.upperRotation);
+            VecSubtract(target, middle, lower);
+            VecNormalize(lower);
+            VecCross(lower, axis, cross);
+            current.joint[1] = float(ClampedAcos(VecDot(lower, axis)));
+            if (VecDot(cross, current.pole) >= 0) current.joint[1] = -current.joint[1];
+            SolveLimbIK(leg);
+            AssignLimbKeyBody(key, current);  // its toes stay as they were
+        }
+    }
+}
+
+void FlipLegKeysToKneeDirection(SkeletonRecord& record) {
+    if (record.legs[0].keys.records.empty() || record.legs[1].keys.records.empty()) return;
+    const auto bendsBack = [](const LimbKeyRecord& key) { return key.pole[2] < 0; };
+    const bool back = bendsBack(record.legs[0].keys.records[0]) && bendsBack(record.legs[1].keys.records[0]);
+    record.kneeDirection = bendsBack(record.legs[0].second);
+    if (back == (record.kneeDirection != 0)) return;
+    for (LimbRecord& leg : record.legs) {
+        for (LimbKeyRecord& key : leg.keys.records) {
+            leg.current = key;
+            SolveLimbIKSwivel(leg, kPi);
+            key = leg.current;
+        }
+        leg.keys.EnforceQuatContinuity();
+        leg.keys.EnforceLinkQuatContinuity();
+    }
+}
+
+void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last) {
+    const int end = int(list.records.size()) - 1;
+    for (*first = key; *first > 0 && list.records[*first].footstepPhase != LiftOff;) --*first;
+    for (*last = key; *last < end && list.records[*last].footstepPhase != TouchDown;) ++*last;
+}
+
+int FindFootstepStartKey(const LimbKeyList& list, int key) {
+    while (key > 0 && list.records[key].footstepPhase != TouchDown) --key;
+    return key;
+}
+
+}  // namespace kavel

@@ -1,0 +1,136 @@
+#include "kavel/engine/gait/leg_key_timing.h"
+
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+enum TimingKind : int {
+    OnFootstep,
+    AfterFootstep,  // in the air, up to the side's next one
+    AfterAllFootsteps,
+    AfterLastOfSide,  // while the other foot still has footsteps
+    BeforeFirstOfSide,
+    SideWithoutFootsteps,
+    InFreeFormPeriod
+};
+
+float FractionOf(int part, int whole) {
+    return whole == 0 ? 0 : float(part) / float(whole);
+}
+
+// Where a key has its place, after the edit. False when the footstep is gone.
+bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* start, int* length) {
+    const int index = key.footstepIndex;
+    if (key.footstepPeriodKind == InFreeFormPeriod) {
+        if (index < 0 || index >= track.count) return false;
+        const int stepEnd = track.EntryOf(index).End();
+        int end, footstep, next;
+        const bool found =
+            track.FindFreeFormPeriodAt(stepEnd + GetTicksPerFrame(), start, &end, &footstep, &next);
+        if (!found) *start = end = stepEnd;
+        *length = end - *start;
+        return true;
+    }
+    const int trackStart = track.GetStartTime();
+    const int trackEnd = track.GetEndTime();
+    if (key.footstepPeriodKind == SideWithoutFootsteps) {
+        *start = trackStart;
+        *length = trackEnd - trackStart;
+        return true;
+    }
+
+    const StepList& steps = track.sideLists[side];
+    if (index < 0 || index >= int(steps.size())) return false;
+    const StepEntry& entry = steps[index];
+    const int next = index + 1 < int(steps.size()) ? steps[index + 1].start : entry.End();
+    switch (key.footstepPeriodKind) {
+        case OnFootstep:
+            *start = entry.start;
+            *length = entry.duration;
+            return true;
+        case AfterFootstep:
+            *start = entry.End();
+            *length = next - entry.End();
+            return true;
+        case AfterLastOfSide:
+            *start = entry.End();
+            *length = trackEnd - entry.End();
+            return true;
+        case BeforeFirstOfSide:
+            *start = trackStart;
+            *length = entry.start - trackStart;
+            return true;
+        default:
+            return false;
+    }
+}
+
+}  // namespace
+
+KeyTiming FootprintTrack::GetKeyTiming(int side, int time, int lastKeyTime) const {
+    const auto timing = [time](TimingKind kind, int index, int start, int end) {
+        return KeyTiming{index, kind, FractionOf(time - start, end - start), start, end - start};
+    };
+    const int trackStart = GetStartTime();
+    const int trackEnd = GetEndTime();
+    const StepList& steps = sideLists[side];
+    if (steps.empty()) return timing(SideWithoutFootsteps, -1, trackStart, trackEnd);
+
+    int start, end, footstep, next;
+    if (FindFreeFormPeriodAt(time, &start, &end, &footstep, &next))
+        return timing(InFreeFormPeriod, footstep, start, end);
+
+    for (int i = 0; i < int(steps.size()); ++i) {
+        if (time < steps[i].start)
+            return i == 0 ? timing(BeforeFirstOfSide, 0, trackStart, steps[0].start)
+                          : timing(AfterFootstep, i - 1, steps[i - 1].End(), steps[i].start);
+        if (time <= steps[i].End()) return timing(OnFootstep, i, steps[i].start, steps[i].End());
+    }
+    const int last = int(steps.size()) - 1;
+    const int lastEnd = steps[last].End();
+    if (time <= trackEnd) return timing(AfterLastOfSide, last, lastEnd, trackEnd);
+    return {last, AfterAllFootsteps, FractionOf(time - lastEnd, lastKeyTime - lastEnd), lastEnd,
+            time - trackEnd};
+}
+
+void RecordLegKeyTiming(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        KeyTrack* track = record.legs[side].keys.track.get();
+        if (!track) continue;
+        for (Key& key : track->keys) {
+            const KeyTiming timing = record.footsteps.GetKeyTiming(side, key.time, track->GetLastKeyTime());
+            key.footstepFraction = timing.fraction;
+            key.footstepIndex = timing.index;
+            key.footstepPeriodKind = timing.kind;
+            key.footstepPeriodStart = timing.start;
+            key.footstepPeriodLength = timing.length;
+        }
+    }
+}
+
+void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
+    const FootprintTrack& footsteps = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& list = record.legs[side].keys;
+        if (!list.track) continue;
+        for (int i = 0; i < list.track->GetNumKeys(); ++i) {
+            const Key& key = list.track->keys[i];
+            if (key.footstepPeriodLength == 0) continue;  // it had no place between footsteps
+            if (key.footstepPeriodKind == AfterAllFootsteps) {
+                list.track->SetKeyTime(i, footsteps.GetEndTime() + key.footstepPeriodLength);
+                continue;
+            }
+            int start, length;
+            if (!FindInterval(footsteps, side, key, &start, &length)) continue;
+            const bool stays =
+                adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0;
+            if (!stays) list.track->SetKeyTime(i, start + int(key.footstepFraction * float(length) + 0.5f));
+        }
+        list.PutKeysInOrder();
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,32 @@
+#include "kavel/engine/gait/leg_state_texts.h"
+
+#include <algorithm>
+
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/resource_texts.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kLeftLabel = 160, kRightLabel = 161, kFirstState = 162;
+
+std::string Text(int id) {
+    const char* text = GetString(id);
+    return text ? text : "";
+}
+
+std::string Describe(const LimbRecord& leg, int label, bool marked, bool withLabel) {
+    const int state = std::clamp(leg.current.footstepPhase, int(TouchDown), int(InAir));
+    return (withLabel ? Text(label) + " " : "") + Text(kFirstState + state) + (marked ? " *" : "");
+}
+
+}  // namespace
+
+LegStateTexts FormatLegStateTexts(const SkeletonRecord& record, bool markLeft, bool markRight,
+                                  bool withLabels) {
+    return {Describe(record.legs[1], kLeftLabel, markLeft, withLabels),
+            Describe(record.legs[0], kRightLabel, markRight, withLabels)};
+}
+
+}  // namespace kavel

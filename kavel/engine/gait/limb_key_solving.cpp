@@ -1,0 +1,88 @@
+#include "kavel/engine/gait/limb_key_solving.h"
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr int kObjectSpace = 2;
+
+bool IsHeldInObjectSpace(const LimbKeyRecord& key) {
+    return key.ikSpace == kObjectSpace && key.ikBlend > 0;
+}
+
+void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
+    LimbKeyList& list = limb.keys;
+    const bool isLeg = IsLegLimb(limb);
+    for (int k = 0; k < int(list.records.size()); ++k) {
+        const int time = list.track->keys[k].time;
+        EvaluatePosture(record, time, 1);
+        if (!isLeg) RunForwardKinematics(record, true);
+        const LimbKeyRecord& key = list.records[k];
+        if (IsHeldInObjectSpace(key)) {
+            ComputeLimbPivotAtTime(record, limb, time);
+            limb.current.pose.orientation = key.pose.orientation;
+            limb.current.pose.rotation = key.pose.rotation;
+        }
+        const std::uint32_t all = list.track->GetAllLinkTracksMask();
+        list.SetKey(limb.current, k, all, all, isLeg, false);
+    }
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+}
+
+}  // namespace
+
+void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyRecord& k = leg.keys.records[key];
+    EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
+    MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
+    MatrixMultiplyQuat(record.comMatrix, k.pose.rotation, k.pose.orientation);
+    leg.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
+    UpdateAnglesFromQuat(k.pose);
+    k.ikBlend = 1;
+    k.ikSpace = kObjectSpace;
+}
+
+void RegenerateLegFootstepKeys(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        const int part = GetLimbPartId(record, leg);
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const LimbKeyRecord& key = leg.keys.records[k];
+            if (!IsHeldInObjectSpace(key) && key.footstepPhase >= InAir) continue;
+            ConvertLegKeyToObjectSpace(record, side, k);
+            const int time = leg.keys.track->keys[k].time;
+            EvaluatePosture(record, time, 0);
+            ComputeLimbPivotAtTime(record, leg, time);
+            SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+            leg.keys.EnforceQuatContinuityNear(k - 2, k + 2);
+            leg.keys.EnforceLinkQuatContinuityInRange(k - 2, k + 2);
+        }
+        leg.keys.EnforceQuatContinuity();
+        leg.keys.EnforceLinkQuatContinuity();
+    }
+}
+
+void ResolveLegKeys(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) ResolveLimbKeys(record, leg);
+}
+
+void ResolveArmKeys(SkeletonRecord& record) {
+    for (LimbRecord& arm : record.arms) ResolveLimbKeys(record, arm);
+}
+
+}  // namespace kavel

@@ -1,0 +1,178 @@
+#include "kavel/engine/gait/upper_body_generation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/head_keys.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr int kClosestArmKeys = 5;    // frames
+constexpr int kClosestSpineKeys = 6;  // ticks
+constexpr int kSwayFrames = 32;       // one sway of the tail
+constexpr int kSwayKeyFrames = 8;
+
+struct SegmentPlace {
+    int phase[2];
+    int time;
+    bool flight;
+    bool atEnd;           // the first or the last
+    bool leavesFreeForm;  // a foot comes down after a free-form period
+};
+
+SegmentPlace PlaceOf(const FootprintTrack& track, int segment, int ticksBefore) {
+    const StepSegment& s = track.segments[segment];
+    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false};
+    place.atEnd = segment == 0 || segment == int(track.segments.size()) - 1;
+    place.leavesFreeForm =
+        (s.phase0 == TouchDown || s.phase1 == TouchDown) && track.IsInFreeFormPeriod(s.time - ticksBefore);
+    return place;
+}
+
+bool AsksForArmKeys(const SegmentPlace& s) {
+    const bool touchesDown = s.phase[0] == TouchDown || s.phase[1] == TouchDown;
+    const bool liftsOff = s.phase[0] == LiftOff || s.phase[1] == LiftOff;
+    const bool jumps = s.phase[0] == LiftOff && s.phase[1] == LiftOff;
+    return s.atEnd || s.leavesFreeForm || (touchesDown && !s.flight) || (liftsOff && s.flight) || jumps;
+}
+
+void RotateUpperArm(LimbRecord& arm, float x, float y, float z) {
+    const float angles[3] = {x, y, z};
+    QuatRotateByEuler(arm.current.upperRotation, angles);
+}
+
+bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
+    const HorizontalKeyList& list = record.horizontalKeys;
+    if (list.records.empty()) return true;
+    const int next = std::min(list.track->FindKeyAfterTime(time), int(list.records.size()) - 1);
+    return list.records[next].facing != 0;
+}
+
+// The arm hangs a little bent. It goes back when the foot of its side comes down, and forward before the
+// other one does.
+void PoseSwingingArm(LimbRecord& arm, int phase, int otherPhase, bool swings, bool facing) {
+    LimbKeyRecord& pose = arm.current;
+    QuatIdentity(pose.upperRotation);
+    RotateUpperArm(arm, 0, -0.1f, 0);
+    RotateUpperArm(arm, -0.2f, 0, 0.2f);
+    pose.joint[0] = kPi - 0.4f;
+    if (!facing) {
+        RotateUpperArm(arm, 0, 0, -0.1f);
+        pose.joint[0] += 0.3f;
+    }
+    if (swings && (phase == TouchDown || otherPhase == LiftOff)) {
+        if (!facing) {
+            RotateUpperArm(arm, 0, 0, 0.1f);
+            pose.joint[0] -= 0.3f;
+        } else {
+            if (phase == TouchDown)
+                RotateUpperArm(arm, 0.2f, 0, -0.5f);
+            else
+                RotateUpperArm(arm, 0, 0, -0.1f);
+            pose.joint[0] += 0.3f;
+        }
+    }
+    LimbForwardKinematics(arm);
+}
+
+}  // namespace
+
+void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
+    const FootprintTrack& track = record.footsteps;
+    const SegmentPlace s = PlaceOf(track, segment, 1);
+    if (record.armCount == 0 || !AsksForArmKeys(s)) return;
+    const StepSegment& next = track.segments[std::min(segment + 1, int(track.segments.size()) - 1)];
+    const int nextPhase[2] = {next.phase0, next.phase1};
+    const bool facing = IsFacingTravelAfter(record, s.time);
+
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& arm = record.arms[side];
+        const int other = 1 - side;
+        const bool stepsOn =
+            s.phase[side] != s.phase[other] && (nextPhase[0] != nextPhase[1] || nextPhase[side] >= InAir);
+        PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing);
+
+        const KeyTrack& keys = *arm.keys.track;
+        const int closest = kClosestArmKeys * KavGetTicksPerFrame();
+        if (!s.atEnd && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= closest) continue;
+        ResetLimbDigits(arm);
+        const float variation = std::sin(2.0f * keys.GetNumKeys());
+        const float handTurn[3] = {0, -0.05f - 0.1f * variation, 0};
+        QuatIdentity(arm.current.pose.rotation);
+        QuatRotateByEuler(arm.current.pose.rotation, handTurn);
+        CurlDigits(arm, (variation + 1) * 0.3f, 0);
+        std::fill_n(arm.current.clavicle, 2, 0.0f);
+        arm.keys.InsertKeyAtTime(arm.current, s.time);
+    }
+}
+
+void InsertSpineAndHeadKeys(SkeletonRecord& record, int segment) {
+    const SegmentPlace s = PlaceOf(record.footsteps, segment, KavGetTicksPerFrame());
+    const int a = s.phase[0], b = s.phase[1];
+    const bool singleSupport = (a == InAir && b == OnGround) || (a == OnGround && b == InAir);
+    if (!singleSupport && !(a == LiftOff && b == LiftOff) && !s.leavesFreeForm && !s.atEnd) return;
+
+    // Small differences from key to key keep the body alive.
+    ChainRecord& spine = record.spine;
+    const int count = spine.keys.track->GetNumKeys();
+    const float tilt = count % 5 == 0 ? 0.05f : count % 3 == 0 ? -0.05f : 0;
+    spine.curvature[0] = count % 2 == 0 ? 0.03f : 0.06f;
+    spine.curvature[1] = 0;
+    spine.curvature[2] = a == InAir ? 0.15f : b == InAir ? -0.15f : 0;
+    SetDefaultChainPose(spine);
+    if (spine.keys.track->HasKeyAtTime(s.time)) return;
+    if (!s.atEnd && count > 0 && s.time - spine.keys.track->GetLastKeyTime() < kClosestSpineKeys) return;
+    spine.keys.InsertKeyAtTime(spine.current, s.time);
+    QuatFromYZXAngles(record.headCurrent.rotation, tilt, 0, 0);
+    record.headKeys.InsertKeyAtTime(record.headCurrent, s.time);
+}
+
+void GenerateTailSwayKeys(SkeletonRecord& record) {
+    ChainRecord& tail = record.tail;
+    const int links = tail.entryCount / 3;
+    if (links == 0) return;
+    tail.keys.Clear();
+    UpdateMotionRange(record);
+    SyncLinkTrackCounts(record);
+    tail.keys.track->SetSeparateTracks(true);
+
+    const int frame = KavGetTicksPerFrame();
+    const double period = double(kSwayFrames) * frame;
+    const int delay = int(2 * period / (4 * links));
+    ChainKeyRecord& pose = tail.current;
+    for (int time = 0; time < record.motionEndFrame; time += kSwayKeyFrames * frame) {
+        // Two slow waves shift the phase, so that no sway is quite like the one before.
+        const double theta = 2 * double(kPi) * time;
+        const double sideways = std::cos(std::sin(theta / (4 * period)) * period * 0.125 + theta / period);
+        const double upwards = std::sin(std::cos(theta / (4.7 * period)) * period * 0.125 + theta / period);
+        for (int j = 0; j < links; ++j) {
+            float* angles = pose.eulers + 3 * j;
+            const double growth = 1 + 0.01 * (3 * j + 1) * (3 * j + 1);
+            angles[0] = j == 0 ? -0.2f : float(0.1 * upwards);
+            angles[1] = float(0.1 * growth * sideways);
+            angles[2] = 0;
+            EulerTripleToQuat(angles[2], angles[0], angles[1], pose.rotations[j], false, 0);
+        }
+        for (int j = 0; j < links; ++j) {
+            const int linkTime = time == 0 ? 0 : time + j * delay;
+            if (linkTime < record.motionEndFrame)
+                tail.keys.InsertKey(pose, tail.keys.track->FindKeyAtOrAfterTime(linkTime), linkTime, j);
+        }
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,149 @@
+#include "kavel/engine/gait/vertical_key_heights.h"
+
+#include <algorithm>
+
+#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr int kRedundantFrames = 10;
+
+// The right leg with its foot, by which heights are scaled.
+float StandingLength(const SkeletonRecord& record) {
+    return record.legs[0].hand.size[1] + record.legs[0].totalLength;
+}
+
+}  // namespace
+
+void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {
+    VerticalKeyList& list = record.verticalKeys;
+    lastKey = std::min(lastKey, int(list.records.size()) - 1);
+    for (int k = std::max(firstKey, 0); k <= lastKey; ++k) {
+        VerticalKeyRecord& key = list.records[k];
+        const int time = list.track->keys[k].time;
+        EvaluatePosture(record, time, 1);
+        record.comMatrix[13] = key.comHeight;
+        key.height = record.comOffset[1] + key.comHeight;
+        key.heightFraction = GetComHeightFraction(record, time);
+        const float ground =
+            ComputeSupportComHeight(record, record.legStates[0], record.legStates[1], time).ground;
+        record.comMatrix[13] = key.comHeight;
+        key.legFraction = (key.comHeight - ground) / StandingLength(record);
+    }
+}
+
+void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode) {
+    VerticalKeyList& list = record.verticalKeys;
+    if (!list.records.empty()) {
+        int first = 0, last = 0;
+        list.track->GetKeyRangeForTimes(from, to, &first, &last);
+        last = std::min(last, int(list.records.size()) - 1);
+        UpdateVerticalKeyHeights(record, first, last);
+        for (int k = std::max(first, 0); k <= last; ++k) {
+            VerticalKeyRecord& key = list.records[k];
+            const int time = list.track->keys[k].time;
+            EvaluatePosture(record, time, mode);
+            record.comMatrix[13] = key.comHeight;
+            EvaluatePelvisKeys(record, time);
+            EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
+            for (int side = 0; side < 2; ++side)
+                if (key.phase[side] < InAir)
+                    key.reach[side] = float(VecLength(record.legs[side].current.endPosition));
+        }
+    }
+    BuildAirbornePeriods(record);
+    UpdateLegKeyWorldTargets(record, from, to, mode);
+}
+
+void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
+    VerticalKeyList& list = record.verticalKeys;
+    for (size_t k = 0; k < list.records.size(); ++k) {
+        const int time = list.track->keys[k].time;
+        if (time < from || time > to) continue;
+        VerticalKeyRecord& key = list.records[k];
+        EvaluatePosture(record, time, 0);
+        const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
+                                                     record.legs[1].current.footstepPhase, time)
+                                 .ground;
+        const float supported = record.comMatrix[13] - ground;  // at least half a leg's length
+        if (heightOf != HeightOf::Place || record.comMatrix[13] <= 0) {
+            key.comHeight = StandingLength(record) * key.legFraction + ground;
+            const bool isOnFoot =
+                record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
+            if (heightOf == HeightOf::LegLengthsWithinReach && isOnFoot)
+                key.comHeight =
+                    std::min(key.comHeight, supported * std::max(key.heightFraction, 1.0f) + ground);
+            key.heightFraction = (key.comHeight - ground) / supported;
+        } else {
+            key.comHeight = supported * key.heightFraction + ground;
+            key.legFraction = (key.comHeight - ground) / StandingLength(record);
+        }
+        key.height = record.comOffset[1] + key.comHeight;
+    }
+}
+
+void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record) {
+    VerticalKeyList& list = record.verticalKeys;
+    for (size_t k = 0; k < list.records.size(); ++k) {
+        EvaluatePosture(record, list.track->keys[k].time, 1);
+        for (int side = 0; side < 2; ++side)
+            list.records[k].phase[side] = record.legs[side].current.footstepPhase;
+    }
+}
+
+void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
+    VerticalKeyList& list = record.verticalKeys;
+    const int near = kRedundantFrames * KavGetTicksPerFrame();
+    const auto liftsOff = [](const VerticalKeyRecord& key) {
+        return key.phase[0] == LiftOff || key.phase[1] == LiftOff;
+    };
+    const auto touchesDown = [](const VerticalKeyRecord& key) {
+        return key.phase[0] == TouchDown || key.phase[1] == TouchDown;
+    };
+    int k = 1;
+    while (k < int(list.records.size()) - 1) {
+        const VerticalKeyRecord& key = list.records[k];
+        const bool inFlight = key.airborne[0] == 1 && key.airborne[1] == 1;
+        const auto gap = [&](int a, int b) { return list.track->keys[b].time - list.track->keys[a].time; };
+        bool redundant = false;
+        if (touchesDown(list.records[k - 1]) && !liftsOff(key))
+            redundant = inFlight && gap(k - 1, k) < near;
+        else if (liftsOff(list.records[k + 1]) && !touchesDown(key))
+            redundant = inFlight && gap(k, k + 1) < near;
+        if (redundant)
+            list.DeleteKey(k);
+        else
+            ++k;
+    }
+}
+
+void GetWidenedKeyRange(const SkeletonRecord& record, int from, int to, int* first, int* last) {
+    *first = from;
+    *last = to;
+    const auto widen = [&](const KeyTrack& track, bool twoKeys) {
+        if (track.keys.empty()) return;
+        int start = from, end = to;
+        if (twoKeys)
+            track.ExpandTimeRangeByTwoKeys(from, to, &start, &end);
+        else
+            track.ExpandTimeRangeByOneKey(from, to, &start, &end);
+        *first = std::min(*first, start);
+        *last = std::max(*last, end);
+    };
+    widen(*record.horizontalKeys.track, true);
+    widen(*record.turnKeys.track, true);
+    widen(*record.verticalKeys.track, false);
+}
+
+}  // namespace kavel

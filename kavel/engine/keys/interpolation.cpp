@@ -1,0 +1,187 @@
+#include "kavel/engine/keys/interpolation.h"
+
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+#include "platform/host/base/euler.h"
+#include "platform/host/base/matrix3.h"
+
+namespace kavel {
+namespace {
+
+// Weights of the differences to the neighbours in the two tangents of a key.
+struct TangentWeights {
+    explicit TangentWeights(const TCBFactors& f) {
+        const float slack = (1 - f.tension) / 2;
+        inBefore = f.inFactor * slack * (1 + f.bias) * (1 - f.continuity);
+        inAfter = f.inFactor * slack * (1 - f.bias) * (1 + f.continuity);
+        outBefore = f.outFactor * slack * (1 + f.bias) * (1 + f.continuity);
+        outAfter = f.outFactor * slack * (1 - f.bias) * (1 - f.continuity);
+    }
+    float inBefore, inAfter, outBefore, outAfter;
+};
+
+void ControlPoints(const TangentWeights& weights, float previous, float key, float next, float& inControl,
+                   float& outControl) {
+    const float before = key - previous, after = next - key;
+    inControl = key - (weights.inBefore * before + weights.inAfter * after) * 0.33333334f;
+    outControl = key + (weights.outBefore * before + weights.outAfter * after) * 0.33333334f;
+}
+
+float Bezier(float p0, float c1, float c2, float p3, float u) {
+    const float v = 1 - u;
+    const float middle = v * c1 + u * c2;
+    return v * (v * (v * p0 + u * c1) + u * middle) + u * (v * middle + u * (v * c2 + u * p3));
+}
+
+float InterpolateTCB(const TangentWeights& first, const TangentWeights& second, float v0, float v1, float v2,
+                     float v3, float u) {
+    float leaving, arriving, unused;
+    ControlPoints(first, v0, v1, v2, unused, leaving);
+    ControlPoints(second, v1, v2, v3, arriving, unused);
+    return Bezier(v1, leaving, arriving, v2, u);
+}
+
+TCBFactors FirstKeyFactors(const KeyTrack& track, int link, const KeySegment& s) {
+    return track.GetTCBFactors(s.previous, s.first, s.second, link);
+}
+
+TCBFactors SecondKeyFactors(const KeyTrack& track, int link, const KeySegment& s) {
+    return track.GetTCBFactors(s.first, s.second, s.following, link);
+}
+
+Quat ToQuat(const float q[4]) {
+    return {q[0], q[1], q[2], q[3]};
+}
+
+void Store(const Quat& q, float out[4]) {
+    for (int i = 0; i < 4; ++i) out[i] = q[i];
+}
+
+// The curve parameter at which a cubic Bezier of times, all relative to its start, reaches a time.
+double ParameterAtTime(double c1, double c2, double end, double time, double fraction) {
+    const double cubic = end + 3 * c1 - 3 * c2;
+    const double quadratic = 3 * (c2 - 2 * c1);
+    if (cubic == 0 && quadratic == 0) return fraction;
+    if (time <= 0) return 0;
+    if (time >= end) return 1;
+    const double coefficients[4] = {-time, 3 * c1, quadratic, cubic};
+    double roots[3];
+    const int count = SolveCubic(coefficients, roots);
+    if (count == 1) return std::clamp(roots[0], 0.0, 1.0);
+
+    // Of several the last one on the curve, or where rounding left none there the nearest to it.
+    double best = fraction, bestDistance = 1e30, bestRoot = -1e30;
+    for (int i = 0; i < count; ++i) {
+        const double inside = std::clamp(roots[i], 0.0, 1.0);
+        const double distance = std::abs(roots[i] - inside);
+        if (distance < bestDistance || (distance == bestDistance && roots[i] > bestRoot)) {
+            best = inside;
+            bestDistance = distance;
+            bestRoot = roots[i];
+        }
+    }
+    return best;
+}
+
+float InterpolateAlongHandles(const KeyTrack& track, float v1, float v2, int link, int component,
+                              const KeySegment& segment, bool wholeKey, bool wholeType, int sign) {
+    constexpr int kStep = 2;
+    if (track.GetKeyTangentType(segment.first, link, false, wholeType) == kStep ||
+        track.GetKeyTangentType(segment.second, link, true, wholeType) == kStep)
+        return v1;
+    const float* out = track.GetKeyTangent(segment.first, link, component, false, wholeKey);
+    const float* in = track.GetKeyTangent(segment.second, link, component, true, wholeKey);
+    const double length = double(track.keys[segment.second].time) - track.keys[segment.first].time;
+    const double u = segment.fraction;
+    const double s = ParameterAtTime(out[0], length + in[0], length, u * length, u);
+    const double c1 = double(v1) + double(sign) * out[1], c2 = double(v2) + double(sign) * in[1];
+    return float(v1 + 3 * s * (c1 - v1) + 3 * s * s * (c2 - 2 * c1 + v1) +
+                 s * s * s * (v2 - v1 + 3 * c1 - 3 * c2));
+}
+
+}  // namespace
+
+float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float v3, int link,
+                     const KeySegment& segment) {
+    return InterpolateTCB(TangentWeights(FirstKeyFactors(track, link, segment)),
+                          TangentWeights(SecondKeyFactors(track, link, segment)), v0, v1, v2, v3,
+                          segment.fraction);
+}
+
+void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float v1[3], const float v2[3],
+                          const float v3[3], int link, const KeySegment& segment, float out[3]) {
+    const TangentWeights first(FirstKeyFactors(track, link, segment));
+    const TangentWeights second(SecondKeyFactors(track, link, segment));
+    for (int i = 0; i < 3; ++i)
+        out[i] = InterpolateTCB(first, second, v0[i], v1[i], v2[i], v3[i], segment.fraction);
+}
+
+void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
+                        const float q3[4], int link, const KeySegment& segment, float out[4]) {
+    // Most links, above all those of fingers, keep their pose over many keys.
+    const auto isFirst = [q1](const float* q) { return std::equal(q1, q1 + 4, q); };
+    if (isFirst(q2) && isFirst(q0) && isFirst(q3)) return QuatCopy(out, q1);
+    InterpolateTCBQuat(FirstKeyFactors(track, link, segment), SecondKeyFactors(track, link, segment), q0, q1,
+                       q2, q3, segment.fraction, out);
+}
+
+void InterpolateTCBQuat(const TCBFactors& first, const TCBFactors& second, const float q0[4],
+                        const float q1[4], const float q2[4], const float q3[4], float u, float out[4]) {
+    const TangentWeights leaving(first), arriving(second);
+    const Quat from = ToQuat(q1), to = ToQuat(q2);
+    const Quat before = LnDif(ToQuat(q0), from), between = LnDif(from, to), after = LnDif(to, ToQuat(q3));
+    const Quat start = before * leaving.outBefore + between * leaving.outAfter;
+    const Quat end = between * arriving.inBefore + after * arriving.inAfter;
+    float outControl[4], inControl[4];
+    Store(from * Exp((start - between) * 0.5f), outControl);
+    Store(to * Exp((between - end) * 0.5f), inControl);
+    QuatSquad(q1, outControl, inControl, q2, out, u);
+}
+
+void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,
+                      float out[3]) {
+    const TangentWeights neutral{TCBFactors()};
+    for (int i = 0; i < 3; ++i) out[i] = InterpolateTCB(neutral, neutral, v0[i], v1[i], v2[i], v3[i], u);
+}
+
+void ComputeTCBControlPointsVector(const TCBFactors& factors, const float previous[3], const float key[3],
+                                   const float next[3], float inControl[3], float outControl[3]) {
+    const TangentWeights weights(factors);
+    for (int i = 0; i < 3; ++i)
+        ControlPoints(weights, previous[i], key[i], next[i], inControl[i], outControl[i]);
+}
+
+void BezierVector(const float p0[3], const float c1[3], const float c2[3], const float p3[3], float u,
+                  float out[3]) {
+    for (int i = 0; i < 3; ++i) out[i] = Bezier(p0[i], c1[i], c2[i], p3[i], u);
+}
+
+float InterpolateKeysBezier(const KeyTrack& track, float v1, float v2, int link, int component,
+                            const KeySegment& segment, bool wholeKey) {
+    return InterpolateAlongHandles(track, v1, v2, link, component, segment, wholeKey, wholeKey, 1);
+}
+
+float InterpolateKeysBezierEx(const KeyTrack& track, float v1, float v2, int link, int component,
+                              const KeySegment& segment, bool wholeKey, int sign) {
+    return InterpolateAlongHandles(track, v1, v2, link, component, segment, wholeKey, false, sign);
+}
+
+void InterpolateEulerKeysBezier(const KeyTrack& track, const float e1[3], const float e2[3], int order,
+                                int link, const KeySegment& segment, float outQuat[4], float outEuler[3]) {
+    float from[3], to[3], angles[3];
+    SwapEulerAxes(e1, from);
+    SwapEulerAxes(e2, to);
+    for (int slot = 0; slot < 3; ++slot) {
+        const EulerComponent component = ReorderEulerComponents(slot, order);
+        angles[slot] = InterpolateKeysBezierEx(track, from[slot], to[slot], link, component.axis, segment,
+                                               false, component.sign);
+    }
+    SwapEulerAxes(angles, outEuler);
+    Matrix3 m;
+    ::EulerToMatrix(outEuler, m, order);
+    Store(Quat(m), outQuat);
+}
+
+}  // namespace kavel

@@ -1,0 +1,38 @@
+#include "kavel/engine/keys/key_records.h"
+
+#include <algorithm>
+
+namespace kavel {
+
+ChainKeyRecord& ChainKeyRecord::operator=(const ChainKeyRecord& other) {
+    valueCount = std::clamp(other.valueCount, 0, 3 * kMaxChainLinks);
+    std::copy_n(other.eulers, valueCount, eulers);
+    std::copy_n(other.rotations, valueCount / 3, rotations);
+    std::copy_n(other.base, 4, base);
+    return *this;
+}
+
+VerticalKeyRecord& VerticalKeyRecord::operator=(const VerticalKeyRecord& other) {
+    for (int leg = 0; leg < 2; ++leg) {
+        reach[leg] = other.reach[leg];
+        phase[leg] = other.phase[leg];
+        airborne[leg] = other.airborne[leg];
+    }
+    comHeight = other.comHeight;
+    height = other.height;
+    heightFraction = other.heightFraction;
+    legFraction = other.legFraction;
+    ballisticTension = other.ballisticTension;
+    dynamicsBlend = other.dynamicsBlend;
+    return *this;
+}
+
+TurnKeyRecord& TurnKeyRecord::operator=(const TurnKeyRecord& other) {
+    rotation = other.rotation;
+    relativeRotation = other.relativeRotation;
+    std::copy_n(other.eulers, 4, eulers);
+    support = other.support;
+    return *this;
+}
+
+}  // namespace kavel

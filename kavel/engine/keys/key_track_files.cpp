@@ -1,0 +1,157 @@
+// Tracks in motion files and scenes.
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/record_io.h"
+
+namespace kavel {
+namespace {
+
+// From which version on a file holds what.
+constexpr int kLinkTracksVersion = 16;  // before: only times and feet
+constexpr int kTangentsVersion = 36;
+constexpr int kTCBBesideTangentsVersion = 37;
+constexpr int kWholeTangentsVersion = 39;
+constexpr int kTangentTypesVersion = 44;
+constexpr int kDigitLayoutVersion = 52;
+constexpr int kFootstepFractionVersion = 10;  // of the oldest layout
+constexpr int kCarriedVersion = 14;
+
+constexpr int kHostDefaultTangent = 6;
+
+int ReadInt() {
+    int value = 0;
+    RecordReadInt(&value);
+    return value;
+}
+
+float ReadFloat() {
+    float value = 0;
+    RecordReadFloat(&value);
+    return value;
+}
+
+void ReadTCB(TCBParams& params) {
+    for (float* value : {&params.easeTo, &params.easeFrom, &params.tension, &params.bias, &params.continuity})
+        RecordReadFloat(value);
+}
+
+void WriteTCB(const TCBParams& params) {
+    for (float value : {params.easeTo, params.easeFrom, params.tension, params.bias, params.continuity})
+        RecordWriteFloat(value);
+}
+
+KeyTangents ReadTangents() {
+    KeyTangents tangents;
+    for (int c = 0; c < 3; ++c) {
+        for (float& value : tangents.inHandle[c]) RecordReadFloat(&value);
+        for (float& value : tangents.outHandle[c]) RecordReadFloat(&value);
+        tangents.componentType[c] = ReadInt() != 0;
+    }
+    const bool hasTypes = CurrentFileVersion() >= kTangentTypesVersion;
+    tangents.inType = hasTypes ? ReadInt() : kHostDefaultTangent;
+    tangents.outType = hasTypes ? ReadInt() : kHostDefaultTangent;
+    return tangents;
+}
+
+void WriteTangents(const KeyTangents& tangents) {
+    for (int c = 0; c < 3; ++c) {
+        for (float value : tangents.inHandle[c]) RecordWriteFloat(value);
+        for (float value : tangents.outHandle[c]) RecordWriteFloat(value);
+        RecordWriteInt(tangents.componentType[c]);
+    }
+    RecordWriteInt(tangents.inType);
+    RecordWriteInt(tangents.outType);
+}
+
+bool IsCount(int value, int most) {
+    return value >= 0 && value <= most;
+}
+
+void ReadOldKey(KeyTrack& track, int i) {
+    const int version = CurrentFileVersion();
+    Key& key = track.keys[i];
+    track.SetKeyTime(i, ReadInt());
+    for (int unused = 0; unused < 5; ++unused) ReadFloat();
+    key.footstepLocked = ReadInt();
+    if (version >= kFootstepFractionVersion) key.footstepFraction = ReadFloat();
+    if (version < kCarriedVersion) return;
+    ReadInt();
+    key.carried = ReadFloat();
+}
+
+void ReadKey(KeyTrack& track, int i, bool hasWholeTangents) {
+    Key& key = track.keys[i];
+    track.SetKeyTime(i, ReadInt());
+    ReadFloat();  // its number
+    key.footstepLocked = ReadInt();
+    key.footstepFraction = ReadFloat();
+    key.carried = ReadFloat();
+    if (track.type == 0 || CurrentFileVersion() >= kTCBBesideTangentsVersion) ReadTCB(key.tcb);
+    for (KeyTangents& tangents : key.linkTangents) tangents = ReadTangents();
+    if (track.type == 1 && hasWholeTangents) {
+        const KeyTangents tangents = ReadTangents();
+        if (track.wholeTangents) key.tangents = tangents;
+    }
+    if (!track.separateTracks) return;
+    key.linkTracks = std::uint32_t(ReadInt());
+    for (TCBParams& params : key.linkTcb) ReadTCB(params);
+}
+
+}  // namespace
+
+void KeyTrack::Read() {
+    const int version = CurrentFileVersion();
+    const int count = ReadInt();
+    bool hasWholeTangents = wholeTangents;
+    keys.clear();
+    bool valid = count >= 0;
+    if (version >= kLinkTracksVersion) {
+        separateTracks = ReadInt() != 0;
+        linkTrackCount = ReadInt();
+        ReadInt();
+        type = version >= kTangentsVersion ? ReadInt() : 0;
+        linkCount = version >= kTangentsVersion ? ReadInt() : 0;
+        const bool hasDigits = version >= kDigitLayoutVersion;
+        baseLinks = hasDigits ? ReadInt() : 0;
+        digits = hasDigits ? ReadInt() : 0;
+        linksPerDigit = hasDigits ? ReadInt() : 0;
+        if (version >= kWholeTangentsVersion) hasWholeTangents = ReadInt() != 0;
+        valid = valid && IsCount(linkTrackCount, kMaxLinkTracks) && IsCount(linkCount, kMaxLinkTracks) &&
+                IsCount(baseLinks, kMaxLinkTracks) && IsCount(digits, kMaxLinkTracks) &&
+                IsCount(linksPerDigit, kMaxLinkTracks);
+        if (!valid)
+            separateTracks = linkTrackCount = type = linkCount = baseLinks = digits = linksPerDigit = 0;
+    }
+    if (!valid) RefuseRecords();
+
+    // Only as many keys come to life as the file holds, whatever its count says.
+    for (int i = 0; valid && i < count && RecordsAreGood(); ++i) {
+        InsertKey(i, 0);
+        if (version >= kLinkTracksVersion)
+            ReadKey(*this, i, hasWholeTangents);
+        else
+            ReadOldKey(*this, i);
+    }
+    if (!RecordsAreGood()) keys.clear();
+}
+
+void KeyTrack::Write() const {
+    for (int value : {GetNumKeys(), separateTracks, linkTrackCount, 0, type, linkCount, baseLinks, digits,
+                      linksPerDigit, int(wholeTangents)})
+        RecordWriteInt(value);
+    for (int i = 0; i < GetNumKeys(); ++i) {
+        const Key& key = keys[i];
+        RecordWriteInt(key.time);
+        RecordWriteFloat(float(i));
+        RecordWriteInt(key.footstepLocked);
+        RecordWriteFloat(key.footstepFraction);
+        RecordWriteFloat(key.carried);
+        WriteTCB(key.tcb);
+        for (const KeyTangents& tangents : key.linkTangents) WriteTangents(tangents);
+        if (type == 1 && wholeTangents) WriteTangents(key.tangents);
+        if (!separateTracks) continue;
+        RecordWriteInt(int(key.linkTracks));
+        for (const TCBParams& params : key.linkTcb) WriteTCB(params);
+    }
+}
+
+}  // namespace kavel

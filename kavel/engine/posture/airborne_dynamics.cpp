@@ -1,0 +1,219 @@
+#include "kavel/engine/posture/airborne_dynamics.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr float kBlendFrame = 160;
+constexpr float kSpeedTolerance = 0.2f;  // scene units
+constexpr float kLowestSpeed = 0.000625f;
+constexpr float kMaxTangentScale = 20;
+
+float GravityPerTick(const SkeletonRecord& record) {
+    return record.gravity / (kBlendFrame * kBlendFrame);
+}
+
+bool IsAirborneKey(const VerticalKeyRecord& key) {
+    return key.phase[0] >= LiftOff && key.phase[1] >= LiftOff;
+}
+
+// The height on the way from a flight's start to its end.
+float EvaluateFlight(const SkeletonRecord& record, const AirbornePeriod& flight, int time,
+                     float keyedHeight) {
+    const std::vector<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    const float start = keys[flight.firstAirKey].height;
+    const float end = keys[flight.landingKey].height;
+    if (time == flight.landingTime) return end;
+
+    const float gravity = GravityPerTick(record);
+    const auto arc = [&](float elapsed) {
+        return start + flight.liftOffSpeed * elapsed - gravity * elapsed * elapsed * 0.5f;
+    };
+    const float elapsed = float(time - flight.liftOffTime);
+    const float duration = float(flight.landingTime - flight.liftOffTime);
+    const float frame = float(KavGetTicksPerFrame());
+    float height = arc(elapsed);
+    if (duration > 0 && std::abs(arc(duration) - end) > 0.5f * gravity * frame * frame) {
+        const float f = elapsed / duration;
+        height = (1 - f) * height + f * keyedHeight;
+    }
+    return height;
+}
+
+// One key on the ground between two flights.
+float EvaluateBridge(const SkeletonRecord& record, const AirbornePeriod& flight, const AirbornePeriod& next,
+                     int time, float keyedHeight) {
+    const int frame = KavGetTicksPerFrame();
+    if (IsFreeFormAtTime(record, flight.landingTime - frame) ||
+        IsFreeFormAtTime(record, next.liftOffTime + frame))
+        return keyedHeight;
+    const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
+    const VerticalKeyRecord& to = record.verticalKeys.records[next.firstAirKey];
+    const float duration = float(next.liftOffTime - flight.landingTime);
+    const float startSpeed = flight.landingSpeed * kBlendFrame;
+    const float endSpeed = next.liftOffSpeed * kBlendFrame;
+    const float startScale = SolveStartTangentScale(kBlendFrame / duration, from.height, to.height,
+                                                    startSpeed, endSpeed, 3, 0, kMaxTangentScale);
+    const float endScale = SolveEndTangentScale((duration - kBlendFrame) / duration, from.height, to.height,
+                                                startSpeed, endSpeed, startScale, 0, kMaxTangentScale);
+    return BlendCubic((time - flight.landingTime) / duration, from.height, to.height, startSpeed, endSpeed,
+                      (1 - from.ballisticTension) * startScale, (1 - to.ballisticTension) * endScale);
+}
+
+// From the key before a flight, which the curve leaves flat, to the lift-off.
+float EvaluateLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight, int window, int time,
+                      float keyedHeight) {
+    if (IsFreeFormAtTime(record, flight.liftOffTime + KavGetTicksPerFrame())) return keyedHeight;
+    const VerticalKeyRecord& from = record.verticalKeys.records[flight.firstAirKey - 1];
+    const VerticalKeyRecord& to = record.verticalKeys.records[flight.firstAirKey];
+    const float duration = float(window);
+    const float speed = flight.liftOffSpeed * kBlendFrame;
+    const float scale = SolveEndTangentScale((duration - kBlendFrame) / duration, from.height, to.height, 0,
+                                             speed, 0, 0, kMaxTangentScale);
+    return BlendCubic((time - (flight.liftOffTime - window)) / duration, from.height, to.height, 0, speed, 0,
+                      (1 - to.ballisticTension) * scale);
+}
+
+// From the landing to the next key, where the curve arrives flat.
+float EvaluateLanding(const SkeletonRecord& record, const AirbornePeriod& flight, int window, int time,
+                      float keyedHeight) {
+    const int frame = KavGetTicksPerFrame();
+    if (window <= 2 * frame || IsFreeFormAtTime(record, flight.landingTime - frame)) return keyedHeight;
+    const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
+    const VerticalKeyRecord& to = record.verticalKeys.records[flight.landingKey + 1];
+    const float duration = float(window);
+    const float speed = flight.landingSpeed * kBlendFrame;
+    const float scale = SolveStartTangentScale(kBlendFrame / duration, from.height, to.height, speed, 0, 0, 0,
+                                               kMaxTangentScale);
+    return BlendCubic((time - flight.landingTime) / duration, from.height, to.height, speed, 0,
+                      (1 - from.ballisticTension) * scale, 0);
+}
+
+// Halves the range until the curve covers the wanted distance, or only one number is left.
+template <typename Distance>
+float SolveTangentScale(float target, float low, float high, const Distance& distance) {
+    float scale = (low + high) / 2;
+    for (;;) {
+        const float covered = distance(scale);
+        if (std::abs(covered - target) < kSpeedTolerance || scale == low || scale == high) return scale;
+        (target > covered ? low : high) = scale;
+        scale = (low + high) / 2;
+    }
+}
+
+}  // namespace
+
+void BuildAirbornePeriods(SkeletonRecord& record) {
+    std::vector<AirbornePeriod>& flights = record.airbornePeriods;
+    std::vector<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    flights.clear();
+
+    bool inFlight = false;
+    int lastLanding = record.footsteps.GetStartTime();
+    AirbornePeriod flight;
+    for (int i = 0; i < int(keys.size()); ++i) {
+        VerticalKeyRecord& key = keys[i];
+        const int time = record.verticalKeys.track->keys[i].time;
+        const bool airborne = IsAirborneKey(key);
+        key.airborne[0] = key.airborne[1] = airborne || inFlight;
+        if (airborne && !inFlight) {
+            flight = {};
+            flight.groundTime = time - lastLanding;
+            flight.liftOffTime = time;
+            flight.firstAirKey = i;
+        } else if (!airborne && inFlight) {
+            flight.landingKey = i;
+            flight.landingTime = lastLanding = time;
+            flight.flightTime = time - flight.liftOffTime;
+            flights.push_back(flight);
+        }
+        inFlight = airborne;
+    }
+
+    const float gravity = GravityPerTick(record);
+    for (AirbornePeriod& f : flights) {
+        const float duration = float(std::max(f.flightTime, 1));
+        const float climb = (keys[f.landingKey].height - keys[f.firstAirKey].height) / duration;
+        f.liftOffSpeed = gravity * duration * 0.5f + climb;
+        f.landingSpeed = gravity * duration * 0.5f - climb;
+        if (f.liftOffSpeed < 0) f.liftOffSpeed = kLowestSpeed;
+        if (f.landingSpeed < 0) f.landingSpeed = kLowestSpeed;
+    }
+}
+
+float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float* weight) {
+    const std::vector<AirbornePeriod>& flights = record.airbornePeriods;
+    const float keyedHeight = record.verticalCurrent.height;
+    *weight = 1;
+    if (time >= record.motionEndFrame) return keyedHeight;
+
+    const int keyCount = int(record.verticalKeys.records.size());
+    const auto keyTime = [&](int i) { return record.verticalKeys.track->keys[i].time; };
+    const int frame = KavGetTicksPerFrame();
+    for (size_t i = 0; i < flights.size(); ++i) {
+        const AirbornePeriod& flight = flights[i];
+        const AirbornePeriod* previous = i > 0 ? &flights[i - 1] : nullptr;
+        const AirbornePeriod* next = i + 1 < flights.size() ? &flights[i + 1] : nullptr;
+        if (flight.landingKey >= keyCount) break;  // the keys have changed since
+        const bool bridged = next && next->firstAirKey == flight.landingKey + 1;
+
+        // How far the blends before and after the flight reach. Where the track ends there is none.
+        int liftOffWindow = 0;
+        if (previous && previous->landingKey == flight.firstAirKey - 1)
+            liftOffWindow = flight.groundTime / 2;
+        else if (flight.firstAirKey > 0)
+            liftOffWindow = flight.liftOffTime - keyTime(flight.firstAirKey - 1);
+        int landingWindow = 0;
+        if (bridged)
+            landingWindow = next->groundTime / 2;
+        else if (flight.landingKey + 1 < keyCount)
+            landingWindow = keyTime(flight.landingKey + 1) - flight.landingTime;
+
+        if (bridged && time > flight.landingTime && time < next->liftOffTime)
+            return EvaluateBridge(record, flight, *next, time, keyedHeight);
+        if (time >= flight.liftOffTime - liftOffWindow && time < flight.liftOffTime &&
+            liftOffWindow > 2 * frame)
+            return EvaluateLiftOff(record, flight, liftOffWindow, time, keyedHeight);
+        if (time == flight.liftOffTime) return record.verticalKeys.records[flight.firstAirKey].height;
+        if (time > flight.liftOffTime && time <= flight.landingTime)
+            return EvaluateFlight(record, flight, time, keyedHeight);
+        if (time > flight.landingTime && time <= flight.landingTime + landingWindow)
+            return EvaluateLanding(record, flight, landingWindow, time, keyedHeight);
+    }
+    *weight = 0;
+    return keyedHeight;
+}
+
+float BlendCubic(float s, float p0, float p3, float startSpeed, float endSpeed, float startScale,
+                 float endScale) {
+    const float p1 = p0 - startSpeed * startScale;
+    const float p2 = p3 - endSpeed * endScale;
+    const float w = 1 - s;
+    const float a = w * p0 + s * p1;
+    const float b = w * p1 + s * p2;
+    const float c = w * p2 + s * p3;
+    return w * (w * a + s * b) + s * (w * b + s * c);
+}
+
+float SolveStartTangentScale(float s, float p0, float p3, float startSpeed, float endSpeed, float endScale,
+                             float low, float high) {
+    return SolveTangentScale(startSpeed, low, high, [&](float scale) {
+        return p0 - BlendCubic(s, p0, p3, startSpeed, endSpeed, scale, endScale);
+    });
+}
+
+float SolveEndTangentScale(float s, float p0, float p3, float startSpeed, float endSpeed, float startScale,
+                           float low, float high) {
+    return SolveTangentScale(endSpeed, low, high, [&](float scale) {
+        return p3 - BlendCubic(s, p0, p3, startSpeed, endSpeed, startScale, scale);
+    });
+}
+
+}  // namespace kavel

@@ -1,0 +1,308 @@
+#include "kavel/engine/posture/forward_kinematics.h"
+
+#include <algorithm>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/host_axes.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kWithHorseLink = 1;
+
+// The node of the centre of mass is a small part of the pelvis.
+float ComNodeSize(const SkeletonRecord& record) {
+    return record.scaledDisplay ? 0.05f * record.pelvisDims[6] : 1.0f;
+}
+
+// out = parent x local; local takes effect first.
+void Place(const Matrix& parent, const Matrix& local, Matrix& out) {
+    MatrixMultiply(parent, local, out);
+}
+
+// From a link's world matrix to its node's: the box, then the link, then the host's axes.
+void FinishNode(const Matrix& box, Matrix& node) {
+    AffineMultiply(box, node, node);
+    TurnToHostAxes(node);
+}
+
+void SetTranslation(Matrix& m, const float p[3]) {
+    VecCopy(p, m + 12);
+}
+
+void RunLegs(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.Legs()) {
+        UpdateLegWorldBase(record, leg);
+        RunLimbForwardKinematics(leg, record.comMatrix, record.scaledDisplay);
+    }
+}
+
+void RunNeck(SkeletonRecord& record) {
+    ChainRecord& neck = record.neck;
+    if (record.bodySpaceNeckRotation) {
+        Place(record.comMatrix, neck.baseOffset, neck.baseWorld);
+        AffineTransformPoint(neck.baseOffset + 12, record.spine.endWorld, neck.baseWorld + 12);
+    } else {
+        Place(record.spine.endWorld, neck.baseOffset, neck.baseWorld);
+    }
+    RunChainForwardKinematics(neck);
+}
+
+void RunClavicle(SkeletonRecord& record, LimbRecord& arm) {
+    Place(record.spine.endWorld, arm.baseMatrices[0], arm.baseMatrices[1]);
+    Matrix box = ClavicleNodeMount();
+    if (record.scaledDisplay) {
+        Matrix scale;
+        AffineScale(scale, arm.baseSize[0], arm.baseSize[1], arm.baseSize[2]);
+        AffineMultiply(scale, box, box);
+    }
+    arm.baseMatrices[2] = arm.baseMatrices[1];
+    FinishNode(box, arm.baseMatrices[2]);
+}
+
+void RunArms(SkeletonRecord& record) {
+    for (LimbRecord& arm : record.Arms()) {
+        UpdateArmWorldBase(record, arm);
+        RunClavicle(record, arm);
+        RunLimbForwardKinematics(arm, record.comMatrix, record.scaledDisplay);
+    }
+}
+
+void RunRecord(SkeletonRecord& record) {
+    UpdatePelvisMatrix(record);
+    RunLegs(record);
+    Place(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
+    RunChainForwardKinematics(record.spine);
+    if (record.tailExists > 0) {
+        Place(record.comMatrix, record.tail.baseOffset, record.tail.baseWorld);
+        RunChainForwardKinematics(record.tail);
+    }
+    RunNeck(record);
+    RunArms(record);
+    RunHeadForwardKinematics(record);
+    UpdateComHostMatrix(record);
+    for (int i = 0; i < 3; ++i)
+        if (record.propExists[i]) RunPropForwardKinematics(record.props[i], record);
+    RunXtraForwardKinematics(record);
+    for (int diagonal : {0, 5, 10}) record.comScaleMatrix[diagonal] = ComNodeSize(record);
+}
+
+}  // namespace
+
+void RunForwardKinematics(SkeletonRecord& record, bool allLayers) {
+    if (!allLayers || (!record.layerAbove && !record.layerBelow)) {
+        RunRecord(record);
+        return;
+    }
+    SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    for (; layer; layer = layer->layerAbove) RunRecord(*layer);
+}
+
+void UpdateComHostMatrix(SkeletonRecord& record) {
+    Matrix com = record.comMatrix;
+    for (int i = 0; i < 3; ++i) com[12 + i] += record.comOffset[i];
+    Matrix3 host;
+    Matrix4ToMatrix3SwapYZ(com, host);
+    HostMatrix3ToMatrix(record.comHostMatrix, host);
+    if (!record.scaledDisplay) return;
+    Matrix scale;
+    const float size = ComNodeSize(record);
+    AffineScale(scale, size, size, size);
+    AffineMultiply(scale, record.comHostMatrix, record.comHostMatrix);
+}
+
+void UpdatePelvisMatrix(SkeletonRecord& record) {
+    Place(record.comMatrix, record.pelvisLocal, record.pelvisWorld);
+    Matrix3 host;
+    Matrix4ToMatrix3SwapYZ(record.pelvisWorld, host);
+    HostMatrix3ToMatrix(record.pelvisMatrix, host);
+    AffineMultiply(PelvisNodeMount(), record.pelvisMatrix, record.pelvisMatrix);
+}
+
+void RunChainForwardKinematics(ChainRecord& chain) {
+    chain.accumulated = Matrix();
+    chain.centre = Point();
+    chain.endWorld = chain.baseWorld;
+    for (int e = 2; e < chain.entryCount; e += 3) {
+        ChainLinkEntry& link = chain.entries[e];
+        if (!(link.length > 0)) continue;
+        link.local = Matrix();
+        MatrixSetRotationFromQuat(chain.current.rotations[e / 3], link.local);
+        VecScaleTo(link.local + 4, link.length, link.local + 12);  // runs along y
+        Place(chain.accumulated, link.local, chain.accumulated);
+        Place(chain.baseWorld, chain.accumulated, chain.endWorld);
+        link.world = link.node = chain.endWorld;
+        FinishNode(link.box, link.node);
+    }
+}
+
+void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay) {
+    const int links = limb.hasExtraLink == kWithHorseLink ? 3 : 2;
+    for (int k = 0; k < links; ++k) {
+        LimbLinkRecord& link = limb.links[k];
+        BuildLimbLinkMatrix(limb, k);
+        Place(limb.linkWorld[4], link.local, limb.linkWorld[5]);
+        link.node = limb.linkWorld[5];
+        if (scaledDisplay) AffineMultiply(link.box, link.node, link.node);
+        TurnToHostAxes(link.node);
+    }
+}
+
+void RunLimbForwardKinematics(LimbRecord& limb, const float parent[16], bool scaledDisplay) {
+    UpdateLimbLinkMatrices(limb, scaledDisplay);
+    Point end;
+    GetLimbEndPosition(limb, end);
+    RunHandFootForwardKinematics(limb, IsLegLimb(limb) ? parent : limb.linkWorld[5], end);
+}
+
+void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], const float end[4]) {
+    HandFootRecord& hand = limb.hand;
+    MatrixCopy(hand.parentMatrix, parent);
+    SetTranslation(hand.parentMatrix, end);
+    hand.rotationMatrix = Matrix();
+    MatrixSetRotationFromQuat(limb.current.pose.rotation, hand.rotationMatrix);
+    Place(hand.parentMatrix, hand.rotationMatrix, hand.worldMatrix);
+    for (int d = 0; d < hand.digitCount; ++d) {
+        DigitChain& digit = hand.digits[d];
+        Place(hand.worldMatrix, digit.base, digit.worldBase);
+        digit.UpdateTransformsFindLowest(limb.current.pose.digits[d], hand.kind);
+        for (int k = 0; k < digit.linkCount; ++k) FinishNode(digit.links[k].box, digit.links[k].node);
+    }
+    hand.node = hand.worldMatrix;
+    FinishNode(hand.baseMatrix, hand.node);
+}
+
+void RunHeadForwardKinematics(SkeletonRecord& record) {
+    LimbLinkRecord& head = record.headLink;
+    Matrix rotation;
+    MatrixSetRotationFromQuat(record.headCurrent.rotation, rotation);
+    Place(record.comMatrix, rotation, head.local);
+    if (record.neck.entryCount > 0) {
+        AffineTransformPoint(record.headAttach, record.neck.endWorld, head.local + 12);
+    } else {
+        float offset[3];
+        VecScaleTo(head.local + 4, record.pelvisDims[0], offset);
+        VecAdd(record.spine.endWorld + 12, offset, head.local + 12);
+    }
+
+    const int ponytailExists[2] = {record.pony1Exists, record.pony2Exists};
+    for (int i = 0; i < 2; ++i) {
+        if (!ponytailExists[i]) continue;
+        Place(head.local, record.ponytails[i].baseOffset, record.ponytails[i].baseWorld);
+        RunChainForwardKinematics(record.ponytails[i]);
+    }
+
+    Matrix box = HeadNodeMount();
+    if (record.scaledDisplay) {
+        Matrix scale;
+        AffineScale(scale, record.pelvisDims[3], record.pelvisDims[1], record.pelvisDims[2]);
+        AffineMultiply(box, scale, box);
+    }
+    head.node = head.local;
+    FinishNode(box, head.node);
+}
+
+void RunPropForwardKinematics(PropRecord& prop, SkeletonRecord& record) {
+    PropKeyRecord pose = prop.current;
+    ComputePropFromParents(record, pose);
+    const float *rotation = pose.rotations[0], *position = pose.points[0];
+    prop.node = Matrix3(Quat(rotation[0], rotation[1], rotation[2], rotation[3]));
+    prop.node.SetTranslation(Point3(position[0], position[1], position[2]));
+}
+
+void RunXtraForwardKinematics(SkeletonRecord& record) {
+    for (const auto& xtra : record.xtras) {  // an Xtra comes after the one that it hangs from
+        Matrix parent, base = xtra->baseOffset;
+        GetLinkEngineMatrix(record, xtra->parentPart, xtra->parentLink, parent);
+        VecAdd(base + 12, xtra->current.base, base + 12);
+        Place(parent, base, xtra->baseWorld);
+        RunChainForwardKinematics(*xtra);
+    }
+}
+
+void UpdateLinkBoxMatrix(DigitLink& link, bool scaledDisplay) {
+    AffineTranslation(link.box, -link.length, 0, 0);
+    if (!scaledDisplay) return;
+    Matrix scale;
+    AffineScale(scale, link.length, link.width, link.depth);
+    AffineMultiply(scale, link.box, link.box);
+}
+
+void UpdateHandFootBaseMatrix(HandFootRecord& hand, bool scaledDisplay) {
+    constexpr float kPalmTurn = -1.57f;
+    const float* size = hand.size;
+    hand.baseMatrix = Matrix();
+    if (hand.kind == 0) AffineRotationX(hand.baseMatrix, kPalmTurn);
+    if (!scaledDisplay) return;
+    Matrix scale;
+    if (hand.kind == 0)
+        AffineScale(scale, size[0], size[1], size[2]);
+    else
+        AffineScale(scale, size[1], size[3] + size[0], size[2]);
+    AffineMultiply(hand.baseMatrix, scale, hand.baseMatrix);
+}
+
+void UpdateLimbLinkBoxes(SkeletonRecord& record) {
+    for (LimbRecord* limb : {&record.legs[0], &record.arms[0], &record.legs[1], &record.arms[1]}) {
+        for (int k = 0; k < std::min(limb->boxLinkCount, 4); ++k) {
+            LimbLinkRecord& link = limb->links[k];
+            AffineScale(link.box, link.length, link.width, link.depth);
+            link.volume = link.length * link.width * link.depth;
+        }
+    }
+}
+
+float ComputeLegLengths(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) {
+        leg.totalLength = leg.linkLength[0] + leg.linkLength[1];
+        if (leg.hasExtraLink == kWithHorseLink) leg.totalLength += leg.linkLength[2];
+    }
+    return record.legs[0].totalLength;
+}
+
+const Matrix& ClavicleNodeMount() {
+    static const Matrix mount = [] {
+        constexpr float kQuarterTurn = 1.5707964f;
+        Matrix m, turn;
+        AffineRotationY(m, -kQuarterTurn);
+        AffineRotationZ(turn, kQuarterTurn);
+        AffineMultiply(m, turn, m);
+        return m;
+    }();
+    return mount;
+}
+
+// Nearly quarter and half turns; the transforms in scenes have been made with these angles.
+const Matrix& HeadNodeMount() {
+    static const Matrix mount = [] {
+        Matrix m, turn;
+        AffineRotationZ(m, 1.570794940f);
+        AffineRotationY(turn, 3.141589880f);
+        AffineMultiply(m, turn, m);
+        return m;
+    }();
+    return mount;
+}
+
+const Matrix& PelvisNodeMount() {
+    static const Matrix mount = [] {
+        constexpr float kNearlyQuarterTurn = 1.5707949f;
+        Matrix m, turn;
+        AffineRotationY(m, -kNearlyQuarterTurn);
+        AffineRotationZ(turn, -kNearlyQuarterTurn);
+        AffineMultiply(m, turn, m);
+        return m;
+    }();
+    return mount;
+}
+
+}  // namespace kavel

@@ -1,0 +1,59 @@
+#include "kavel/engine/posture/ground_geometry.h"
+
+#include <cmath>
+
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+
+namespace kavel {
+
+void SolveCircleReach(const float a[3], const float b[3], const float direction[3], float radius, float reach,
+                      float* angle, float* height) {
+    constexpr float kUpright = 1.5629815f;  // a little below a right angle
+    *angle = kUpright;
+    *height = radius;
+
+    // In the plane through b, x against the direction and y up: a lies at (ax, ay), the point on the circle
+    // around b. The difference of both circles is a line, y = m x + q.
+    const double heading = SafeAtan2(direction[0], -direction[2]);
+    const double c = std::cos(heading), s = std::sin(heading);
+    float v[3];
+    VecSubtract(a, b, v);
+    const double ax = v[2] * c - v[0] * s;
+    const double side = v[2] * s + v[0] * c;
+    const double ay = v[1];
+    if (ay == 0) return;
+    const double r2 = double(radius) * radius;
+    const double q = (ax * ax + ay * ay + side * side + r2 - double(reach) * reach) / (2 * ay);
+    const double m = -ax / ay;
+    const double discriminant = 4 * m * m * q * q - 4 * (1 + m * m) * (q * q - r2);
+    if (!(discriminant >= 0)) return;
+    const double root = std::sqrt(discriminant);
+    double x = (root - 2 * m * q) / (2 * (1 + m * m));
+    double y = m * x + q;
+    if (y < 0) {
+        x = (-root - 2 * m * q) / (2 * (1 + m * m));
+        y = m * x + q;
+    }
+    if (y < 0) {
+        *angle = *height = 0;
+        return;
+    }
+    const double elevation = SafeAtan2(float(y), float(x));
+    if (elevation > kUpright) return;
+    *angle = float(elevation);
+    *height = float(y);
+}
+
+float SignedAngleAboutUp(const float a[3], const float b[3]) {
+    float from[3], to[3], cross[3];
+    VecCopy(a, from);
+    VecCopy(b, to);
+    VecNormalize(from);
+    VecNormalize(to);
+    VecCross(from, to, cross);
+    const float angle = float(VecAngle(from, to));
+    return cross[1] >= 0 ? -angle : angle;
+}
+
+}  // namespace kavel

@@ -1,0 +1,288 @@
+#include "kavel/engine/posture/limb_evaluation.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_evaluation.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kObjectSpace = 2;
+constexpr int kKeepPivots = 1;  // the usual mode
+
+bool HasKeys(const LimbRecord& limb) {
+    return !limb.keys.records.empty();
+}
+
+// An anchored limb shows the pose of its anchor's time.
+int TimeOfLimb(const LimbRecord& limb, int time) {
+    return limb.holdFlag ? limb.heldTime : time;
+}
+
+bool IsInPass(const SkeletonRecord& record, const LimbRecord& limb, LimbPass pass) {
+    const bool waitsForLayers = record.layerBelow && limb.retargetState;
+    return waitsForLayers == (pass == LimbPass::AfterLayerSum);
+}
+
+// Nothing is held while motion is generated from footsteps.
+bool IsHeldInObjectSpace(const LimbRecord& limb) {
+    return !generatingFootstepMotion && limb.current.ikSpace == kObjectSpace;
+}
+
+// What is blended between the pose of the keys and the one that holds the hand or foot.
+struct LimbPose {
+    explicit LimbPose(const LimbKeyRecord& pose)
+        : upperRotation(pose.upperRotation), endRotation(pose.pose.rotation) {
+        std::copy_n(pose.joint, 4, joint.begin());
+    }
+
+    std::array<float, 4> joint;
+    Rotation upperRotation;
+    Rotation endRotation;
+};
+
+// Draws the current pose towards the former one, all the way at weight 0.
+void BlendFrom(const LimbPose& former, float weight, LimbKeyRecord& pose) {
+    for (int i = 0; i < 4; ++i) pose.joint[i] = former.joint[i] + (pose.joint[i] - former.joint[i]) * weight;
+    SlerpAligned(weight, former.upperRotation, pose.upperRotation, pose.upperRotation);
+}
+
+void UpdateWorldBase(const SkeletonRecord& record, LimbRecord& limb) {
+    if (IsLegLimb(limb))
+        UpdateLegWorldBase(record, limb);
+    else
+        UpdateArmWorldBase(record, limb);
+}
+
+// The target follows the end of a limb that nothing holds.
+void UpdateTargetFromEnd(LimbRecord& limb) {
+    MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
+}
+
+void EvaluateHandOrFoot(const SkeletonRecord& record, LimbRecord& limb, int time) {
+    EvaluateHandOrFootAtTime(record, limb.keys, time, limb.current, !IsLegLimb(limb), limb.hasExtraLink);
+}
+
+void UpdateFootOrientation(const SkeletonRecord& record, LimbRecord& leg) {
+    HandFootPose& foot = leg.current.pose;
+    MatrixMultiplyQuat(record.comMatrix, foot.rotation, foot.orientation);
+}
+
+// An offset of a layer is added to the end position and bend plane of the layers below.
+void EvaluateLayerOffset(LimbRecord& limb, int time) {
+    const KeyTrack& track = *limb.keys.track;
+    const auto& keys = limb.keys.records;
+    const double parameter = track.GetEasedKeyParameter(time, true);
+    InterpolateLimbEndAtKeyIndex(limb, parameter, limb.current.endPosition);
+    const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, track.GetNumKeys() - 1);
+    limb.current.swivel = CosineEaseLerp(float(parameter - key), keys[key].swivel, keys[next].swivel);
+}
+
+// The target and the pivot of the keys, which lie in the space of the IK object, as the rig sees them.
+void EvaluateObjectTarget(const SkeletonRecord& record, LimbRecord& limb, int time) {
+    LimbKeyRecord& pose = limb.current;
+    EvaluateLimbTargetAtTime(record, limb, time, pose.ikTarget, pose.firstPivot);
+    MatrixTransformVec4(limb.limbMatrix, pose.ikTarget, pose.ikTarget);
+    if (!HasLimbIKObjectMatrix(limb)) return;
+    Matrix toRig;
+    MatrixInvertRigid(toRig, record.rootMatrix);
+    MatrixTransformVec4(toRig, pose.ikTarget, pose.ikTarget);
+}
+
+// The limb from its keys. One that is held in object space gets its target only.
+void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int time) {
+    constexpr float kHeld = 0.002f, kFree = 0.0001f;
+    LimbKeyRecord& pose = limb.current;
+    if (record.layerBelow && !limb.retargetState) {
+        EvaluateLayerOffset(limb, time);
+        if (IsLegLimb(limb)) return;
+    }
+    UpdateWorldBase(record, limb);
+    EvaluateLimbAtTime(record, limb, time);
+    LimbForwardKinematics(limb);
+
+    const bool followsObject = HasLimbIKObjectMatrix(limb);
+    if (IsLegLimb(limb) && pose.footstepPhase != InAir && followsObject && pose.ikBlend > kHeld) return;
+    if (generatingFootstepMotion || (pose.ikBlend < kFree && !followsObject)) {
+        UpdateTargetFromEnd(limb);
+    } else if (pose.ikSpace == kObjectSpace) {
+        EvaluateObjectTarget(record, limb, time);
+    } else {
+        const LimbPose keyed(pose);
+        EvaluateLimbEndAtTime(record, limb, time, pose.endPosition);
+        SolveLimbIK(limb);
+        BlendFrom(keyed, pose.ikBlend, pose);
+        LimbForwardKinematics(limb);
+        UpdateTargetFromEnd(limb);
+    }
+}
+
+// The state of an arm's key at a time. Pivots belong to the key at or before it.
+void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) {
+    const int part = GetLimbPartId(record, arm);
+    const int key = FindLimbKeyAtOrBeforeTime(record, part, time);
+    const LimbKeyRecord& from = arm.keys.records[key];
+    const LimbKeyRecord& to = arm.keys.records[GetNextLimbKeyIndex(record, part, key)];
+    LimbKeyRecord& pose = arm.current;
+    pose.pivotLink = from.pivotLink;
+    pose.pivotDigit = from.pivotDigit;
+    pose.solePivot = from.solePivot;
+    pose.digitPivot = from.digitPivot;
+    pose.ikJoinedPivot = from.ikJoinedPivot;
+    pose.firstPivot = from.firstPivot;
+    const bool staysHeld = from.ikSpace == kObjectSpace && to.ikSpace == kObjectSpace;
+    const bool isAtKey = arm.keys.track->keys[key].time == time;
+    pose.ikSpace = isAtKey ? from.ikSpace : staysHeld ? kObjectSpace : 0;
+}
+
+void EvaluateLeg(const SkeletonRecord& record, LimbRecord& leg, int time) {
+    UpdateLimbKeyStateAtTime(record, leg, time);
+    EvaluateLimbPosture(record, leg, time);
+    EvaluateHandOrFoot(record, leg, time);
+    if (IsHeldInObjectSpace(leg)) UpdateLimbTargetRotation(leg, record.comMatrix, record.rootMatrix, true);
+    UpdateFootOrientation(record, leg);
+}
+
+void EvaluateArm(const SkeletonRecord& record, LimbRecord& arm, int time) {
+    UpdateArmKeyState(record, arm, time);
+    EvaluateLimbPosture(record, arm, time);
+    UpdateLimbLinkMatrices(arm, record.scaledDisplay);
+    EvaluateHandOrFoot(record, arm, time);
+    if (IsHeldInObjectSpace(arm)) UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
+}
+
+}  // namespace
+
+void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+    for (LimbRecord& leg : record.Legs()) {
+        if (!IsInPass(record, leg, pass)) continue;
+        UpdateLegWorldBase(record, leg);
+        if (HasKeys(leg)) EvaluateLeg(record, leg, TimeOfLimb(leg, time));
+    }
+    EvaluateLegsInObjectSpace(record, time, mode, pass);
+}
+
+void EvaluateArms(SkeletonRecord& record, int time, LimbPass pass) {
+    for (LimbRecord& arm : record.Arms()) {
+        if (IsInPass(record, arm, pass) && HasKeys(arm))
+            InterpolateLimbKeyScalars(arm.keys, TimeOfLimb(arm, time), arm.current.clavicle);
+    }
+    UpdateClavicleMatrices(record);
+    RunChainForwardKinematics(record.spine);  // the shoulders hang from its end
+    for (LimbRecord& arm : record.Arms()) {
+        if (!IsInPass(record, arm, pass)) continue;
+        UpdateArmWorldBase(record, arm);
+        if (HasKeys(arm)) EvaluateArm(record, arm, TimeOfLimb(arm, time));
+    }
+    EvaluateArmsInObjectSpace(record, time, pass);
+}
+
+void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+    for (LimbRecord& leg : record.Legs()) {
+        if (!IsInPass(record, leg, pass)) continue;
+        UpdateLegWorldBase(record, leg);
+        if (HasKeys(leg) && IsHeldInObjectSpace(leg)) EvaluateLimbInObjectSpace(record, leg, time, mode);
+    }
+}
+
+void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) {
+    RunForwardKinematics(record, true);
+    for (LimbRecord& arm : record.Arms()) {
+        if (IsInPass(record, arm, pass) && IsHeldInObjectSpace(arm))
+            EvaluateLimbInObjectSpace(record, arm, time, kKeepPivots);
+    }
+}
+
+void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
+    const bool isLeg = IsLegLimb(limb);
+    LimbKeyRecord& pose = limb.current;
+    time = TimeOfLimb(limb, time);
+    bool isAtKey = false;
+    if (HasKeys(limb)) {
+        const int key = FindLimbKeyAtOrBeforeTime(record, GetLimbPartId(record, limb), time);
+        isAtKey = limb.keys.track->keys[key].time == time;
+        EvaluateLimbPosture(record, limb, time);
+        UpdateLimbLinkMatrices(limb, record.scaledDisplay);
+        EvaluateHandOrFoot(record, limb, time);
+    }
+    const Matrix& carrier = isLeg ? record.comMatrix : limb.linkWorld[5];
+    UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, true);
+    if (isLeg) UpdateFootOrientation(record, limb);
+
+    const bool isBlended = pose.ikBlend < 1;
+    if (isBlended) LimbForwardKinematics(limb);
+    const LimbPose keyed(pose);
+
+    if (!isLeg && pose.ikSpace != 0) UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, false);
+    // In the other mode legs stay as their keys pose them: their pivots may not be set yet.
+    if (!isLeg || mode == kKeepPivots) SetLimbPivotFromKey(record, limb, time);
+    if (isLeg && mode == kKeepPivots) {
+        KeepLegPivotContinuous(record, time, &limb == &record.legs[0] ? 0 : 1);
+        if (IsLimbKeyBodySpaceAtTime(record, limb, time))
+            ComputeLimbLinkRelativeRotations(limb, record.rootMatrix);
+    }
+    RunForwardKinematics(record, true);
+    if (!isLeg && isAtKey) return;  // the key's own pose is the held one
+
+    if (isBlended) {
+        BlendFrom(keyed, pose.ikBlend, pose);
+        SlerpAligned(pose.ikBlend, keyed.endRotation, pose.pose.rotation, pose.pose.rotation);
+        LimbForwardKinematics(limb);
+        RunForwardKinematics(record, true);
+    }
+}
+
+void UpdateClavicleMatrices(SkeletonRecord& record) {
+    for (LimbRecord& arm : record.Arms()) {
+        const bool isRight = &arm == &record.arms[0];
+        const float side = isRight ? 1 : -1;
+        float angles[2];
+        for (int a = 0; a < 2; ++a) {
+            float& angle = arm.current.clavicle[a];
+            angle = std::clamp(angle, -kHalfPi, kHalfPi);
+            angles[a] = side * (record.figureMode ? angle : angle + arm.second.clavicle[a]);
+        }
+        Matrix& clavicle = arm.baseMatrices[0];
+        EulerToMatrixReversed(angles[0], 0, angles[1], clavicle);
+        if (!isRight) VecScale(-1, clavicle + 8);
+        VecScaleTo(arm.baseOffset, side, clavicle + 12);
+        const float end[3] = {0, 0, arm.baseSize[0]};
+        AffineTransformPoint(end, clavicle, arm.linkWorld[0] + 12);
+    }
+}
+
+void UpdateHipAttachPoints(SkeletonRecord& record) {
+    MatrixSetRotationFromQuat(record.pelvisCurrent.rotation, record.pelvisLocal);
+    for (int i = 0; i < 2; ++i) {
+        const float side = i == 0 ? 1 : -1;
+        VecScaleTo(record.pelvisLocal + 8, side * record.pelvisDims[6], record.legs[i].linkWorld[0] + 12);
+    }
+}
+
+void UpdateLegWorldBase(const SkeletonRecord& record, LimbRecord& leg) {
+    Matrix base = leg.linkWorld[0];
+    VecAdd(base + 12, leg.legOffset, base + 12);
+    MatrixMultiply(record.comMatrix, base, leg.linkWorld[4]);
+}
+
+// Turns with the body, not with the spine that carries it.
+void UpdateArmWorldBase(const SkeletonRecord& record, LimbRecord& arm) {
+    MatrixMultiply(record.comMatrix, arm.linkWorld[0], arm.linkWorld[4]);
+    AffineTransformPoint(arm.linkWorld[0] + 12, record.spine.endWorld, arm.linkWorld[4] + 12);
+}
+
+}  // namespace kavel

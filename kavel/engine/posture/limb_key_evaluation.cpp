@@ -1,0 +1,187 @@
+#include "kavel/engine/posture/limb_key_evaluation.h"
+
+#include "kavel/engine/keys/interpolation.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/rig/limb_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kObjectSpace = 2;
+
+// Both sides share their layout.
+int PartOf(const LimbRecord& limb) {
+    return IsLegLimb(limb) ? part::LeftLeg : part::LeftArm;
+}
+
+// Hand or foot.
+int EndLinkIndex(const LimbRecord& limb) {
+    return IsLegLimb(limb) && limb.hasExtraLink != 1 ? 2 : 3;
+}
+
+// A number of the keys around a time.
+template <typename Get>
+float InterpolateNumber(const LimbKeyList& list, const KeySegment& s, int link, Get get) {
+    const auto& keys = list.records;
+    return InterpolateTCB(*list.track, get(keys[s.previous]), get(keys[s.first]), get(keys[s.second]),
+                          get(keys[s.following]), link, s);
+}
+
+// The same for an angle that has tangents in Euler mode.
+template <typename Get>
+float InterpolateAngle(const LimbKeyList& list, const KeySegment& s, int link, int component, Get get) {
+    if (!list.eulerMode) return InterpolateNumber(list, s, link, get);
+    return InterpolateKeysBezier(*list.track, get(list.records[s.first]), get(list.records[s.second]), link,
+                                 component, s, false);
+}
+
+void InterpolateEnd(const LimbRecord& limb, const KeySegment& s, float end[4]) {
+    const auto& keys = limb.keys.records;
+    InterpolateTCBVector(*limb.keys.track, keys[s.previous].endPosition, keys[s.first].endPosition,
+                         keys[s.second].endPosition, keys[s.following].endPosition, EndLinkIndex(limb), s,
+                         end);
+    end[3] = 1;
+}
+
+bool GetSegment(const SkeletonRecord& record, const LimbKeyList& list, int part, int time,
+                KeySegment* segment) {
+    if (list.records.empty()) return false;
+    *segment = list.track->GetLinkTrackSegmentForMask(time, GetPartLinkMask(record, part));
+    return true;
+}
+
+bool IsHeldInObjectSpace(const LimbKeyRecord& key) {
+    return key.ikSpace == kObjectSpace && key.ikBlend == 1;
+}
+
+// The pivot's path between two keys. Its tangents belong to the whole key and count in the host's axes.
+void InterpolatePivot(const LimbKeyList& list, const KeySegment& s, int link, float pivot[4]) {
+    const LimbKeyRecord &first = list.records[s.first], &second = list.records[s.second];
+    pivot[3] = 1;
+    if (second.ikJoinedPivot) {
+        std::copy_n(first.firstPivot.value, 3, pivot);
+        return;
+    }
+    const bool changes = LimbKeyIKStateDiffers(first, second);
+    const float* from = first.firstPivot;
+    const float* to = changes ? second.secondPivot : second.firstPivot;
+    if (!list.eulerMode) {
+        const float* before = changes ? from : list.records[s.previous].firstPivot;
+        const float* after = changes ? to : list.records[s.following].firstPivot;
+        InterpolateTCBVector(*list.track, before, from, to, after, link, s, pivot);
+        return;
+    }
+    const auto along = [&](float v1, float v2, int component) {
+        return InterpolateKeysBezier(*list.track, v1, v2, 0, component, s, true);
+    };
+    const float x = along(from[0], to[0], 0), y = along(from[1], to[1], 2), z = -along(-from[2], -to[2], 1);
+    pivot[0] = x;
+    pivot[1] = y;
+    pivot[2] = z;
+}
+
+}  // namespace
+
+void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time) {
+    const LimbKeyList& list = limb.keys;
+    if (list.records.empty()) return;
+    const auto& keys = list.records;
+    const int part = PartOf(limb);
+    const int upper = IsLegLimb(limb) ? 0 : 1, lower = upper + 1, horse = 2;
+    const auto segmentOf = [&](int link) {
+        return list.track->GetLinkTrackSegment(time, GetLinkTrackIndex(record, part, link, false));
+    };
+
+    LimbKeyRecord& pose = limb.current;
+    if (IsLegLimb(limb) && limb.hasExtraLink == 1) {
+        const KeySegment s = segmentOf(horse);
+        for (int j = 1; j < 4; ++j)
+            pose.joint[j] =
+                InterpolateNumber(list, s, horse, [j](const LimbKeyRecord& key) { return key.joint[j]; });
+    }
+
+    KeySegment s = segmentOf(upper);
+    if (list.eulerMode)
+        InterpolateEulerKeysBezier(*list.track, keys[s.first].upperEuler, keys[s.second].upperEuler,
+                                   list.eulerOrder, upper, s, pose.upperRotation, pose.upperEuler);
+    else
+        InterpolateTCBQuat(*list.track, keys[s.previous].upperRotation, keys[s.first].upperRotation,
+                           keys[s.second].upperRotation, keys[s.following].upperRotation, upper, s,
+                           pose.upperRotation);
+    pose.joint[0] = InterpolateAngle(list, segmentOf(lower), lower, kBendComponent,
+                                     [](const LimbKeyRecord& key) { return key.joint[0]; });
+
+    GetSegment(record, list, part, time, &s);
+    const LimbKeyRecord &first = keys[s.first], &second = keys[s.second];
+    pose.ikBlend = float(SineEaseLerp(first.ikBlend, second.ikBlend, s.fraction));
+    if (first.ikSpace != second.ikSpace && !list.track->HasLinkKeyAtTime(time, GetPartLinkMask(record, part)))
+        pose.ikBlend = 0;
+    pose.swivel = float(SineEaseLerp(first.swivel, second.swivel, s.fraction));
+}
+
+void InterpolateLimbKeyScalars(const LimbKeyList& list, int time, float clavicle[2]) {
+    constexpr int kClavicle = 0;
+    if (list.records.empty()) return;
+    const KeySegment s = list.track->GetLinkTrackSegment(time, kClavicle);
+    for (int i = 0; i < 2; ++i)
+        clavicle[i] = InterpolateAngle(list, s, kClavicle, kClavicleComponents[i],
+                                       [i](const LimbKeyRecord& key) { return key.clavicle[i]; });
+}
+
+bool EvaluateLimbTargetAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float target[4],
+                              float pivot[4]) {
+    KeySegment s;
+    if (!GetSegment(record, limb.keys, PartOf(limb), time, &s)) return false;
+    const auto& keys = limb.keys.records;
+    if (!IsHeldInObjectSpace(keys[s.previous])) s.previous = s.first;
+    if (!IsHeldInObjectSpace(keys[s.following])) s.following = s.second;
+    InterpolateTCBVector(*limb.keys.track, keys[s.previous].ikTarget, keys[s.first].ikTarget,
+                         keys[s.second].ikTarget, keys[s.following].ikTarget, EndLinkIndex(limb), s, target);
+    target[3] = 1;
+    InterpolatePivot(limb.keys, s, EndLinkIndex(limb), pivot);
+    return true;
+}
+
+bool EvaluateLimbEndAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float end[4]) {
+    KeySegment s;
+    if (!GetSegment(record, limb.keys, PartOf(limb), time, &s)) return false;
+    InterpolateEnd(limb, s, end);
+    return true;
+}
+
+bool InterpolateLimbEndAtKeyIndex(const LimbRecord& limb, double keyIndex, float end[4]) {
+    const int count = int(limb.keys.records.size());
+    if (!(keyIndex >= 0 && keyIndex < count)) return false;
+    KeySegment s;
+    s.first = int(keyIndex);
+    s.previous = std::max(s.first - 1, 0);
+    s.second = std::min(s.first + 1, count - 1);
+    s.following = std::min(s.first + 2, count - 1);
+    s.fraction = float(keyIndex - s.first);
+    InterpolateEnd(limb, s, end);
+    return true;
+}
+
+bool GetLimbKeySegment(const SkeletonRecord& record, int id, int time, KeySegment* segment) {
+    const LimbRecord* limb = GetLimbRecordOfPart(record, id);
+    return limb && GetSegment(record, limb->keys, PartOf(*limb), time, segment);
+}
+
+bool IsLimbKeyBodySpaceAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+    constexpr int kFrontEdge = 4;
+    KeySegment s;
+    if (!GetSegment(record, limb.keys, PartOf(limb), time, &s)) return false;
+    const LimbKeyRecord& key = limb.keys.records[s.first];
+    return !key.digitPivot && key.solePivot >= kFrontEdge;
+}
+
+bool LimbKeyIKStateDiffers(const LimbKeyRecord& a, const LimbKeyRecord& b) {
+    if (a.digitPivot != b.digitPivot) return true;
+    if (!a.digitPivot && a.solePivot != b.solePivot) return true;
+    return a.pivotLink != b.pivotLink || a.pivotDigit != b.pivotDigit;
+}
+
+}  // namespace kavel

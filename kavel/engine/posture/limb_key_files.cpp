@@ -1,0 +1,241 @@
+#include "kavel/engine/posture/limb_key_files.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/record_io.h"
+#include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/limb_record.h"
+#include "kavel/engine/rig/structure_params.h"
+
+namespace kavel {
+namespace {
+
+// From which version on a file holds what.
+constexpr int kClavicleVersion = 1;
+constexpr int kFootstepRotationVersion = 5;  // which also has five floats more, and only this one
+constexpr int kSwivelVersion = 17;
+constexpr int kPivotVersion = 24;
+constexpr int kSecondDigitRotationVersion = 25;
+constexpr int kAnkleTensionVersion = 26;  // before: the joined pivot means its opposite
+constexpr int kEulerVersion = 35;
+constexpr int kNewFrameVersion = 43;
+constexpr int kDigitLinksVersion = 51;
+constexpr int kDigitAnglesVersion = 52;
+
+constexpr int kJoints = 4;
+
+int ReadInt() {
+    int value = 0;
+    RecordReadInt(&value);
+    return value;
+}
+
+void ReadFloats(float* values, int count) {
+    for (int i = 0; i < count; ++i) RecordReadFloat(&values[i]);
+}
+
+void WriteFloats(const float* values, int count) {
+    for (int i = 0; i < count; ++i) RecordWriteFloat(values[i]);
+}
+
+int JointCount(const LimbRecord& limb) {
+    return std::clamp(limb.boxLinkCount, 0, kJoints);
+}
+
+// What a file stores beyond the angles of a limb has no place.
+void ReadJoints(float joint[kJoints], int stored) {
+    float unused;
+    ReadFloats(joint, std::min(stored, kJoints));
+    for (int i = kJoints; i < stored && RecordsAreGood(); ++i) RecordReadFloat(&unused);
+}
+
+void ReadPivot(const LimbRecord& limb, LimbKeyRecord& key) {
+    const int version = CurrentFileVersion();
+    if (version < kPivotVersion) {
+        key.firstPivot = key.secondPivot = key.ikTarget;
+        key.pivotLink = key.pivotDigit = key.solePivot = key.digitPivot = key.ikJoinedPivot = 0;
+        return;
+    }
+    for (int* value : {&key.pivotLink, &key.pivotDigit, &key.solePivot, &key.digitPivot, &key.ikJoinedPivot})
+        RecordReadInt(value);
+    if (version < kAnkleTensionVersion) key.ikJoinedPivot = !key.ikJoinedPivot;
+    RecordReadQuat(key.firstPivot);
+    RecordReadQuat(key.secondPivot);
+    key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(limb.hand.digitCount - 1, 0));
+    key.pivotLink = std::clamp(key.pivotLink, 0, std::max(limb.hand.digits[0].linkCount, 0));
+}
+
+void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool isLayer) {
+    const int version = CurrentFileVersion();
+    const int joints = JointCount(limb);
+    const bool isOldFrame = version < kNewFrameVersion && !isLayer;
+    Matrix toNewFrame;
+    if (isOldFrame) ComputeHandOffsetMatrix(toNewFrame, limb);
+
+    ReadJoints(key.joint, storedJoints);
+    if (storedJoints < joints) {
+        constexpr float kHorseAngle = 0.3f, kHorsePitch = -0.2f, kHorseYaw = -1.57f;
+        key.joint[1] = kHorseAngle;
+        key.joint[2] = kHorsePitch;
+        key.joint[3] = kHorseYaw;
+    }
+    ReadFloats(key.upperRotation, 4);
+    if (isOldFrame) {
+        const Rotation stored = key.upperRotation;
+        MatrixMultiplyQuat(toNewFrame, stored, key.upperRotation);
+        QuatAlign(stored, key.upperRotation);
+    }
+    if (version >= kEulerVersion) ReadFloats(key.upperEuler, 3);
+    if (version == kFootstepRotationVersion) {
+        float unused[5];
+        ReadFloats(unused, 5);
+    }
+    if (version >= kClavicleVersion) {
+        ReadFloats(key.clavicle, 2);
+        RecordReadInt(&key.ikSpace);
+        RecordReadFloat(&key.ikBlend);
+    }
+    key.swivel = 0;
+    if (version >= kSwivelVersion) RecordReadFloat(&key.swivel);
+
+    RecordReadQuat(key.endPosition);
+    RecordReadQuat(key.ikTarget);
+    RecordReadQuat(key.pole);
+    if (isOldFrame && storedJoints == joints) {
+        MatrixTransformVec4(toNewFrame, key.endPosition, key.endPosition);
+        MatrixTransformVec4(toNewFrame, key.pole, key.pole);
+    }
+    RecordReadInt(&key.footstepPhase);
+    RecordReadInt(&key.gait);
+    key.pose.Read();
+    ReadPivot(limb, key);
+    key.ikAnkleTension = 0;
+    if (version >= kAnkleTensionVersion) RecordReadFloat(&key.ikAnkleTension);
+}
+
+}  // namespace
+
+void WriteLimbKeyRecord(const LimbRecord& limb, const LimbKeyRecord& key) {
+    WriteFloats(key.joint, JointCount(limb));
+    WriteFloats(key.upperRotation, 4);
+    WriteFloats(key.upperEuler, 3);
+    WriteFloats(key.clavicle, 2);
+    RecordWriteInt(key.ikSpace);
+    RecordWriteFloat(key.ikBlend);
+    RecordWriteFloat(key.swivel);
+    RecordWriteQuat(key.endPosition);
+    RecordWriteQuat(key.ikTarget);
+    RecordWriteQuat(key.pole);
+    RecordWriteInt(key.footstepPhase);
+    RecordWriteInt(key.gait);
+    key.pose.Write(IsLegLimb(limb));
+    for (int value : {key.pivotLink, key.pivotDigit, key.solePivot, key.digitPivot, key.ikJoinedPivot})
+        RecordWriteInt(value);
+    RecordWriteQuat(key.firstPivot);
+    RecordWriteQuat(key.secondPivot);
+    RecordWriteFloat(key.ikAnkleTension);
+}
+
+void WriteLimbKeyList(const LimbRecord& limb, const LimbKeyList& list) {
+    RecordWriteInt(int(list.records.size()));
+    RecordWriteInt(JointCount(limb));
+    RecordWriteBool(list.eulerMode);
+    RecordWriteInt(list.eulerOrder);
+    RecordWriteBool(list.digitEulerMode);
+    RecordWriteInt(list.digitEulerOrder);
+    for (const LimbKeyRecord& key : list.records) WriteLimbKeyRecord(limb, key);
+}
+
+void ReadLimbKeyRecord(const LimbRecord& limb, LimbKeyRecord& key, bool isLayer) {
+    ReadKey(limb, key, JointCount(limb), isLayer);
+}
+
+void ReadLimbKeyList(const LimbRecord& limb, LimbKeyList& list, bool isLayer) {
+    const int version = CurrentFileVersion(), joints = JointCount(limb);
+    const int count = ReadInt(), storedJoints = ReadInt();
+    list.records.clear();
+    list.eulerMode = list.eulerOrder = list.digitEulerMode = list.digitEulerOrder = 0;
+    if (version >= kEulerVersion) {
+        RecordReadBool(&list.eulerMode);
+        RecordReadInt(&list.eulerOrder);
+    }
+    if (version >= kDigitAnglesVersion) {
+        RecordReadBool(&list.digitEulerMode);
+        RecordReadInt(&list.digitEulerOrder);
+    }
+    if (count < 0 || storedJoints < 0) RefuseRecords();
+
+    // Only as many keys come to life as the file holds, whatever its count says.
+    for (int i = 0; i < count && RecordsAreGood(); ++i)
+        ReadKey(limb, list.records.emplace_back(), storedJoints, isLayer);
+    if (!RecordsAreGood()) list.records.clear();
+    if (storedJoints == joints && !list.records.empty() && list.records[0].footstepPhase == OnGround)
+        list.records[0].footstepPhase = TouchDown;
+    horseLinkAdded = storedJoints != joints && joints == kJoints;
+}
+
+void DigitRecord::Write(bool compact) const {
+    const int count = compact ? 1 : kMaxDigitLinks;
+    RecordWriteInt(count);
+    for (int l = 0; l < count; ++l) {
+        WriteFloats(links[l].rotation, 4);
+        WriteFloats(links[l].derivedRotation, 4);
+    }
+    RecordWriteInt(compact);
+    if (compact)
+        for (int l : {1, 2}) RecordWriteFloat(GetBendAngle(l));
+    else
+        for (const Link& link : links) WriteFloats(link.angles, 3);
+}
+
+void DigitRecord::Read() {
+    const int version = CurrentFileVersion();
+    *this = DigitRecord();
+    int count = version >= kDigitLinksVersion ? ReadInt() : 1;
+    if (count < 0 || count > kMaxDigitLinks) {
+        RefuseRecords();
+        count = 0;
+    }
+    for (int l = 0; l < count; ++l) {
+        ReadFloats(links[l].rotation, 4);
+        if (version >= kSecondDigitRotationVersion) ReadFloats(links[l].derivedRotation, 4);
+    }
+    if (version >= kDigitAnglesVersion && ReadInt() == 0) {
+        for (int l = 0; l < count; ++l) ReadFloats(links[l].angles, 3);
+        return;
+    }
+    for (int l : {1, 2}) {
+        float angle = 0;
+        RecordReadFloat(&angle);
+        SetBendAngle(l, angle);
+        if (version >= kDigitLinksVersion) continue;
+        const float bend[3] = {0, 0, angle};
+        EulerToQuatAligned(links[l].rotation, links[l].rotation, bend, 0);
+    }
+}
+
+void HandFootPose::Write(bool compactDigits) const {
+    WriteFloats(rotation, 4);
+    WriteFloats(euler, 3);
+    WriteFloats(footstepRotation, 4);
+    WriteFloats(orientation, 4);
+    for (int i : {1, 2, 0}) RecordWriteFloat(angles[i]);
+    for (const DigitRecord& digit : digits) digit.Write(compactDigits);
+}
+
+void HandFootPose::Read() {
+    const int version = CurrentFileVersion();
+    ReadFloats(rotation, 4);
+    if (version >= kEulerVersion) ReadFloats(euler, 3);
+    if (version >= kFootstepRotationVersion) ReadFloats(footstepRotation, 4);
+    ReadFloats(orientation, 4);
+    for (int i : {1, 2, 0}) RecordReadFloat(&angles[i]);
+    for (DigitRecord& digit : digits) digit.Read();
+}
+
+}  // namespace kavel

@@ -1,0 +1,333 @@
+#include "kavel/engine/posture/limb_kinematics.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/two_bone_ik.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/limb_record.h"
+#include "kavel/engine/rig/part_accessors.h"
+
+namespace kavel {
+namespace {
+
+enum LinkMode : int { TwoLinks = 0, WithHorseLink = 1 };
+
+constexpr float kHorseAngle = 0.3f;
+
+bool HasKinematics(const LimbRecord& limb) {
+    return limb.hasExtraLink == TwoLinks || limb.hasExtraLink == WithHorseLink;
+}
+
+void SetJoint(LimbRecord& limb, int joint, const float position[3]) {
+    VecCopy(position, limb.joints[joint]);
+}
+
+void ResetRoot(LimbRecord& limb) {
+    std::fill_n(limb.joints[0], 3, 0.0f);
+}
+
+// Unit vector from one joint to the next.
+void LinkDirection(const LimbRecord& limb, int link, float out[3]) {
+    VecSubtract(limb.joints[link + 1], limb.joints[link], out);
+    VecNormalize(out);
+}
+
+// The angle from the lower link to the horse link. It counts like the bend of the middle joint, against the
+// right-handed sense about the pole.
+float HorseAngle(const float lowerLink[3], const float horseLink[3], const float pole[3]) {
+    float across[3];
+    VecCross(lowerLink, horseLink, across);
+    return -float(std::atan2(VecDot(across, pole), VecDot(lowerLink, horseLink)));
+}
+
+void SolveTwoLinks(LimbRecord& limb, const float end[3]) {
+    LimbKeyRecord& pose = limb.current;
+    Point middle;
+    SolveTwoBoneIK(&pose.joint[0], limb.linkLength, end, pose.pole, middle, pose.upperRotation);
+    ResetRoot(limb);
+    SetJoint(limb, 1, middle);
+    SetJoint(limb, 2, end);
+}
+
+// The direction that a horse link takes when nothing else is known: a little further bent than the leg.
+void ResetHorseDirection(LimbRecord& limb) {
+    LimbKeyRecord& pose = limb.current;
+    float bend, direction[3];
+    float pole[3] = {pose.pole[0], pose.pole[1], pose.pole[2]};
+    Point middle;
+    Rotation upper;
+    SolveTwoBoneIK(&bend, limb.linkLength, pose.endPosition, pole, middle, upper);
+    VecSubtract(pose.endPosition, middle, direction);
+    MakePerpendicular(pole, direction);
+    RotateVectorAboutAxis(direction, pole, kHorseAngle, direction);
+    DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
+}
+
+// Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
+// start. A foot within the leg's reach thus gets to its place.
+void BringHorseLinkWithinReach(const LimbRecord& limb, float direction[3]) {
+    const double upper = limb.linkLength[0], lower = limb.linkLength[1], horse = limb.linkLength[2];
+    const float* end = limb.current.endPosition;
+    const double distance = VecLength(end), product = 2 * distance * horse;
+    if (!(product > 0)) return;
+    // The cosine between horse link and end at which its start lies at a distance from the hip.
+    const auto cosineFor = [&](double reach) {
+        return std::clamp((distance * distance + horse * horse - reach * reach) / product, -1.0, 1.0);
+    };
+    const double former = VecDot(direction, end) / distance;
+    const double cosine = std::clamp(former, cosineFor(upper + lower), cosineFor(upper - lower));
+    if (cosine == former) return;
+
+    float along[3], across[3];
+    VecCopy(end, along);
+    VecNormalize(along);
+    VecCross(along, limb.current.pole, across);
+    const double side = VecDot(direction, across) < 0 ? -1 : 1;
+    const double sine = side * std::sqrt(1 - cosine * cosine);
+    for (int i = 0; i < 3; ++i) direction[i] = float(cosine * along[i] + sine * across[i]);
+}
+
+// The horse link keeps its direction, as far as bend plane and reach allow; the other two reach for its
+// start.
+void SolveHorseLinkLegIK(LimbRecord& limb) {
+    LimbKeyRecord& pose = limb.current;
+    if (generatingFootstepMotion) ResetHorseDirection(limb);
+    Point direction;
+    AnglesToDirection(pose.joint[2], pose.joint[3], direction);
+    MakePerpendicular(pose.endPosition, pose.pole);
+    MakePerpendicular(pose.pole, direction);
+    BringHorseLinkWithinReach(limb, direction);
+    DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
+
+    float ankle[3], lowerLink[3];
+    for (int i = 0; i < 3; ++i) ankle[i] = pose.endPosition[i] - limb.linkLength[2] * direction[i];
+    SolveTwoLinks(limb, ankle);
+    LinkDirection(limb, 1, lowerLink);
+    pose.joint[1] = HorseAngle(lowerLink, direction, pose.pole);
+    SetJoint(limb, 3, pose.endPosition);
+}
+
+void SolveJoints(LimbRecord& limb) {
+    if (limb.hasExtraLink == WithHorseLink)
+        SolveHorseLinkLegIK(limb);
+    else
+        SolveTwoLinks(limb, limb.current.endPosition);
+}
+
+void SetPole(LimbRecord& limb, float x, float y, float z) {
+    limb.current.pole = {{x, y, z, 0}};
+}
+
+// Turns the upper link by angles about y, z and x before its own rotation.
+void TiltUpperLink(LimbRecord& limb, float angleAboutZ) {
+    const float angles[3] = {0, 0, angleAboutZ};
+    QuatRotateByEuler(limb.current.upperRotation, angles);
+}
+
+int LinkCount(const LimbRecord& limb) {
+    return limb.hasExtraLink == WithHorseLink ? 3 : 2;
+}
+
+void ScaleLink(LimbLinkRecord& link, float length) {
+    link.length = length;
+    AffineScale(link.box, length, link.width, link.depth);
+}
+
+void BlendAngles(float t, bool bothAngles, const LimbKeyRecord& a, const LimbKeyRecord& b,
+                 LimbKeyRecord& out) {
+    for (int i = 0; i < (bothAngles ? 2 : 1); ++i) out.joint[i] = a.joint[i] + (b.joint[i] - a.joint[i]) * t;
+    SlerpAligned(t, a.upperRotation, b.upperRotation, out.upperRotation);
+}
+
+}  // namespace
+
+void LimbForwardKinematics(LimbRecord& limb) {
+    if (!HasKinematics(limb)) return;
+    LimbKeyRecord& pose = limb.current;
+    Point middle;
+    TwoBoneForward(pose.joint[0], limb.linkLength, pose.endPosition, pose.pole, middle, pose.upperRotation);
+    ResetRoot(limb);
+    SetJoint(limb, 1, middle);
+    SetJoint(limb, 2, pose.endPosition);
+    if (limb.hasExtraLink != WithHorseLink) return;
+
+    float direction[3];
+    LinkDirection(limb, 1, direction);
+    RotateVectorAboutAxis(direction, pose.pole, pose.joint[1], direction);
+    DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
+    for (int i = 0; i < 3; ++i) pose.endPosition[i] += limb.linkLength[2] * direction[i];
+    SetJoint(limb, 3, pose.endPosition);
+}
+
+void SolveLimbIK(LimbRecord& limb) {
+    if (!HasKinematics(limb)) return;
+    limb.rememberedTarget = limb.current.endPosition;
+    SolveJoints(limb);
+    LimbForwardKinematics(limb);
+}
+
+void SolveLimbIKSwivel(LimbRecord& limb, float swivel) {
+    if (!HasKinematics(limb)) return;
+    LimbKeyRecord& pose = limb.current;
+    MakePerpendicular(pose.endPosition, pose.pole);
+    RotateVectorAboutAxis(pose.pole, pose.endPosition, swivel, pose.pole);
+    SolveJoints(limb);
+}
+
+void SolveLimbIKFromUpPole(LimbRecord& limb, float swivel) {
+    SetPole(limb, 0, 0, 1);
+    MakePerpendicular(limb.current.endPosition, limb.current.pole);
+    RotateVectorAboutAxis(limb.current.pole, limb.current.endPosition, swivel, limb.current.pole);
+    SolveTwoLinks(limb, limb.current.endPosition);
+}
+
+void SetLimbBendAngle(LimbRecord& limb, float bend) {
+    float* end = limb.current.endPosition;
+    VecNormalize(end);
+    VecScale(float(TwoBoneReach(bend, limb.linkLength)), end);
+    SolveLimbIK(limb);
+}
+
+void SetLimbLinkFromMatrix(LimbRecord& limb, const float linkMatrix[16], int link) {
+    if (link < 0 || link > 2) return;
+    LimbKeyRecord& pose = limb.current;
+    const float* xAxis = linkMatrix;
+    const float* zAxis = linkMatrix + 8;
+    const float* start = linkMatrix + 12;
+    float end[3];
+    for (int i = 0; i < 3; ++i) end[i] = start[i] + limb.linkLength[link] * xAxis[i];
+    SetJoint(limb, link, start);
+    SetJoint(limb, link + 1, end);
+
+    float upper[3], lower[3];
+    if (link == 0) {
+        VecCopy(zAxis, pose.pole);
+        QuatFromFrameAxes(xAxis, pose.pole, pose.upperRotation);
+        LimbForwardKinematics(limb);
+    } else if (link == 1) {
+        VecCopy(zAxis, pose.pole);
+        LinkDirection(limb, 0, upper);
+        QuatFromFrameAxes(upper, pose.pole, pose.upperRotation);
+        LimbForwardKinematics(limb);
+        for (int i = 0; i < 3; ++i) limb.joints[2][i] = limb.joints[1][i] + limb.linkLength[1] * xAxis[i];
+        LinkDirection(limb, 0, upper);
+        LinkDirection(limb, 1, lower);
+        VecScale(-1, upper);
+        pose.joint[0] = float(VecAngle(lower, upper));
+    } else {
+        float horseLink[3];
+        LinkDirection(limb, 1, lower);
+        LinkDirection(limb, 2, horseLink);
+        pose.joint[1] = HorseAngle(lower, horseLink, pose.pole);
+    }
+}
+
+void ComputeLimbBendFromJoints(LimbRecord& limb) {
+    float upper[3], lower[3], normal[3];
+    LinkDirection(limb, 0, upper);
+    LinkDirection(limb, 1, lower);
+    VecCross(upper, lower, normal);
+    VecNormalizeTo(normal, limb.current.pole);
+    VecScale(-1, upper);
+    limb.current.joint[0] = float(VecAngle(lower, upper));
+}
+
+void MeasureLimbFromJoints(LimbRecord& limb) {
+    for (int i = 0; i < 2; ++i) {
+        limb.linkLength[i] = float(VecDistance(limb.joints[i], limb.joints[i + 1]));
+        ScaleLink(limb.links[i], limb.linkLength[i]);
+    }
+    ComputeLimbBendFromJoints(limb);
+}
+
+void BuildLimbLinkMatrix(LimbRecord& limb, int link) {
+    float* m = limb.links[link].local;
+    MatrixIdentity(m);
+    LinkDirection(limb, link, m);
+    VecCopy(limb.current.pole, m + 8);
+    VecNormalize(m + 8);
+    VecCross(m, m + 8, m + 4);  // a mirror image: the base of the limb's matrices is one too
+    VecNormalize(m + 4);
+    VecCopy(limb.joints[link], m + 12);
+}
+
+void InitLimbPose(LimbRecord& limb, float rootX, float rootZ) {
+    constexpr float kNearlyStraight = 2.9415927f, kTilt = -0.1f, kFootRoom = 5;
+    LimbKeyRecord& pose = limb.current;
+    pose.joint[0] = kNearlyStraight;
+    pose.joint[1] = kHorseAngle;
+    QuatIdentity(pose.upperRotation);
+    TiltUpperLink(limb, kTilt);
+    SetPole(limb, 0, 0, 1);
+    pose.endPosition = Point();
+
+    float* base = limb.linkWorld[0];
+    HandKindMatrix(base, limb);
+    base[12] = rootX;
+    base[13] = limb.totalLength - kFootRoom + limb.heightOffset;
+    base[14] = rootZ;
+    LimbForwardKinematics(limb);
+    for (int i = 0; i < LinkCount(limb); ++i) {
+        LimbLinkRecord& link = limb.links[i];
+        ScaleLink(link, limb.linkLength[i]);
+        link.volume = link.length * link.width * link.depth;
+        if (HasKinematics(limb)) BuildLimbLinkMatrix(limb, i);
+    }
+}
+
+void SetDefaultLegPose(LimbRecord& leg) {
+    constexpr float kBent = 2.1415927f, kTilt = -0.5f;
+    leg.current.joint[0] = kBent;
+    leg.current.joint[1] = kHorseAngle;
+    SetPole(leg, 0, 0, 1);
+    QuatIdentity(leg.current.upperRotation);
+    TiltUpperLink(leg, kTilt);
+    LimbForwardKinematics(leg);
+}
+
+void GetLimbEndPosition(const LimbRecord& limb, float out[4]) {
+    const float* end = limb.joints[!HasKinematics(limb) ? 0 : limb.hasExtraLink == WithHorseLink ? 3 : 2];
+    AffineTransformPoint(end, limb.linkWorld[4], out);
+    out[3] = 1;
+}
+
+bool IsLegLimb(const LimbRecord& limb) {
+    return limb.hand.kind != 0;
+}
+
+void BlendLimbKeys(LimbRecord& limb, int from, int to, float t) {
+    const auto& keys = limb.keys.records;
+    BlendAngles(t, limb.hasExtraLink != TwoLinks, keys[from], keys[to], limb.current);
+    LimbForwardKinematics(limb);
+}
+
+void BlendLimbKeyRecords(float t, bool bothAngles, const LimbKeyRecord& a, const LimbKeyRecord& b,
+                         LimbKeyRecord& out) {
+    BlendAngles(t, bothAngles, a, b, out);
+    SlerpAligned(t, a.pose.rotation, b.pose.rotation, out.pose.rotation);
+}
+
+void UpdateLimbKeyStateAtTime(const SkeletonRecord& record, LimbRecord& limb, int time) {
+    constexpr int kObjectSpace = 2;
+    if (limb.keys.records.empty()) return;
+    const int part = GetLimbPartId(record, limb);
+    const int key = FindLimbKeyAtOrBeforeTime(record, part, time);
+    const LimbKeyRecord& pose = limb.keys.records[key];
+    const LimbKeyRecord& next = limb.keys.records[GetNextLimbKeyIndex(record, part, key)];
+    const int keyTime = limb.keys.track->keys[key].time;
+    limb.current.footstepPhase =
+        IsFreeFormAtTime(record, time) ? InAir : FootstepStateAtTime(pose.footstepPhase, keyTime, time);
+    limb.current.gait = pose.gait;
+    if (time == keyTime)
+        limb.current.ikSpace = pose.ikSpace;
+    else
+        limb.current.ikSpace =
+            pose.ikSpace == kObjectSpace && next.ikSpace == kObjectSpace ? kObjectSpace : 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,154 @@
+#include "kavel/engine/posture/limb_pivots.h"
+
+#include <algorithm>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/leg_ground.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kSolePivots = 7;
+
+// In the frame of the foot, whose x axis points down to the sole and whose y axis points to the toes, or of
+// the hand, whose x axis points to the fingers and whose z axis points through the palm.
+Point SolePivot(const LimbRecord& limb, int pivot) {
+    if (pivot <= 0 || pivot >= kSolePivots) return Point();
+    const auto& [front, thickness, width, heel] = limb.hand.size;
+    const bool isFront = pivot > 3;
+    const float side = float((pivot - 1) % 3 - 1);
+    if (IsLegLimb(limb)) return {{thickness, isFront ? front : -heel, side * width / 2, 1}};
+    return {{isFront ? front : 0, side * 0.4f * width, thickness * -0.11111111f, 1}};
+}
+
+void GetPivotOf(LimbRecord& limb, const LimbKeyRecord& key, float out[4]) {
+    GetFootPivotPosition(limb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot, out);
+}
+
+void CopyPivot(LimbKeyRecord& pose, const LimbKeyRecord& key) {
+    pose.pivotLink = key.pivotLink;
+    pose.pivotDigit = key.pivotDigit;
+    pose.solePivot = key.solePivot;
+    pose.digitPivot = key.digitPivot;
+}
+
+// Forward kinematics of one limb: evaluation places several of them in every frame.
+void RunLimb(SkeletonRecord& record, LimbRecord& limb) {
+    if (IsLegLimb(limb)) {
+        UpdateLegWorldBase(record, limb);
+    } else {
+        MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
+        RunChainForwardKinematics(record.spine);
+        UpdateArmWorldBase(record, limb);
+    }
+    RunLimbForwardKinematics(limb, record.comMatrix, record.scaledDisplay);
+}
+
+// The pivot of the current posture, whose matrices are up to date, and the way from there to the limb's end.
+void GetCurrentPivot(LimbRecord& limb, float pivot[4], float offset[3]) {
+    LimbKeyRecord& pose = limb.current;
+    MatrixTransformVec4(limb.linkWorld[4], pose.endPosition, pose.ikTarget);
+    GetPivotOf(limb, pose, pivot);
+    VecSubtract(pose.ikTarget, pivot, offset);
+}
+
+bool IsHeld(const LimbKeyRecord& key) {
+    return key.ikSpace && key.ikBlend > 0;
+}
+
+}  // namespace
+
+void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit,
+                          float out[4]) {
+    const int digits = std::min(limb.hand.digitCount, kMaxDigits);
+    if (onDigit && digits > 0) {
+        const int d = std::clamp(digit, 0, digits - 1);
+        DigitChain& chain = limb.hand.digits[d];
+        chain.UpdateTransforms(limb.current.pose.digits[d], digitLink, IsLegLimb(limb));
+        std::copy_n(chain.linkEnd + 12, 4, out);
+    } else {
+        MatrixTransformVec4(limb.hand.worldMatrix, SolePivot(limb, solePivot), out);
+    }
+}
+
+void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, float pivot[4], float offset[3]) {
+    RunForwardKinematics(record, true);
+    GetCurrentPivot(limb, pivot, offset);
+}
+
+void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4]) {
+    LimbKeyRecord& pose = limb.current;
+    Point pivot, target;
+    float toEnd[3];
+    LimbPointFromLocal(limb, record.rootMatrix, point, target);
+    RunLimb(record, limb);
+    GetCurrentPivot(limb, pivot, toEnd);
+    VecAdd(target, toEnd, pose.ikTarget);
+    Matrix toLimb;
+    MatrixInvertRigid(toLimb, limb.linkWorld[4]);
+    MatrixTransformVec4(toLimb, pose.ikTarget, pose.endPosition);
+    SolveLimbIK(limb);
+    if (IsLegLimb(limb)) return;
+
+    // The forearm has moved: the hand keeps its orientation.
+    UpdateLimbLinkMatrices(limb, record.scaledDisplay);
+    UpdateLimbTargetRotation(limb, limb.linkWorld[5], record.rootMatrix, false);
+}
+
+void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time) {
+    if (limb.keys.records.empty()) return;
+    const int i = FindLimbKeyAtOrBeforeTime(record, GetLimbPartId(record, limb), time);
+    const LimbKeyRecord& key = limb.keys.records[i];
+    CopyPivot(limb.current, key);
+    limb.current.ikJoinedPivot = limb.keys.track->keys[i].time == time ? key.ikJoinedPivot : 0;
+    const Point pivot = limb.current.firstPivot;
+    PlaceLimbPivotAt(record, limb, pivot);
+}
+
+void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) {
+    if (limb.keys.records.empty()) return;
+    const int part = GetLimbPartId(record, limb);
+    const int i = FindLimbKeyAtOrBeforeTime(record, part, time);
+    const LimbKeyRecord &key = limb.keys.records[i],
+                        &former = limb.keys.records[GetPrevLimbKeyIndex(record, part, i)];
+    LimbKeyRecord& pose = limb.current;
+    const auto toLocal = [&](float point[4]) { LimbPointToLocal(limb, record.rootMatrix, point, point); };
+    RunForwardKinematics(record, true);
+    Point formerPivot;
+    GetPivotOf(limb, former, formerPivot);
+    toLocal(formerPivot);
+    if (i > 0 && key.ikJoinedPivot && IsHeld(former)) {
+        Point pivot;
+        GetPivotOf(limb, key, pivot);
+        toLocal(pivot);
+        VecSubtract(pivot, formerPivot, pivot);
+        VecAdd(former.firstPivot, pivot, pivot);
+        pose.firstPivot = pose.secondPivot = pivot;
+        PlaceLimbPivotAt(record, limb, pivot);
+    } else {
+        pose.secondPivot = formerPivot;
+        MatrixTransformVec4(limb.linkWorld[4], pose.endPosition, pose.ikTarget);
+    }
+    toLocal(pose.ikTarget);
+}
+
+void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
+    LimbRecord& leg = record.legs[side];
+    if (leg.hasExtraLink == 1 || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
+    const LimbKeyRecord& key = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
+    if (!key.ikSpace || key.ikBlend == 0) return;
+    Point pivot;
+    float toEnd[3];
+    RunLimb(record, leg);
+    GetCurrentPivot(leg, pivot, toEnd);
+    EvaluateLegBendWithGround(leg, time, record.comMatrix, pivot);
+}
+
+}  // namespace kavel

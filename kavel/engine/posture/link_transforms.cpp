@@ -1,0 +1,371 @@
+#include "kavel/engine/posture/link_transforms.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/host_axes.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/node_posture.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/posture/twist_links.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/transforms/link_sizes.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kClavicle = 0;
+constexpr int kHand = 3;
+
+// The dummies at the ends of fingers, toes and chains.
+enum Dummy : int {
+    RightFingerEnds = part::FirstDummy,
+    LeftFingerEnds,
+    LeftToeEnds,
+    RightToeEnds,
+    TailEnd,
+    HeadEnd,
+    Pony1End,
+    Pony2End,
+};
+
+struct DigitPlace {
+    int digit = -1;
+    int link = 0;
+};
+
+// -1 for a finger or toe that the rig does not have.
+DigitPlace FindDigit(const SkeletonRecord& record, int id, int index) {
+    DigitPlace place;
+    if (index < 0 || GetLinkCount(record, id) == 0) return place;
+    SplitLinkIndex(record, id, index, &place.digit, &place.link);
+    if (place.digit >= GetLimbRecordOfPart(record, id)->hand.digitCount) place.digit = -1;
+    return place;
+}
+
+bool IsFoot(const SkeletonRecord& record, int id, int link) {
+    return link == GetLinkCount(record, id) - 1;
+}
+
+// Limbs on the right are mirror images of those on the left, but for the clavicle and the foot. Digits and
+// the clavicle follow from how they are mounted.
+bool IsMirroredNode(const SkeletonRecord& record, int id, int link) {
+    switch (id) {
+        case part::LeftArm:
+            return link == kClavicle;
+        case part::RightArm:
+            return link != kClavicle;
+        case part::RightLeg:
+            return !IsFoot(record, id, link);
+        case part::RightFingers:
+        case part::LeftToes:
+            return true;
+        default:
+            return false;
+    }
+}
+
+void MirrorNode(Matrix& node) {
+    VecScale(-1, node + 8);
+}
+
+// The matrix that forward kinematics left for a node. Null for nodes that the rig does not have and for those
+// that have none of their own.
+const Matrix* FindNodeMatrix(const SkeletonRecord& record, int id, int link) {
+    if (link < 0) return nullptr;
+    if (IsDigitPartId(id)) {
+        const DigitPlace place = FindDigit(record, id, link);
+        const HandFootRecord& hand = GetLimbRecordOfPart(record, id)->hand;
+        return place.digit < 0 ? nullptr : &hand.digits[place.digit].links[place.link].node;
+    }
+    if (IsChainPartId(id)) {
+        const ChainRecord* chain = GetChainRecord(record, id);
+        return link < GetLinkCount(record, id) ? &chain->entries[3 * link + 2].node : nullptr;
+    }
+    switch (id) {
+        case part::LeftArm:
+        case part::RightArm: {
+            const LimbRecord& arm = *GetLimbRecordOfPart(record, id);
+            if (link > kHand) return nullptr;
+            return link == kClavicle ? &arm.baseMatrices[2]
+                   : link == kHand   ? &arm.hand.node
+                                     : &arm.links[link - 1].node;
+        }
+        case part::LeftLeg:
+        case part::RightLeg: {
+            const LimbRecord& leg = *GetLimbRecordOfPart(record, id);
+            if (link >= GetLinkCount(record, id)) return nullptr;
+            return IsFoot(record, id, link) ? &leg.hand.node : &leg.links[link].node;
+        }
+        case part::Head:
+            return &record.headLink.node;
+        case part::Pelvis:
+            return &record.pelvisMatrix;
+        case part::Vertical:
+        case part::Horizontal:
+        case part::Turn:
+            return &record.comHostMatrix;
+        default:
+            return nullptr;
+    }
+}
+
+// Where a finger, toe or chain ends, in engine axes.
+const Matrix* FindEndMatrix(const SkeletonRecord& record, int id, int link) {
+    if (link < 0) return nullptr;
+    const auto digitEnd = [link](const LimbRecord& limb) {
+        return link < kMaxDigits ? &limb.hand.digits[link].linkEnd : nullptr;
+    };
+    switch (id) {
+        case RightFingerEnds:
+            return digitEnd(record.arms[0]);
+        case LeftFingerEnds:
+            return digitEnd(record.arms[1]);
+        case LeftToeEnds:
+            return digitEnd(record.legs[1]);
+        case RightToeEnds:
+            return digitEnd(record.legs[0]);
+        case TailEnd:
+        case Pony1End:
+        case Pony2End:
+            return &GetChainRecord(record, id)->endWorld;
+        default:
+            break;
+    }
+    const ChainRecord* xtra = IsXtraBaseId(id) && link == 0 ? GetChainRecord(record, id) : nullptr;
+    return xtra ? &xtra->endWorld : nullptr;
+}
+
+// One head's length along the head's node, whose axes carry the size in scaled display.
+Matrix HeadEndNode(const SkeletonRecord& record) {
+    Matrix node = record.headLink.node;
+    const float length = record.scaledDisplay ? 1 : record.pelvisDims[3];
+    for (int i = 0; i < 3; ++i) node[12 + i] += length * node[i];
+    if (record.scaledDisplay)
+        for (int column = 0; column < 12; column += 4) VecNormalize(node + column);
+    return node;
+}
+
+// Takes its place on the ground from the centre of mass.
+Matrix FootstepsNode(const SkeletonRecord& record) {
+    Matrix node = record.comScaleMatrix;
+    node[12] = record.comHostMatrix[12];
+    node[13] = record.comHostMatrix[13];
+    return node;
+}
+
+// False, and nothing written, for a node that the rig does not have.
+bool GetNodeTransform(const SkeletonRecord& record, int id, int link, Matrix3& out) {
+    if (const Matrix* found = FindNodeMatrix(record, id, link)) {
+        Matrix node = *found;
+        if (IsMirroredNode(record, id, link)) MirrorNode(node);
+        MatrixToHostMatrix3(node, out);
+        return true;
+    }
+    if (const Matrix* found = FindEndMatrix(record, id, link)) {
+        Matrix node = *found;
+        TurnToHostAxes(node);
+        MatrixToHostMatrix3(node, out);
+        return true;
+    }
+    int limb = 0, limbLink = 0;
+    if (GetTwistLinkLimb(id, &limb, &limbLink)) {
+        const float bias = record.twistBias[TwistIdToIndex(id)];
+        ComputeTwistLinkTransform(record, link, out, GetLinkCount(record, id), bias, limb, limbLink);
+        return true;
+    }
+    switch (id) {
+        case part::Footprints:
+            MatrixToHostMatrix3(FootstepsNode(record), out);
+            return true;
+        case HeadEnd:
+            MatrixToHostMatrix3(HeadEndNode(record), out);
+            return true;
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            out = record.props[id - part::Prop1].node;
+            return true;
+        default:
+            return false;
+    }
+}
+
+void SetTurnFromNode(SkeletonRecord& record, const Matrix3& transform) {
+    Matrix turn;
+    Matrix3ToMatrix4SwapYZ(transform, turn);
+    for (int column = 0; column < 12; column += 4) {
+        VecNormalize(turn + column);  // the node may carry its size
+        VecCopy(turn + column, record.comMatrix + column);
+    }
+    MatrixToQuat(record.comMatrix, record.turnCurrent.rotation);
+}
+
+void SetPropFromNode(SkeletonRecord& record, PropRecord& prop, const Matrix3& transform) {
+    const Quat rotation(transform);
+    prop.current.rotations[0] = {{rotation.x, rotation.y, rotation.z, rotation.w}};
+    ComputePropParentOffsetsEx(record, prop.current, true);
+}
+
+// From a node's own matrix, already mirrored, to the posture of its part.
+void SetPostureFromNode(SkeletonRecord& record, int id, int link, const Matrix& node) {
+    LimbRecord* limb = GetLimbRecordOfPart(record, id);
+    if (IsDigitPartId(id)) {
+        const DigitPlace place = FindDigit(record, id, link);
+        SetDigitLinkFromNodeMatrix(limb->hand, limb->hand.digits[place.digit], place.link,
+                                   limb->current.pose.digits[place.digit], node);
+    } else if (IsChainPartId(id)) {
+        SetChainLinkFromNodeMatrix(*GetChainRecord(record, id), link, node);
+    } else if (id == part::LeftArm || id == part::RightArm) {
+        if (link == kClavicle)
+            SetClavicleFromNodeMatrix(record, id == part::LeftArm ? 1 : 0, node);
+        else if (link == kHand)
+            SetHandFootFromNodeMatrix(*limb, limb->linkWorld[5], node);
+        else
+            SetLimbLinkFromNodeMatrix(*limb, link - 1, node);
+    } else if (limb) {
+        if (IsFoot(record, id, link))
+            SetHandFootFromNodeMatrix(*limb, record.comMatrix, node);
+        else
+            SetLimbLinkFromNodeMatrix(*limb, link, node);
+    } else if (id == part::Head) {
+        SetHeadFromNodeMatrix(record, node);
+    } else if (id == part::Pelvis) {
+        SetPelvisFromNodeMatrix(record, node);
+        UpdateHipAttachPoints(record);
+    }
+}
+
+}  // namespace
+
+void GetLinkTransform(const SkeletonRecord& record, int id, int link, Matrix3& out) {
+    if (!GetNodeTransform(record, id, link, out)) {
+        out.IdentityMatrix();
+        return;
+    }
+    if (removeNonUniformScale) StripScale(out, out);
+}
+
+void SetLinkTransform(SkeletonRecord& record, int id, int link, const Matrix3& transform) {
+    switch (id) {
+        case part::Vertical:
+        case part::Horizontal:
+            VecCopy(record.horizontalCurrent.position, record.comMatrix + 12);
+            return;
+        case part::Turn:
+            SetTurnFromNode(record, transform);
+            return;
+        case part::Footprints:
+            HostMatrix3ToMatrix(record.comScaleMatrix, transform);
+            return;
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            SetPropFromNode(record, record.props[id - part::Prop1], transform);
+            return;
+        default:
+            break;
+    }
+    Matrix* node = const_cast<Matrix*>(FindNodeMatrix(record, id, link));
+    if (!node) return;
+    HostMatrix3ToMatrix(*node, transform);
+    if (IsMirroredNode(record, id, link)) MirrorNode(*node);
+    SetPostureFromNode(record, id, link, Matrix(*node));
+}
+
+void SetLinkRotation(SkeletonRecord& record, int id, int link, const float q[4]) {
+    SetLinkTransform(record, id, link, Matrix3(Quat(q[0], q[1], q[2], q[3])));
+}
+
+void SetLimbEndTarget(SkeletonRecord& record, int id, const float point[3]) {
+    if (!IsLimbPartId(id)) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, id);
+    LimbKeyRecord& pose = limb.current;
+    pose.ikTarget = {{point[0], point[1], point[2], 1}};
+    PointToEngineAxes(pose.ikTarget);
+    Matrix toLimb;
+    MatrixInvertRigid(toLimb, limb.linkWorld[4]);
+    MatrixTransformVec4(toLimb, pose.ikTarget, pose.endPosition);
+    SolveLimbIK(limb);
+}
+
+void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, float out[16]) {
+    if (!record.scaledDisplay) {
+        float x = 1, y = 1, z = 1;
+        if (!GetLinkSize(record, id, link, &x, &y, &z)) x = y = z = 1;
+        AffineScale(out, x, y, z);
+    }
+    Matrix3 transform;
+    if (!GetNodeTransform(record, id, link, transform)) return;
+    Matrix node;
+    HostMatrix3ToMatrix(node, transform);
+    if (id >= part::Prop1 && id <= part::Prop3) MirrorNode(node);
+    if (record.scaledDisplay)
+        MatrixCopy(out, node);
+    else
+        AffineMultiply(out, node, out);
+}
+
+void GetLinkEngineMatrix(const SkeletonRecord& record, int id, int link, float out[16]) {
+    link = std::clamp(link, 0, std::max(GetLinkCount(record, id) - 1, 0));
+    if (IsChainPartId(id) && GetChainRecord(record, id)) {
+        MatrixCopy(out, GetChainRecord(record, id)->entries[3 * link + 2].world);
+        return;
+    }
+    const LimbRecord* limb = GetLimbRecordOfPart(record, id);
+    const Matrix* node = limb ? FindNodeMatrix(record, id, link) : nullptr;
+    if (!node) {
+        MatrixCopy(out, id == part::Head     ? record.headLink.local
+                        : id == part::Pelvis ? record.pelvisWorld
+                                             : record.comMatrix);
+        return;
+    }
+    const bool isEnd = IsLimbPartId(id) && IsFoot(record, id, link);
+    MatrixCopy(out, isEnd ? limb->hand.worldMatrix : *node);
+    if (!isEnd) {
+        TurnToEngineAxes(out);
+        if (record.scaledDisplay)  // the sizes are the node's only
+            for (int column = 0; column < 12; column += 4) VecNormalize(out + column);
+    }
+    if (id == part::LeftArm || (id == part::LeftLeg && !isEnd)) VecScale(-1, out + 8);
+}
+
+void ComputeGroundLevel(SkeletonRecord& record, int time) {
+    const float size = record.scaledDisplay ? 0.05f * record.pelvisDims[6] : 1.0f;
+    AffineScale(record.comScaleMatrix, size, size, size);
+    float& ground = record.comScaleMatrix[14];
+    if (record.footsteps.count > 0) {
+        ground = record.footsteps.GetGroundHeightAt(time);
+        return;
+    }
+    const auto soleHeight = [](const LimbRecord& leg) {
+        Point ankle;
+        GetLimbEndPosition(leg, ankle);
+        return ankle[1] - leg.hand.size[1];
+    };
+    ground = std::min(soleHeight(record.legs[0]), soleHeight(record.legs[1]));
+}
+
+void MatrixToHostMatrix3(const float m[16], Matrix3& host) {
+    host = Matrix3({m[0], m[1], m[2]}, {m[4], m[5], m[6]}, {m[8], m[9], m[10]}, {m[12], m[13], m[14]});
+}
+
+void HostMatrix3ToMatrix(float m[16], const Matrix3& host) {
+    for (int row = 0; row < 4; ++row) {
+        VecCopy(host.m[row], m + 4 * row);
+        m[4 * row + 3] = row == 3;
+    }
+}
+
+void StripScale(Matrix3& out, const Matrix3& source) {
+    AffineParts parts;
+    decomp_affine(source, &parts);
+    out = Matrix3(parts.q);
+    out.SetTranslation(parts.t);
+}
+
+}  // namespace kavel

@@ -1,0 +1,188 @@
+#include "kavel/engine/posture/posture_arithmetic.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kHangingChains[] = {part::Tail, part::Pony1, part::Pony2};
+
+int CommonXtras(const SkeletonRecord& a, const SkeletonRecord& b, const SkeletonRecord& c) {
+    return std::min({GetXtraCount(a), GetXtraCount(b), GetXtraCount(c)});
+}
+
+void SetComRotationFromTurn(SkeletonRecord& record) {
+    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+}
+
+// The operations that make a difference or a sum of two postures.
+struct PostureOperation {
+    decltype(&DiffKeyVector) vector;
+    decltype(&DiffKeyRotation) rotation;
+    decltype(&DiffVerticalKeyRecord) vertical;
+    decltype(&DiffHeadKeyRecord) head;
+    decltype(&DiffChainKeyRecord) chain;
+    decltype(&DiffPropKeyRecord) prop;
+};
+constexpr PostureOperation kDifference = {DiffKeyVector,     DiffKeyRotation,    DiffVerticalKeyRecord,
+                                          DiffHeadKeyRecord, DiffChainKeyRecord, DiffPropKeyRecord};
+constexpr PostureOperation kSum = {AddKeyVector,     AddKeyRotation,    AddVerticalKeyRecord,
+                                   AddHeadKeyRecord, AddChainKeyRecord, AddPropKeyRecord};
+
+// Everything but the limbs. Parts that may be missing are those of the owner.
+void CombineBodies(const PostureOperation& combine, const SkeletonRecord& a, const SkeletonRecord& b,
+                   const SkeletonRecord& owner, SkeletonRecord& out) {
+    combine.vector(a.horizontalCurrent.position, b.horizontalCurrent.position,
+                   out.horizontalCurrent.position);
+    combine.vertical(a.verticalCurrent, b.verticalCurrent, out.verticalCurrent);
+    combine.rotation(a.turnCurrent.rotation, b.turnCurrent.rotation, out.turnCurrent.rotation);
+    combine.head(a.headCurrent, b.headCurrent, out.headCurrent);
+    SetComRotationFromTurn(out);
+    combine.vector(a.comMatrix + 12, b.comMatrix + 12, out.comMatrix + 12);
+
+    const auto combineChains = [&combine](const ChainRecord& x, const ChainRecord& y, ChainRecord& result) {
+        combine.chain(x.current, y.current, result.current);
+        UpdateChainCentre(result);
+    };
+    combineChains(a.neck, b.neck, out.neck);
+    combineChains(a.spine, b.spine, out.spine);
+    for (int id : kHangingChains)
+        if (PartExists(owner, id))
+            combineChains(*GetChainRecord(a, id), *GetChainRecord(b, id), *GetChainRecord(out, id));
+    for (int i = 0; i < CommonXtras(a, b, out); ++i) combineChains(*a.xtras[i], *b.xtras[i], *out.xtras[i]);
+    for (int i = 0; i < 3; ++i)
+        if (owner.propExists[i]) combine.prop(a.props[i].current, b.props[i].current, out.props[i].current);
+
+    combine.rotation(a.pelvisCurrent.rotation, b.pelvisCurrent.rotation, out.pelvisCurrent.rotation);
+    UpdateHipAttachPoints(out);
+}
+
+// Carries the body through the placement in the scene. Its balance offset turns with it, but is stored as it
+// was before: the centre of mass makes up for that, so that the node gets to its place.
+void PlaceBody(SkeletonRecord& record, const float placement[16]) {
+    Matrix& com = record.comMatrix;
+    Rotation& turn = record.turnCurrent.rotation;
+    const Point balance = {{record.balanceVector[0], record.balanceVector[1], record.balanceVector[2], 0}};
+    Point before, after;
+    AffineTransformPoint(com + 12, placement, com + 12);
+    MatrixTransformVec4(com, balance, before);
+    MatrixMultiplyQuat(placement, turn, turn);
+    Matrix turned;
+    MatrixSetRotationFromQuat(turn, turned);
+    MatrixTransformVec4(turned, balance, after);
+    for (int i = 0; i < 3; ++i) com[12 + i] += after[i] - before[i];
+}
+
+}  // namespace
+
+void CopySkeletonPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withPlacement) {
+    destination.horizontalCurrent = source.horizontalCurrent;
+    destination.verticalCurrent = source.verticalCurrent;
+    destination.turnCurrent = source.turnCurrent;
+    SetComRotationFromTurn(destination);
+    VecCopy(source.comMatrix + 12, destination.comMatrix + 12);
+    if (withPlacement) PlaceBody(destination, source.rootMatrix);
+
+    const auto copyChain = [](ChainRecord& to, const ChainRecord& from) {
+        to.current = from.current;
+        UpdateChainCentre(to);
+    };
+    destination.headCurrent = source.headCurrent;
+    destination.neck.current = destination.headCurrent.neck;
+    UpdateChainCentre(destination.neck);
+    copyChain(destination.spine, source.spine);
+    destination.pelvisCurrent = source.pelvisCurrent;
+    UpdateHipAttachPoints(destination);
+    for (int id : kHangingChains)
+        if (PartExists(source, id) && PartExists(destination, id))
+            copyChain(*GetChainRecord(destination, id), *GetChainRecord(source, id));
+    for (int i = 0; i < CommonXtras(source, destination, destination); ++i)
+        copyChain(*destination.xtras[i], *source.xtras[i]);
+    for (int i = 0; i < 3; ++i)
+        if (destination.propExists[i]) destination.props[i].current = source.props[i].current;
+
+    for (int side = 0; side < 2; ++side) {
+        UpdateLegWorldBase(destination, destination.legs[side]);
+        destination.legs[side].current = source.legs[side].current;
+        destination.arms[side].current = source.arms[side].current;
+        LimbForwardKinematics(destination.legs[side]);
+        LimbForwardKinematics(destination.arms[side]);
+    }
+    UpdateClavicleMatrices(destination);
+}
+
+void ResetSkeletonPosture(SkeletonRecord& record) {
+    record.extraTrackEffects.clear();
+    for (int side = 0; side < 2; ++side) {
+        ResetLimbKeyRecord(record.legs[side].current, record.legs[side].hand.digitCount);
+        if (record.armCount > 0)
+            ResetLimbKeyRecord(record.arms[side].current, record.arms[side].hand.digitCount);
+    }
+    for (ChainRecord* chain :
+         {&record.spine, &record.neck, &record.tail, &record.ponytails[0], &record.ponytails[1]})
+        ResetChainKeyRecord(chain->current);
+    for (const auto& xtra : record.xtras) ResetChainKeyRecord(xtra->current);
+    for (int i = 0; i < 3; ++i)
+        if (record.propExists[i]) ResetPropKeyRecord(record.props[i].current);
+    ResetHeadKeyRecord(record.headCurrent);
+    ResetPelvisKeyRecord(record.pelvisCurrent);
+    ResetTurnKeyRecord(record.turnCurrent);
+    record.horizontalCurrent.position = Point();
+    ResetVerticalKeyRecord(record.verticalCurrent);
+    std::fill_n(record.comMatrix + 12, 3, 0.0f);
+    UpdateClavicleMatrices(record);
+}
+
+void DiffSkeletonPostures(const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out) {
+    CombineBodies(kDifference, a, b, b, out);
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord &legA = a.legs[side], &legB = b.legs[side], &armA = a.arms[side],
+                         &armB = b.arms[side];
+        LimbRecord &leg = out.legs[side], &arm = out.arms[side];
+        if (legA.retargetState) {
+            leg.current = legB.current;
+            LimbForwardKinematics(leg);
+        } else {
+            DiffLimbKeyRecordIK(legA.current, legB.current, leg.current);
+        }
+        if (b.armCount <= 0) continue;
+        if (armA.retargetState)
+            arm.current = armB.current;
+        else
+            DiffLimbKeyRecordRotations(armA.current, armB.current, arm.current);
+        LimbForwardKinematics(arm);
+    }
+    UpdateClavicleMatrices(out);
+}
+
+void AddSkeletonPostures(const SkeletonRecord& base, const SkeletonRecord& offset, SkeletonRecord& out) {
+    CombineBodies(kSum, base, offset, offset, out);
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord &leg = out.legs[side], &arm = out.arms[side];
+        if (!base.legs[side].retargetState) {
+            AddLimbKeyRecordIK(base.legs[side].current, offset.legs[side].current, leg.current);
+            leg.current.ikBlend = 0;
+            SolveLimbIK(leg);
+        }
+        LimbForwardKinematics(leg);
+        if (base.armCount <= 0) continue;
+        if (!base.arms[side].retargetState) {
+            AddLimbKeyRecordRotations(base.arms[side].current, offset.arms[side].current, arm.current);
+            arm.current.ikBlend = 0;
+        }
+        LimbForwardKinematics(arm);
+    }
+    UpdateClavicleMatrices(out);
+}
+
+}  // namespace kavel

@@ -1,0 +1,425 @@
+#include "kavel/engine/posture/posture_evaluation.h"
+
+#include <algorithm>
+#include <string>
+
+#include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_evaluation.h"
+#include "kavel/engine/posture/head_keys.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "platform/host/base/matrix3.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFreeFormSupport = -1;
+
+template <typename List>
+bool HasKeys(const List& list) {
+    return !list.records.empty();
+}
+
+// Its footsteps are new, and no motion was generated for them yet.
+bool AwaitsGeneration(const SkeletonRecord& record) {
+    return !record.freeForm && record.footsteps.count > 0 && record.footsteps.HasInactiveFootsteps() &&
+           !HasKeys(record.verticalKeys);
+}
+
+void UpdateSpineBase(SkeletonRecord& record) {
+    MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
+}
+
+void UpdateTailBase(SkeletonRecord& record) {
+    if (record.tailExists > 0)
+        MatrixMultiply(record.comMatrix, record.tail.baseOffset, record.tail.baseWorld);
+}
+
+// Without footsteps there is no motion but in free form.
+int ClampToMotion(SkeletonRecord& record, int time) {
+    const bool hasFootsteps = record.footsteps.count > 0;
+    record.motionStartFrame = hasFootsteps ? record.footsteps.GetStartTime() : 0;
+    if (record.freeForm) return time;
+    if (!hasFootsteps) record.motionEndFrame = 0;
+    return std::min(std::max(time, record.motionStartFrame), record.motionEndFrame);
+}
+
+void EvaluateLegKeys(SkeletonRecord& record, LimbRecord& leg, int time) {
+    leg.current = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
+    UpdateLimbKeyStateAtTime(record, leg, time);
+    EvaluateHandFootPoseAtTime(record, leg.keys, leg.current, time, true, leg.hasExtraLink);
+}
+
+void EvaluateLegKeys(SkeletonRecord& record, int time) {
+    for (LimbRecord& leg : record.Legs())
+        if (HasKeys(leg.keys)) EvaluateLegKeys(record, leg, time);
+}
+
+void EvaluateHorizontalPosition(SkeletonRecord& record, int time) {
+    if (!HasKeys(record.horizontalKeys)) return;
+    record.horizontalParameter = float(record.horizontalKeys.track->GetEasedKeyParameter(time, true));
+    EvaluateHorizontalAtTime(record.horizontalKeys, record.horizontalParameter, record.comMatrix + 12);
+}
+
+void EvaluateTurn(SkeletonRecord& record, int time) {
+    if (!HasKeys(record.turnKeys)) return;
+    record.turnParameter = float(record.turnKeys.track->GetEasedKeyParameter(time, true));
+    InterpolateRotationListToMatrix(record.turnKeys, record.turnParameter, record.turnCurrent,
+                                    record.comMatrix);
+    QuatToEulerFields(record.turnCurrent.rotation, record.turnCurrent.eulers);
+}
+
+// The centre of mass moves against the bend of the spine; its node stays where the keys have it.
+void BalanceBody(SkeletonRecord& record, int time) {
+    ComputeBalanceOffset(record, time);
+    record.comMatrix[12] -= record.comOffset[0];
+    record.comMatrix[14] -= record.comOffset[2];
+}
+
+void UpdateSpineAndBalance(SkeletonRecord& record, int time) {
+    if (record.layerBelow) return;
+    if (HasKeys(record.spine.keys)) EvaluateSpine(record, time);
+    if (HasKeys(record.horizontalKeys)) {
+        UpdateChainCentre(record.spine);
+        BalanceBody(record, time);
+    } else {
+        record.comOffset = Point();
+    }
+}
+
+int SupportAtTime(const SkeletonRecord& record, int time) {
+    if (IsFreeFormAtTime(record, time)) return kFreeFormSupport;
+    const auto& keys = record.horizontalKeys.records;
+    const KeyTrack& track = *record.horizontalKeys.track;
+    const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, track.GetNumKeys() - 1);
+    if (keys[key].supportState == kFreeFormSupport && keys[next].supportState == kFreeFormSupport)
+        return kFreeFormSupport;
+    return FootstepStateAtTime(keys[key].supportState, track.keys[key].time, time);
+}
+
+// In the air the body follows the dynamics of its flight, as far as the keys ask for them.
+void UpdateComHeight(SkeletonRecord& record, int time) {
+    const VerticalKeyRecord& pose = record.verticalCurrent;
+    float& height = record.comMatrix[13];
+    height = pose.comHeight;
+    if (IsFreeFormAtTime(record, time) || !HasKeys(record.verticalKeys)) return;
+    record.horizontalCurrent.position[1] = pose.comHeight;
+    float weight = 0;
+    const float flight = EvaluateVerticalWithDynamics(record, time, &weight) - record.comOffset[1];
+    height = flight * weight + (1 - weight) * pose.comHeight;
+    if (pose.dynamicsBlend < 1)
+        height = (1 - pose.dynamicsBlend) * pose.comHeight + pose.dynamicsBlend * height;
+}
+
+bool HasComHeight(const SkeletonRecord& record) {
+    return record.footsteps.count > 0 || record.freeForm;
+}
+
+void EvaluateChain(ChainRecord& chain, int time, bool withBase) {
+    if (HasKeys(chain.keys)) InterpolateChainKeys(chain, time, withBase);
+}
+
+}  // namespace
+
+void ResetUnkeyedPartPostures(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.Legs()) {
+        if (HasKeys(leg.keys)) continue;
+        ResetLimbKeyRecord(leg.current, leg.hand.digitCount);
+        leg.current.pose.rotation = Rotation();
+    }
+    for (LimbRecord& arm : record.Arms()) {
+        if (!HasKeys(arm.keys)) ResetLimbKeyRecord(arm.current, arm.hand.digitCount);
+    }
+    const auto resetChain = [](ChainRecord& chain) {
+        if (!HasKeys(chain.keys)) ResetChainKeyRecord(chain.current);
+    };
+    for (ChainRecord* chain :
+         {&record.spine, &record.neck, &record.tail, &record.ponytails[0], &record.ponytails[1]})
+        resetChain(*chain);
+    for (const auto& xtra : record.xtras) resetChain(*xtra);
+    for (PropRecord& prop : record.props)
+        if (!HasKeys(prop.keys)) ResetPropKeyRecord(prop.current);
+    if (!HasKeys(record.headKeys)) ResetHeadKeyRecord(record.headCurrent);
+    if (!HasKeys(record.pelvisKeys)) ResetPelvisKeyRecord(record.pelvisCurrent);
+    if (!HasKeys(record.turnKeys)) ResetTurnKeyRecord(record.turnCurrent);
+    if (!HasKeys(record.horizontalKeys)) {
+        record.horizontalCurrent.position = Point();
+        record.comMatrix[12] = record.comMatrix[14] = 0;
+    }
+    if (!HasKeys(record.verticalKeys)) {
+        ResetVerticalKeyRecord(record.verticalCurrent);
+        record.comMatrix[13] = 0;
+    }
+}
+
+namespace {
+
+// A layer that is switched off shows the layer below it.
+void ShowLayerBelow(SkeletonRecord& record) {
+    const std::string name = record.layerName;
+    const int number = record.layerNumber;
+    CopyStructureAndPosture(record, *record.layerBelow, false);
+    record.layerName[name.copy(record.layerName, sizeof record.layerName - 1)] = 0;
+    record.layerNumber = number;
+    record.layerActive = 0;
+    record.footsteps.allFreeForm = 1;
+    record.freeForm = 1;
+}
+
+void AddToLayersBelow(SkeletonRecord& record) {
+    const SkeletonRecord* below = record.layerBelow;
+    while (below && !below->layerActive) below = below->layerBelow;
+    if (below) AddSkeletonPostures(*below, record, record);
+}
+
+// The layers below first.
+void EvaluateLayer(SkeletonRecord& record, int time, int mode) {
+    if (AwaitsGeneration(record)) return;
+    if (record.layerBelow) {
+        EvaluateLayer(*record.layerBelow, time, mode);
+        ResetUnkeyedPartPostures(record);
+        if (!record.layerActive) {
+            ShowLayerBelow(record);
+            return;
+        }
+    }
+    ComputeGroundLevel(record, time);
+    time = ClampToMotion(record, time);
+
+    // The body.
+    EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
+    EvaluateLegKeys(record, time);
+    for (int i = 0; i < 2; ++i) record.legStates[i] = record.legs[i].current.footstepPhase;
+    EvaluateComTracks(record, time);
+    if (HasKeys(record.pelvisKeys)) EvaluatePelvisKeys(record, time);
+    if (HasComHeight(record)) UpdateComHeight(record, time);
+
+    // What hangs from it.
+    EvaluateSpine(record, time);
+    EvaluateTail(record, time);
+    EvaluateHeadAndNeck(record, time, false);
+    EvaluatePonytails(record, time);
+    EvaluateXtras(record, time);
+    EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
+    EvaluateArms(record, time, LimbPass::BeforeLayerSum);
+    EvaluateProps(record, time);
+    if (!record.layerBelow) return;
+
+    AddToLayersBelow(record);
+    for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
+    RunForwardKinematics(record, true);
+    EvaluateLegs(record, time, mode, LimbPass::AfterLayerSum);
+    EvaluateArms(record, time, LimbPass::AfterLayerSum);
+}
+
+// Limbs that are held stay where they are when the body moves.
+void SolveHeldLimbs(SkeletonRecord& record, int time) {
+    constexpr int kKeepPivots = 1;
+    EvaluateLegsInObjectSpace(record, time, kKeepPivots, LimbPass::BeforeLayerSum);
+    EvaluateArmsInObjectSpace(record, time, LimbPass::BeforeLayerSum);
+}
+
+void FinishComMove(SkeletonRecord& record, int time) {
+    std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
+    SolveHeldLimbs(record, time);
+    UpdateSpineBase(record);
+    UpdateTailBase(record);
+}
+
+// Turns the head's node so that its y axis points at the target, with x as far up as that allows. False when
+// the target lies straight above or below.
+bool AimHead(SkeletonRecord& record) {
+    Matrix3 head;
+    GetLinkTransform(record, part::Head, 0, head);
+    const float* target = record.headTargetPoint;
+    const float up[3] = {0, 0, 1};
+    float direction[3], side[3], top[3];
+    VecSubtract(target, head.m[3], direction);
+    VecNormalize(direction);
+    VecCross(up, direction, side);
+    if (VecNormalizeTo(side, side) < 0.0001) return false;
+    VecCross(direction, side, top);
+    const auto row = [](const float v[3]) { return Point3(v[0], v[1], v[2]); };
+    SetLinkTransform(record, part::Head, 0, Matrix3(row(top), row(direction), row(side), head.Translation()));
+    return true;
+}
+
+void TurnHeadToTarget(SkeletonRecord& record) {
+    const float* target = record.headTargetPoint;
+    const bool hasTarget = target[0] != 0 || target[1] != 0 || target[2] != 0;
+    if (record.layerAbove || !hasTarget || !(record.headCurrent.headBlend > 0)) return;
+    RunForwardKinematics(record, true);
+    Rotation& rotation = record.headCurrent.rotation;
+    const Rotation keyed = rotation;
+    if (AimHead(record)) SlerpAligned(record.headCurrent.headBlend, keyed, rotation, rotation);
+}
+
+float ChainLength(const ChainRecord& chain) {
+    float length = 0;
+    for (int e = 2; e < chain.entryCount; e += 3) length += chain.entries[e].length;
+    return length;
+}
+
+}  // namespace
+
+void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
+    if (AwaitsGeneration(record)) return;
+    record.extraTrackEffects.clear();
+    SkeletonRecord* top = &record;
+    while (top->layerAbove) top = top->layerAbove;
+    EvaluateLayer(*top, time, mode);
+}
+
+void EvaluateComAndSpine(SkeletonRecord& record, int time) {
+    if (record.layerBelow) return;
+    EvaluateHorizontalPosition(record, time);
+    UpdateSpineBase(record);
+    UpdateChainCentre(record.spine);
+    if (HasKeys(record.horizontalKeys)) BalanceBody(record, time);
+    if (HasKeys(record.verticalKeys)) UpdateComHeight(record, time);
+    UpdateSpineBase(record);
+    SolveHeldLimbs(record, time);
+    UpdateTailBase(record);
+}
+
+void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode) {
+    EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
+    EvaluateLegKeys(record, time);
+    EvaluateComTracks(record, time);
+    if (HasKeys(record.pelvisKeys)) EvaluatePelvisKeys(record, time);
+    if (HasComHeight(record)) UpdateComHeight(record, time);
+    EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
+}
+
+void EvaluateComTracks(SkeletonRecord& record, int time) {
+    for (int i = 0; i < 2; ++i) record.horizontalCurrent.legStates[i] = record.legStates[i];
+    EvaluateHorizontalPosition(record, time);
+    EvaluateTurn(record, time);
+    if (!HasKeys(record.horizontalKeys)) return;
+    std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
+    GetHorizontalDisplacementOverFrame(record.horizontalKeys, time, record.horizontalVelocity);
+    UpdateSpineAndBalance(record, time);
+    record.horizontalCurrent.supportState = record.turnCurrent.support = SupportAtTime(record, time);
+}
+
+void EvaluatePelvisKeys(SkeletonRecord& record, int time) {
+    UpdatePelvisAtTime(record, time);
+}
+
+void EvaluateSpine(SkeletonRecord& record, int time) {
+    UpdateSpineBase(record);
+    EvaluateChain(record.spine, time, false);
+}
+
+void EvaluateTail(SkeletonRecord& record, int time) {
+    UpdateTailBase(record);
+    if (record.tailExists > 0) EvaluateChain(record.tail, time, false);
+}
+
+void EvaluatePonytails(SkeletonRecord& record, int time) {
+    if (record.pony1Exists) EvaluateChain(record.ponytails[0], time, false);
+    if (record.pony2Exists) EvaluateChain(record.ponytails[1], time, false);
+}
+
+void EvaluateXtras(SkeletonRecord& record, int time) {
+    for (const auto& xtra : record.xtras) EvaluateChain(*xtra, time, true);
+}
+
+void EvaluateProps(SkeletonRecord& record, int time) {
+    for (int i = 0; i < 3; ++i) {
+        PropRecord& prop = record.props[i];
+        if (record.propExists[i] && HasKeys(prop.keys)) EvaluatePropAtTime(prop.keys, time, prop.current);
+    }
+}
+
+void EvaluateHeadAndNeck(SkeletonRecord& record, int time, bool skipKeys) {
+    HeadKeyRecord& head = record.headCurrent;
+    if (HasKeys(record.headKeys)) {
+        head.neck.valueCount = record.neck.entryCount;
+        if (!skipKeys) EvaluateHeadKeysAtTime(record.headKeys, time, head, record.neck.entryCount);
+        record.neck.current = head.neck;
+        TurnHeadToTarget(record);
+    } else if (!record.layerBelow && record.layerAbove) {
+        head.neck = record.neck.second;
+        record.neck.current = head.neck;
+    }
+}
+
+void OffsetComPosition(SkeletonRecord& record, float dx, float dy, float dz, int time) {
+    const float* p = record.comMatrix + 12;
+    SetComPosition(record, p[0] + dx, p[1] + dy, p[2] + dz, time);
+}
+
+void SetComPosition(SkeletonRecord& record, float x, float y, float z, int time) {
+    const float position[3] = {x, y, z};
+    VecCopy(position, record.comMatrix + 12);
+    FinishComMove(record, time);
+}
+
+void SetComHeading(SkeletonRecord& record, float angle, int time) {
+    const float heading[3] = {0, angle, 0};
+    Rotation& rotation = record.turnCurrent.rotation;
+    rotation = Rotation();
+    QuatRotateByEuler(rotation, heading);
+    MatrixSetRotationFromQuat(rotation, record.comMatrix);
+    UpdateSpineBase(record);
+    UpdateTailBase(record);
+    SolveHeldLimbs(record, time);
+}
+
+void ComputeBalanceOffset(SkeletonRecord& record, int time) {
+    constexpr float kSpineShare = 0.7f;
+    const KeyTrack* track = record.horizontalKeys.track.get();
+    const auto& keys = record.horizontalKeys.records;
+    if (!track || track->separateTracks || int(keys.size()) != track->GetNumKeys()) return;
+    float factor = 0;
+    if (!keys.empty()) {
+        const int key = track->FindKeyAtOrBeforeTime(time), next = std::min(key + 1, int(keys.size()) - 1);
+        const int from = track->keys[key].time, to = track->keys[next].time;
+        const float fraction = to > from ? float((double(time) - from) / (double(to) - from)) : 0;
+        factor = CosineEaseLerp(fraction, keys[key].balanceFactor, keys[next].balanceFactor);
+    }
+    record.balanceFactor = record.horizontalCurrent.balanceFactor = factor;
+
+    record.balanceVector[3] = 0;  // a direction
+    MatrixTransformVec4(record.comMatrix, record.balanceVector, record.comOffset);
+    record.comOffset[3] = 1;
+    if (record.figureMode) return;
+    for (int i = 0; i < 3; ++i) record.comOffset[i] += kSpineShare * factor * record.spine.centre[i];
+}
+
+void GetBalancedComPosition(SkeletonRecord& record, int time, float out[3]) {
+    if (record.layerBelow) return;
+    if (HasKeys(record.spine.keys)) EvaluateSpine(record, time);
+    UpdateChainCentre(record.spine);
+    ComputeBalanceOffset(record, time);
+    VecAdd(record.comMatrix + 12, record.comOffset, out);
+}
+
+float ComputeFigureHeight(const SkeletonRecord& record) {
+    constexpr int kUp = 13;
+    const auto& legs = record.legs;
+    return ChainLength(record.spine) + record.spine.baseOffset[kUp] + record.neck.baseOffset[kUp] +
+           ChainLength(record.neck) + record.pelvisDims[3] +
+           std::min(legs[0].totalLength, legs[1].totalLength) +
+           std::min(legs[0].hand.size[1], legs[1].hand.size[1]);
+}
+
+}  // namespace kavel

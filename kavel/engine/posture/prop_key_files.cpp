@@ -1,0 +1,38 @@
+// Prop keys in motion files and scenes.
+#include "kavel/engine/keys/key_lists.h"
+#include "kavel/engine/keys/record_io.h"
+#include "kavel/engine/posture/prop_keys.h"
+
+namespace kavel {
+
+void WritePropKeyRecord(const PropKeyRecord& pose) {
+    RecordWriteInt(pose.posSpace);
+    RecordWriteInt(pose.rotSpace);
+    for (const Rotation& rotation : pose.rotations)
+        for (float value : rotation.value) RecordWriteFloat(value);
+    for (const Point& point : pose.points) RecordWriteQuat(point);
+}
+
+void ReadPropKeyRecord(PropKeyRecord& pose) {
+    RecordReadInt(&pose.posSpace);
+    RecordReadInt(&pose.rotSpace);
+    for (Rotation& rotation : pose.rotations)
+        for (float& value : rotation.value) RecordReadFloat(&value);
+    for (Point& point : pose.points) RecordReadQuat(point);
+}
+
+void WritePropKeyList(const PropKeyList& list) {
+    RecordWriteInt(int(list.records.size()));
+    for (const PropKeyRecord& key : list.records) WritePropKeyRecord(key);
+}
+
+void ReadPropKeyList(PropKeyList& list) {
+    int count = 0;
+    RecordReadInt(&count);
+    if (count < 0) RefuseRecords();
+    list.records.clear();
+    for (int i = 0; i < count && RecordsAreGood(); ++i) ReadPropKeyRecord(list.records.emplace_back());
+    if (!RecordsAreGood()) list.records.clear();
+}
+
+}  // namespace kavel

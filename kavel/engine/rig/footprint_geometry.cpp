@@ -1,0 +1,67 @@
+#include "kavel/engine/rig/footprint_geometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/rig/footprint_track.h"
+
+namespace kavel {
+namespace {
+
+float HeadingOf(const Matrix3& matrix) {
+    return float(SafeAtan2(matrix.m[0][1], matrix.m[0][0]));
+}
+
+Point3 HostPosition(const Point& position) {
+    return {position[0], -position[2], position[1]};
+}
+
+}  // namespace
+
+void SetFootstepMatrices(FootprintTrack& track) {
+    for (int i = 0; i < track.count; ++i) {
+        track.matrices[i] = RotateZMatrix(track.headings[i]);
+        track.matrices[i].SetTranslation(HostPosition(track.positions[i]));
+    }
+}
+
+void RebuildFootstepMatrices(FootprintTrack& track) {
+    for (int i = 0; i < track.count; ++i) {
+        Matrix3& matrix = track.matrices[i];
+        matrix = matrix * RotateZMatrix(track.headings[i] - HeadingOf(matrix));
+        matrix.SetTranslation(HostPosition(track.positions[i]));
+    }
+}
+
+void GetFootstepMatrix(const FootprintTrack& track, int footstep, float m[16]) {
+    const auto& host = track.matrices[footstep].m;
+    const float rotation[16] = {
+        host[0][0],  host[0][2],  -host[0][1], 0, host[2][0], host[2][2], -host[2][1], 0,
+        -host[1][0], -host[1][2], host[1][1],  0, 0,          0,          0,           1};
+    MatrixCopy(m, rotation);
+}
+
+void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, float heading[16], float tilt[16]) {
+    float whole[16];
+    GetFootstepMatrix(track, footstep, whole);
+    MatrixIdentity(heading);
+    EulerToMatrix(track.headings[footstep], 0, 0, heading);
+    MatrixInverseMultiply(heading, whole, tilt);
+}
+
+void UpdateFootstepHeading(FootprintTrack& track, int footstep) {
+    const Matrix3& matrix = track.matrices[footstep];
+    const Point3 place = matrix.Translation();
+    track.headings[footstep] = HeadingOf(matrix);
+    track.positions[footstep][0] = place.x;
+    track.positions[footstep][1] = place.z;
+    track.positions[footstep][2] = -place.y;
+}
+
+bool IsFinite(const Matrix3& matrix) {
+    return std::all_of(&matrix.m[0][0], &matrix.m[0][0] + 12, [](float x) { return std::isfinite(x); });
+}
+
+}  // namespace kavel

@@ -1,0 +1,169 @@
+#include "kavel/engine/rig/link_tracks.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+// Places of a leg's links.
+constexpr int kFootWithoutHorseLink = 2;
+constexpr int kFootWithHorseLink = 3;
+
+void SetArmLayout(const SkeletonRecord& record, int id, KeyTrack& track) {
+    int baseLinks, digits, linksPerDigit;
+    GetArmTrackLayout(record, id, &baseLinks, &digits, &linksPerDigit);
+    track.SetDigitLayout(baseLinks, digits, linksPerDigit);
+}
+
+// The parts whose tracks can be separate, each track once.
+constexpr int kSeparableParts[] = {part::LeftArm, part::RightArm, part::Spine,   part::Tail,    part::Pony1,
+                                   part::Pony2,   part::Neck,     part::LeftLeg, part::RightLeg};
+
+}  // namespace
+
+void ResizePartTrackToStructure(SkeletonRecord& record, int id) {
+    KeyTrack* track = GetPartKeyTrack(record, id);
+    if (!track) return;
+    if (IsArmGroupPartId(id))
+        SetArmLayout(record, id, *track);
+    else if (id == part::Head || id == part::Neck)
+        track->SetLinkCount(GetLinkCount(record, part::Neck) + 1);
+    else if (id == part::LeftLeg || id == part::RightLeg || IsChainPartId(id))
+        track->SetLinkCount(GetLinkCount(record, id));
+}
+
+void ResizeAllTracksToStructure(SkeletonRecord& record) {
+    for (int id : {part::Tail, part::Pony1, part::Pony2, part::Spine, part::Neck})
+        ResizePartTrackToStructure(record, id);
+    for (int i = 0; i < GetXtraCount(record); ++i) ResizePartTrackToStructure(record, XtraIndexToId(i));
+
+    for (int id : {part::LeftLeg, part::RightLeg}) {
+        KeyTrack* track = GetPartKeyTrack(record, id);
+        if (!track) continue;
+        const int links = GetLinkCount(record, id), former = track->linkCount;
+        if (links < former) track->CopyLinkTangents(kFootWithHorseLink, kFootWithoutHorseLink, true);
+        track->SetLinkCount(links);
+        if (links > former) track->CopyLinkTangents(kFootWithoutHorseLink, kFootWithHorseLink, true);
+    }
+
+    for (int id : {part::LeftArm, part::RightArm}) ResizePartTrackToStructure(record, id);
+    for (int id :
+         {part::Horizontal, part::Vertical, part::Turn, part::Pelvis, part::Prop1, part::Prop2, part::Prop3})
+        if (KeyTrack* track = GetPartKeyTrack(record, id)) track->SetLinkCount(1);
+}
+
+void SyncLinkTrackCounts(SkeletonRecord& record) {
+    const auto sync = [](auto& list, int count) {
+        const int former = list.track->linkTrackCount;
+        if (count == 0) list.track->SetSeparateTracks(false);  // else no key would be in any
+        list.track->SetNumLinkTracks(count);
+        if (former > count) list.DeleteKeysOutsideLinkTracks();
+    };
+    for (int id = -1; NextPartId(record, id);) {
+        if (!GetPartKeyTrack(record, id)) continue;
+        const int count = GetLinkTrackCount(record, id);
+        if (LimbRecord* limb = GetLimbRecordOfPart(record, id))
+            sync(limb->keys, count);
+        else if (id == part::Head || id == part::Neck)
+            sync(record.headKeys, count);
+        else if (IsChainPartId(id))
+            sync(GetChainRecord(record, id)->keys, count);
+    }
+}
+
+void ResizeHeadLinkTracks(SkeletonRecord& record) {
+    if (KeyTrack* track = record.headKeys.track.get())
+        track->SetNumLinkTracks(GetLinkCount(record, part::Neck) + 1);
+}
+
+void ResizeLegLinkTracks(SkeletonRecord& record, int legLinkCount) {
+    KeyTrack* tracks[2] = {GetPartKeyTrack(record, part::LeftLeg), GetPartKeyTrack(record, part::RightLeg)};
+    if (!tracks[0] || !tracks[1]) return;
+    const int links = GetLinkCount(record, part::LeftLeg);
+    const int count = GetLinkTrackCountFor(record, part::LeftLeg, legLinkCount,
+                                           GetLimbRecordOfPart(record, part::LeftLeg)->hand.digitCount);
+    const int former = tracks[0]->linkTrackCount;
+    for (KeyTrack* track : tracks) {
+        // The link that comes or goes lies before the foot, whose track and all behind it move by one.
+        if (count < former) {
+            for (int l = links - 1; l < former; ++l) track->CopyLinkTrack(l, l - 1, false);
+            track->SetNumLinkTracks(count);
+        } else if (count > former) {
+            track->SetNumLinkTracks(count);
+            for (int l = count - 2; l >= links - 1; --l) track->CopyLinkTrack(l, l + 1, l == links - 1);
+        }
+    }
+}
+
+void InsertLegLinkTrack(SkeletonRecord& record, int id) {
+    KeyTrack* track = GetPartKeyTrack(record, id);
+    if (!track) return;
+    track->SetNumLinkTracks(GetLinkCount(record, id) + 1);
+    track->CopyLinkTrack(3, 4, false);
+    track->CopyLinkTrack(2, 3, true);
+}
+
+void CopySeparateTracksSettings(SkeletonRecord& destination, const SkeletonRecord& source) {
+    const auto copy = [&](int id) {
+        KeyTrack* to = GetPartKeyTrack(destination, id);
+        const KeyTrack* from = GetPartKeyTrack(source, id);
+        if (to && from) to->SetSeparateTracks(from->separateTracks);
+    };
+    for (int id : kSeparableParts) copy(id);
+    const int xtras = std::min(GetXtraCount(destination), GetXtraCount(source));
+    for (int i = 0; i < xtras; ++i) copy(XtraIndexToId(i));
+}
+
+void ClearAllSeparateTracks(SkeletonRecord& record) {
+    const auto clear = [&record](int id) {
+        if (KeyTrack* track = GetPartKeyTrack(record, id)) track->SetSeparateTracks(false);
+    };
+    for (int id : kSeparableParts) clear(id);
+    for (int i = 0; i < GetXtraCount(record); ++i) clear(XtraIndexToId(i));
+}
+
+int GetLinkKeySyncLimit(const SkeletonRecord& record, int key, int id, int linkTrack) {
+    int limb = 0, digits = 0;
+    if (!GetLimbGroupParts(id, &limb, &digits)) return -1;
+    const bool limbSeparate = GetSeparateTracks(record, limb),
+               digitsSeparate = GetSeparateTracks(record, digits);
+    const LimbKeyList& keys = GetLimbRecordOfPart(record, id)->keys;
+    if ((!limbSeparate && !digitsSeparate) || key < 0 || key >= int(keys.records.size())) return -1;
+
+    const int lastLink = GetLinkCount(record, limb) - 1;
+    if (!IsNearZero(keys.records[key].ikBlend)) {
+        if (!digitsSeparate) return keys.track->linkTrackCount - 1;
+    } else if (!digitsSeparate || limbSeparate) {
+        return -1;
+    }
+    return linkTrack > lastLink ? -1 : lastLink;
+}
+
+void PropagateLinkKeyTime(SkeletonRecord& record, int key, int id, int linkTrack, bool alsoSelected) {
+    const int limit = GetLinkKeySyncLimit(record, key, id, linkTrack);
+    if (limit < 0) return;
+    KeyTrack& track = *GetPartKeyTrack(record, id);
+    Key& edited = track.keys[key];
+    for (int l = 0; l < track.linkTrackCount; ++l)
+        if (l <= limit || (alsoSelected && edited.linkSelected.Test(l)))
+            edited.linkTimes[l] = edited.linkTimes[linkTrack];
+}
+
+void PropagateLinkKeySelection(SkeletonRecord& record, int key, int id, int linkTrack) {
+    const int limit = GetLinkKeySyncLimit(record, key, id, linkTrack);
+    if (limit < 0) return;
+    BitArray& selected = GetPartKeyTrack(record, id)->keys[key].linkSelected;
+    const bool on = selected.Test(linkTrack);
+    for (int l = 0; l <= limit; ++l)
+        if (on)
+            selected.Set(l);
+        else
+            selected.Clear(l);
+}
+
+}  // namespace kavel

@@ -1,0 +1,114 @@
+#include "kavel/engine/structure/digit_layout.h"
+
+#include <algorithm>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+void SetDigitCount(HandFootRecord& hand, int digits) {
+    hand.digitCount = std::clamp(digits, 0, kMaxDigits);
+}
+
+DigitChain& RenewDigit(const SkeletonRecord& record, HandFootRecord& hand, int d, int links) {
+    DigitChain& digit = hand.digits[d];
+    digit.linkCount = std::clamp(links, 0, kMaxDigitLinks);
+    digit.ResetPose(record.scaledDisplay);
+    return digit;
+}
+
+void SetLinkSize(DigitLink& link, float length, float width, bool scaledDisplay) {
+    link.length = length;
+    link.width = link.depth = width;
+    UpdateLinkBoxMatrix(link, scaledDisplay);
+}
+
+// Fingers lie side by side across the hand, in the middle of it.
+float PlaceAcross(const SkeletonRecord& record, const HandFootRecord& hand, int d) {
+    if (hand.digitCount < 2) return 0;
+    if (record.knuckles || record.foreFeet) {
+        const float width = 0.75f * hand.size[2];
+        return d * width / (hand.digitCount - 1) - width / 2;
+    }
+    return d * hand.size[2] / hand.digitCount - hand.size[2] / 2;
+}
+
+void PlaceFinger(const SkeletonRecord& record, const HandFootRecord& hand, int d, Matrix& base) {
+    const bool isThumb = d == 0 && hand.digitCount >= 2 && !record.knuckles && !record.foreFeet;
+    if (isThumb)
+        EulerToMatrix(0.3f, 0, -0.62831855f, base);
+    else
+        EulerToMatrix(0, 0, -kHalfPi, base);
+    base[12] = isThumb ? 0.7f * hand.size[0] : hand.size[0];
+    base[13] = PlaceAcross(record, hand, d);
+    base[14] = record.foreFeet ? -hand.size[1] / 9 : 0;
+}
+
+}  // namespace
+
+void SetupHandFoot(const SkeletonRecord& record, HandFootRecord& hand, HandFootKind kind) {
+    const int links = hand.digits[0].linkCount;
+    UpdateHandFootBaseMatrix(hand, record.scaledDisplay);
+    if (kind == HandFootKind::RightFoot || kind == HandFootKind::LeftFoot)
+        LayoutToes(record, hand, hand.digitCount, links, kind == HandFootKind::LeftFoot);
+    else
+        LayoutDigits(record, hand, hand.digitCount, links);
+}
+
+void LayoutDigits(const SkeletonRecord& record, HandFootRecord& hand, int digits, int linksPerDigit) {
+    SetDigitCount(hand, digits);
+    const float unit = hand.size[2] / (record.knuckles ? 10 : 20);
+    for (int d = 0; d < hand.digitCount; ++d) {
+        DigitChain& digit = RenewDigit(record, hand, d, linksPerDigit);
+        PlaceFinger(record, hand, d, digit.base);
+        for (int k = 0; k < digit.linkCount; ++k) {
+            float length, width;
+            GetDigitLinkSizeFactors(record, 0, d, k, &length, &width);
+            SetLinkSize(digit.links[k], unit * length, unit * width, record.scaledDisplay);
+        }
+    }
+    if (hand.digitCount != 4) return;
+    // Without a little finger the first one behind the thumb is no longer than the last.
+    for (int k = record.knuckles ? 1 : 0; k < hand.digits[1].linkCount; ++k) {
+        const DigitLink& last = hand.digits[3].links[k];
+        SetLinkSize(hand.digits[1].links[k], last.length, last.width, record.scaledDisplay);
+    }
+}
+
+void LayoutToes(const SkeletonRecord& record, HandFootRecord& foot, int digits, int linksPerDigit,
+                bool isLeft) {
+    SetDigitCount(foot, digits);
+    const float* size = foot.size;
+    for (int d = 0; d < foot.digitCount; ++d) {
+        DigitChain& toe = RenewDigit(record, foot, d, linksPerDigit);
+        EulerToMatrix(kHalfPi, kHalfPi, kHalfPi, toe.base);
+        if (isLeft) VecScale(-1, toe.base + 8);
+        toe.base[12] = size[1];
+        toe.base[13] = size[0];
+        const int place = isLeft ? d : foot.digitCount - d - 1;
+        if (foot.digitCount > 1) toe.base[14] = place * size[2] / (foot.digitCount - 1) - size[2] / 2;
+        const float linkSize = size[2] * (0.2f * d + 3) / 19;
+        for (int k = 0; k < toe.linkCount; ++k)
+            SetLinkSize(toe.links[k], linkSize, linkSize, record.scaledDisplay);
+    }
+}
+
+void GetDigitLinkSizeFactors(const SkeletonRecord& record, int arm, int digit, int link, float* length,
+                             float* width) {
+    const int fingers = record.arms[arm].hand.digitCount;
+    const float middle = fingers * 0.5f - 0.5f;
+    *length = *width = 5 + (middle > digit ? digit : 2 * middle - digit);
+    if (!record.knuckles) return;
+    if (digit == 0 && fingers >= 2)
+        *length = link == 0 ? 12.5f : 0.8f * *length;
+    else if (link == 0)
+        *length = 15;
+}
+
+}  // namespace kavel

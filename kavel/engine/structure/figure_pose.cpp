@@ -1,0 +1,114 @@
+#include "kavel/engine/structure/figure_pose.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+// What both poses have. Chains and props that hang from the body follow in ForEachHangingPart.
+template <typename Copy>
+void ForEachBodyPart(SkeletonRecord& record, Copy copy) {
+    copy(record.horizontalCurrent, record.horizontalSecond);
+    copy(record.turnCurrent, record.turnSecond);
+    copy(record.headCurrent, record.headSecond);
+    copy(record.neck.current, record.neck.second);
+    copy(record.spine.current, record.spine.second);
+    copy(record.pelvisCurrent, record.pelvisSecond);
+}
+
+template <typename Copy>
+void ForEachHangingPart(SkeletonRecord& record, Copy copy) {
+    for (const int id : {part::Tail, part::Pony1, part::Pony2}) {
+        ChainRecord& chain = *GetChainRecord(record, id);
+        if (PartExists(record, id)) copy(chain.current, chain.second);
+    }
+    for (const auto& xtra : record.xtras) copy(xtra->current, xtra->second);
+    for (int i = 0; i < 3; ++i)
+        if (record.propExists[i]) copy(record.props[i].current, record.props[i].second);
+}
+
+struct GroundOffset {
+    float x, z;
+};
+
+// Puts the centre of mass where the posture has it. Returns how far the body leans against its spine there.
+GroundOffset PlaceCentreOfMass(SkeletonRecord& record) {
+    constexpr float kSpineShare = 0.7f;
+    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+    std::copy_n(record.horizontalCurrent.position.value, 4, record.comMatrix + 12);
+    MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
+    UpdateChainCentre(record.spine);
+    const float share = kSpineShare * record.balanceFactor;
+    return {record.spine.centre[0] * share, record.spine.centre[2] * share};
+}
+
+void ClearClavicles(SkeletonRecord& record) {
+    for (LimbRecord& arm : record.arms) std::fill_n(arm.current.clavicle, 2, 0.0f);
+}
+
+}  // namespace
+
+bool StoreFigurePose(SkeletonRecord& record) {
+    const Point former = record.balanceVector;
+    const auto store = [](const auto& current, auto& figure) { figure = current; };
+    ForEachBodyPart(record, store);
+    if (record.horizontalKeys.records.empty())
+        record.balanceFactor = record.horizontalCurrent.balanceFactor = 0;
+
+    const GroundOffset lean = PlaceCentreOfMass(record);
+    const Point& offset = record.comOffset;
+    const Point inWorld = {{offset[0] - lean.x, offset[1], offset[2] - lean.z, 0}};
+    Matrix toBody;
+    MatrixInvertRigid(toBody, record.comMatrix);
+    MatrixTransformVec4(toBody, inWorld, record.balanceVector);
+
+    for (LimbRecord& leg : record.Legs()) leg.second = leg.current;
+    for (LimbRecord& arm : record.Arms()) arm.second = arm.current;
+    ForEachHangingPart(record, store);
+    record.props[2].current.points[PropOnCentreOfMass][0] = record.pelvisDims[3];
+
+    record.headCurrent.neck = record.neck.current;
+    ClearClavicles(record);  // from now on they are measured from the figure pose
+    float way[3];
+    VecSubtract(record.balanceVector, former, way);
+    return !std::all_of(way, way + 3, IsNearZeroCoarse);
+}
+
+void RestoreFigurePose(SkeletonRecord& record) {
+    const auto restore = [](auto& current, const auto& figure) { current = figure; };
+    ForEachBodyPart(record, restore);
+    UpdateHipAttachPoints(record);
+
+    const GroundOffset lean = PlaceCentreOfMass(record);
+    record.balanceVector[3] = 0;  // a direction
+    MatrixTransformVec4(record.comMatrix, record.balanceVector, record.comOffset);
+    record.comOffset[0] += lean.x;
+    record.comOffset[2] += lean.z;
+
+    ForEachHangingPart(record, restore);
+    const auto restoreLimb = [](LimbRecord& limb) {
+        limb.current = limb.second;
+        LimbForwardKinematics(limb);
+        limb.current.endPosition = limb.second.endPosition;
+    };
+    for (LimbRecord& leg : record.Legs()) {
+        UpdateLegWorldBase(record, leg);
+        restoreLimb(leg);
+    }
+    for (LimbRecord& arm : record.Arms()) restoreLimb(arm);
+    if (!record.figureMode) ClearClavicles(record);
+    UpdateClavicleMatrices(record);
+}
+
+}  // namespace kavel

@@ -1,0 +1,368 @@
+#include "kavel/engine/structure/key_tangents.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/curve_point.h"
+#include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "platform/host/controllers/key_defaults.h"
+
+namespace kavel {
+namespace {
+
+constexpr double kHandleLength = 0.33;  // of the way to the neighbour
+
+bool Includes(TangentSides sides, TangentSides side) {
+    return int(sides) & int(side);
+}
+
+bool IsSmooth(int type) {
+    return type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;
+}
+
+struct Handles {
+    CurvePoint in{-1, 0};
+    CurvePoint out{1, 0};
+};
+
+// The keys of one link, in its link track.
+struct LinkKeys {
+    const SkeletonRecord& record;
+    KeyTrack& track;
+    int part;
+    int link;
+    int order;  // Euler order; 0 where the values are no three angles
+    std::uint32_t linkTracks;
+    int tangentLink;  // the link's place among the track's tangents
+
+    int Previous(int key) const { return track.PrevKeyInLinkTracks(key, linkTracks); }
+    int Next(int key) const { return track.NextKeyInLinkTracks(key, linkTracks); }
+    KeyTangents& TangentsOf(int key) const { return *track.GetTangents(key, tangentLink, false); }
+};
+
+bool HasSingleAngles(const SkeletonRecord& record, int part, int link) {
+    const LinkRole role = GetPartLinkRole(record, part, link);
+    return IsLimbPartId(part) && (role == ClavicleLink || role == LowerLink || role == HorseLink);
+}
+
+std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link) {
+    int order;
+    float unused[3];
+    KeyTrack* track = GetPartKeyTrack(record, part);
+    const int tangentLink = GetCombinedLinkIndex(record, part, link);
+    if (part == part::Head) link = tangentLink;  // among the neck's links
+    if (!track || GetPartRotationSettings(record, part, &order) < 0 ||
+        !GetKeyEulerValue(record, 0, part, link, unused) || !track->GetTangents(0, tangentLink, false))
+        return {};
+    const bool isPosition = part == part::Vertical || part == part::Horizontal;
+    if (isPosition || HasSingleAngles(record, part, link)) order = 0;
+    const std::uint32_t linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
+    return LinkKeys{record, *track, part, link, order, linkTracks, tangentLink};
+}
+
+// One component of a link's keys, as its handles count.
+class ComponentCurve {
+  public:
+    ComponentCurve(const LinkKeys& keys, int slot)
+        : keys(keys), slot(slot), component(ReorderEulerComponents(slot, keys.order)) {}
+
+    CurvePoint At(int key) const {
+        float values[3] = {0, 0, 0};
+        GetKeyEulerValue(keys.record, key, keys.part, keys.link, values);
+        // Single angles are interpolated as they are, not in the order of the others.
+        if (HasSingleAngles(keys.record, keys.part, keys.link)) SwapEulerAxes(values, values);
+        return {double(keys.track.keys[key].time), double(component.sign) * values[slot]};
+    }
+
+    CurvePoint GetIn(int key) const { return Read(keys.TangentsOf(key).inHandle[component.axis]); }
+    CurvePoint GetOut(int key) const { return Read(keys.TangentsOf(key).outHandle[component.axis]); }
+    void SetIn(int key, CurvePoint handle) const {
+        Write(handle, keys.TangentsOf(key).inHandle[component.axis]);
+    }
+    void SetOut(int key, CurvePoint handle) const {
+        Write(handle, keys.TangentsOf(key).outHandle[component.axis]);
+    }
+
+    // Handles that lead smoothly through a key.
+    Handles GetSmoothHandles(int key, int inType, int outType, TangentSides sides, bool single) const;
+
+  private:
+    static CurvePoint Read(const float handle[2]) { return {handle[0], handle[1]}; }
+    static void Write(CurvePoint handle, float out[2]) {
+        out[0] = float(handle.time);
+        out[1] = float(handle.value);
+    }
+
+    double GetSlopeAtStart(int key) const;
+    double GetSlopeAtEnd(int key) const;
+    CurvePoint GetDirectionBetweenHandles(int key, TangentSides sides) const;
+
+    const LinkKeys& keys;
+    int slot;
+    EulerComponent component;
+};
+
+double Slope(CurvePoint way) {
+    return way.value / (way.time == 0 ? 1 : way.time);
+}
+
+// The first and the last key continue the parabola through the three keys there.
+double ComponentCurve::GetSlopeAtStart(int key) const {
+    const int second = keys.Next(key);
+    const CurvePoint first = At(second) - At(key), further = At(keys.Next(second)) - At(second);
+    const double d1 = first.time == 0 ? 1 : first.time, d2 = further.time == 0 ? 1 : further.time;
+    const double a = d1 / (d1 + d2);
+    return (a + 1) * Slope(first) - a * Slope(further);
+}
+
+double ComponentCurve::GetSlopeAtEnd(int key) const {
+    const int before = keys.Previous(key);
+    const CurvePoint last = At(key) - At(before), earlier = At(before) - At(keys.Previous(before));
+    const double d = last.time == 0 ? 1 : last.time, dp = earlier.time == 0 ? 1 : earlier.time;
+    const double a = dp / (dp + d);
+    return (a - 1) * Slope(earlier) + (2 - a) * Slope(last);
+}
+
+// Back along the line between the tips of the neighbours' handles that face the key. These get the length
+// that suits the key's new place.
+CurvePoint ComponentCurve::GetDirectionBetweenHandles(int key, TangentSides sides) const {
+    const int previous = keys.Previous(key), next = keys.Next(key);
+    const CurvePoint before = At(previous), here = At(key), after = At(next);
+    const CurvePoint fromBefore = Unit(GetOut(previous)) * (kHandleLength * Length(here - before));
+    const CurvePoint fromAfter = Unit(GetIn(next)) * (kHandleLength * Length(after - here));
+    if (Includes(sides, TangentSides::In)) SetOut(previous, fromBefore);
+    if (Includes(sides, TangentSides::Out)) SetIn(next, fromAfter);
+    return Unit((before + fromBefore) - (after + fromAfter));
+}
+
+Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType, TangentSides sides,
+                                         bool single) const {
+    const int previous = keys.Previous(key), next = keys.Next(key);
+    const bool hasPrevious = previous != key, hasNext = next != key;
+    Handles handles;
+    if (!hasPrevious && !hasNext) {
+        const double length = 2.0 * KavGetTicksPerFrame();
+        return {handles.in * length, handles.out * length};
+    }
+
+    const CurvePoint here = At(key), before = here - At(previous), after = At(next) - here;
+    if (!hasPrevious) {
+        if (outType == TANGENT_AUTOMATIC) handles.out.value = GetSlopeAtStart(key);
+    } else if (!hasNext) {
+        if (inType == TANGENT_AUTOMATIC) handles.in.value = -GetSlopeAtEnd(key);
+    } else if (before.value * after.value <= 0) {
+        // A peak or a level stretch.
+        if (before.time > 0 && after.time > 0) {
+            const double a = before.time / (before.time + after.time);
+            const double slope = (1 - a) * Slope(before) + a * Slope(after);
+            if (inType == TANGENT_AUTOMATIC) handles.in.value = -slope;
+            if (outType == TANGENT_AUTOMATIC) handles.out.value = slope;
+        }
+    } else {
+        handles.in = single ? GetDirectionBetweenHandles(key, sides) : Unit((before + after) * -1);
+        handles.out = handles.in * -1;
+    }
+
+    if (hasPrevious) handles.in = handles.in * (kHandleLength * Length(before));
+    if (hasNext) handles.out = handles.out * (kHandleLength * Length(after));
+    if (!hasPrevious) handles.in = handles.in * Length(handles.out);
+    if (!hasNext) handles.out = handles.out * Length(handles.in);
+    return handles;
+}
+
+// Straight towards the neighbour, or level.
+CurvePoint GetStraightHandle(int type, CurvePoint way) {
+    if (type == TANGENT_STEPPED || type == TANGENT_FLAT) way.value = 0;
+    if (type == TANGENT_LINEAR_HALF) way.time /= 2;
+    return way * kHandleLength;
+}
+
+void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newKey, bool single) {
+    KeyTangents& tangents = keys.TangentsOf(key);
+    if (newKey) GetDefaultTangentTypes(&tangents.inType, &tangents.outType);
+    const auto typeOf = [newKey](int stored) {
+        return newKey && stored >= TANGENT_CUSTOM ? int(TANGENT_AUTOMATIC) : stored;
+    };
+    int inType = typeOf(tangents.inType), outType = typeOf(tangents.outType);
+    const int previous = keys.Previous(key), next = keys.Next(key);
+    const bool hasPrevious = previous != key, hasNext = next != key;
+    if (keys.track.CountKeysInLinkTracks(keys.linkTracks) == 2) {
+        if (!hasPrevious && outType == TANGENT_AUTOMATIC) outType = TANGENT_LINEAR;
+        if (!hasNext && inType == TANGENT_AUTOMATIC) inType = TANGENT_LINEAR;
+    }
+
+    const bool setsIn = Includes(sides, TangentSides::In), setsOut = Includes(sides, TangentSides::Out);
+    for (int slot = 0; slot < 3; ++slot) {
+        const ComponentCurve curve(keys, slot);
+        if ((setsIn && IsSmooth(inType)) || (setsOut && IsSmooth(outType))) {
+            const Handles smooth = curve.GetSmoothHandles(key, inType, outType, sides, single);
+            // What the user has drawn stays.
+            if (setsIn && inType != TANGENT_CUSTOM) curve.SetIn(key, smooth.in);
+            if (setsOut && outType != TANGENT_CUSTOM) curve.SetOut(key, smooth.out);
+        }
+        const auto mend = [&](bool sets, int type, int neighbour, CurvePoint former) {
+            const CurvePoint way = curve.At(neighbour) - curve.At(key);
+            if (!sets || neighbour == key || IsSmooth(type)) return former;
+            return type == TANGENT_CUSTOM ? Unit(former) * (kHandleLength * Length(way))
+                                          : GetStraightHandle(type, way);
+        };
+        curve.SetIn(key, mend(setsIn, inType, previous, curve.GetIn(key)));
+        curve.SetOut(key, mend(setsOut, outType, next, curve.GetOut(key)));
+    }
+}
+
+bool KeepsPivotTangents(int part) {
+    return IsLimbPartId(part) || IsFingersPartId(part);
+}
+
+// Every link of a part, for digits all of them.
+int CountAllLinks(const SkeletonRecord& record, int part) {
+    const int links = GetLinkCount(record, part);
+    return IsDigitPartId(part) ? links * GetLimbRecordOfPart(record, part)->hand.digitCount : links;
+}
+
+bool RecomputePivotTangents(SkeletonRecord& record, int part, int first, int last, TangentSides sides,
+                            bool newKeys) {
+    LimbKeyList& list = GetLimbRecordOfPart(record, part)->keys;
+    return list.track && ComputeLimbPivotTangents(list, first, last, sides, newKeys, true);
+}
+
+void RecomputeAllLinks(SkeletonRecord& record, int part, bool newKeys) {
+    const KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!track || track->keys.empty()) return;
+    const int last = track->GetNumKeys() - 1;
+    for (int link = 0; link < CountAllLinks(record, part); ++link)
+        ComputeKeyTangents(record, 0, last, part, link, TangentSides::Both, newKeys, false);
+    if (KeepsPivotTangents(part)) RecomputePivotTangents(record, part, 0, last, TangentSides::Both, newKeys);
+}
+
+}  // namespace
+
+bool ComputeKeyTangents(SkeletonRecord& record, int first, int last, int part, int link, TangentSides sides,
+                        bool newKeys, bool neighbours) {
+    const std::optional<LinkKeys> keys = FindLinkKeys(record, part, link);
+    if (!keys) return false;
+    const KeyTrack& track = keys->track;
+    if (first == last) first = last = std::clamp(first, 0, track.GetNumKeys() - 1);
+    const int firstOfLink = track.FirstKeyInLinkTracks(keys->linkTracks);
+    if (!track.IsKeyInLinkTracks(firstOfLink, keys->linkTracks)) return false;
+    first = std::max(first, firstOfLink);
+    last = std::min(last, track.LastKeyInLinkTracks(keys->linkTracks));
+    if (first > last) return false;
+
+    for (int key = first; key <= last; ++key)
+        if (track.IsKeyInLinkTracks(key, keys->linkTracks))
+            ComputeHandles(*keys, key, sides, newKeys, first == last);
+    if (!neighbours) return true;
+
+    const int previous = keys->Previous(first), next = keys->Next(last);
+    for (int key : {next, previous})
+        if (key < first || key > last) ComputeHandles(*keys, key, TangentSides::Both, false, true);
+    return true;
+}
+
+bool RecomputeKeyTangentsInRange(SkeletonRecord& record, int part, int link, int first, int last,
+                                 TangentSides sides, bool newKeys) {
+    if (part == part::Vertical || part == part::Horizontal) link = 0;
+    const bool done = ComputeKeyTangents(record, first, last, part, link, sides, newKeys, true);
+    return KeepsPivotTangents(part) ? RecomputePivotTangents(record, part, first, last, sides, newKeys)
+                                    : done;
+}
+
+void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys) {
+    RecomputeAllLinks(record, part, newKeys);
+    // The other part of the track.
+    if (part == part::Neck) RecomputeAllLinks(record, part::Head, newKeys);
+    if (part == part::Head) RecomputeAllLinks(record, part::Neck, newKeys);
+    int limb = 0, digits = 0;
+    if (IsToesPartId(part) && GetLimbGroupParts(part, &limb, &digits))
+        RecomputeAllLinks(record, limb, newKeys);
+}
+
+void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, std::uint32_t linkTracks, int key,
+                                    bool newKey, bool neighbours) {
+    const KeyTrack* track = GetPartKeyTrack(record, part);
+    if (record.tangentsSuspended || !track || track->keys.empty() || IsToesPartId(part)) return;
+    if (!track->separateTracks) linkTracks = ~std::uint32_t(0);
+    const auto compute = [&](int link) {
+        ComputeKeyTangents(record, key, key, part, link, TangentSides::Both, newKey, neighbours);
+    };
+
+    if (IsFingersPartId(part)) {
+        const LimbRecord& arm = *GetLimbRecordOfPart(record, part);
+        const int links = GetLinkCount(record, part);
+        for (int i = 0; i < links * arm.hand.digitCount; ++i)
+            if (linkTracks & LinkTrackBit(GetLinkTrackIndex(record, part, i, false))) compute(i);
+    } else if (IsLimbPartId(part) || IsChainPartId(part)) {
+        for (int link = 0; link < GetLinkCount(record, part); ++link)
+            if (linkTracks & LinkTrackBit(link)) compute(link);
+    } else if (part != part::Footprints) {
+        compute(0);
+    }
+    if (KeepsPivotTangents(part))
+        ComputeLimbPivotTangents(GetLimbRecordOfPart(record, part)->keys, key, key, TangentSides::Both,
+                                 newKey, neighbours);
+}
+
+void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
+    const std::optional<LinkKeys> keys = FindLinkKeys(record, part, link);
+    if (!keys) return;
+    constexpr int kZ = 2;
+    constexpr int kSlots[3] = {1, 0, 2};  // of the angles, in the order that curves have
+    for (int slot = 0; slot < 3; ++slot) {
+        if (EulerAxis(kSlots[slot], keys->order) == kZ) continue;
+        const int component = ReorderEulerComponents(slot, keys->order).axis;
+        for (int key = 0; key < keys->track.GetNumKeys(); ++key) {
+            KeyTangents& tangents = keys->TangentsOf(key);
+            for (float* handle : {tangents.inHandle[component], tangents.outHandle[component]})
+                handle[1] = -handle[1];
+        }
+    }
+}
+
+void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents) {
+    KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!track) return;
+    RefreshKeyEulerValues(record, part);
+
+    const bool keepsWholeTangents = GetLimbRecordOfPart(record, part) || IsXtraId(part);
+    track->SetTangentMode(1, keepsWholeTangents);
+    if (IsFingersPartId(part)) ResizePartTrackToStructure(record, part);
+    constexpr int kPositions[] = {part::Horizontal, part::Vertical};
+    if (part == part::Turn)
+        for (int position : kPositions)
+            if (KeyTrack* other = GetPartKeyTrack(record, position)) other->SetTangentMode(1, false);
+    if (!hostDefaults && !recomputeTangents) return;
+
+    // Custom handles that begin smooth keep the shape that the motion had.
+    int in, out;
+    GetDefaultTangentTypes(&in, &out);
+    if (hostDefaults) SetDefaultTangentTypes(TANGENT_CUSTOM, TANGENT_CUSTOM);
+    RecomputePartTangents(record, part, hostDefaults);
+    if (part == part::Turn)
+        for (int position : kPositions) RecomputePartTangents(record, position, hostDefaults);
+    SetDefaultTangentTypes(in, out);
+}
+
+void RefreshEulerParts(SkeletonRecord& record) {
+    const auto refresh = [&record](int part) {
+        int order;
+        if (PartExists(record, part) && GetPartRotationSettings(record, part, &order) > 0)
+            RefreshPartKeys(record, part, false, false);
+    };
+    for (int part :
+         {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm, part::RightFingers, part::LeftFingers,
+          part::Head, part::Pelvis, part::Turn, part::Spine, part::Tail, part::Pony1, part::Pony2})
+        refresh(part);
+    for (int i = 0; i < GetXtraCount(record); ++i) refresh(XtraIndexToId(i));
+}
+
+}  // namespace kavel

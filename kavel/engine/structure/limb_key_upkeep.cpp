@@ -1,0 +1,204 @@
+#include "kavel/engine/structure/limb_key_upkeep.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_lists.h"
+#include "kavel/engine/math/curve_point.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
+#include "platform/host/controllers/key_defaults.h"
+
+namespace kavel {
+namespace {
+
+enum IKKind : int { Free, Sliding, Planted, BodySpace };
+constexpr int kObjectSpace = 2;
+
+IKKind KindOf(const LimbKeyRecord& key) {
+    if (IsNearZero(key.ikBlend)) return Free;
+    if (key.ikSpace == 0) return BodySpace;
+    if (key.ikSpace != kObjectSpace) return Free;
+    return key.ikJoinedPivot ? Planted : Sliding;
+}
+
+// The keys that are compared with the one behind them.
+struct Window {
+    int first = 0;
+    int last = -1;
+};
+Window FitWindow(int first, int last, int count) {
+    if (last < 1) return {};
+    Window window = first < 0 ? Window{0, 4} : Window{first, last};
+    if (window.last > count - 2) window = {std::max(count - 6, 0), count - 2};
+    return window;
+}
+
+void AlignPoses(const HandFootPose& reference, HandFootPose& pose) {
+    QuatAlign(reference.rotation, pose.rotation);
+    QuatAlign(reference.orientation, pose.orientation);
+    for (int d = 0; d < kMaxDigits; ++d)
+        for (int l = 0; l < kMaxDigitLinks; ++l) {
+            const DigitRecord::Link& from = reference.digits[d].links[l];
+            DigitRecord::Link& link = pose.digits[d].links[l];
+            QuatAlign(from.rotation, link.rotation);
+            QuatAlign(from.derivedRotation, link.derivedRotation);
+        }
+}
+
+// Pivot tangents
+
+// The curve of one component around a key. Neighbours that are no part of it are null.
+struct PivotCurve {
+    // Parallel to the line between the neighbours; at a peak nearly level, leaning to the nearer neighbour.
+    CurvePoint GetSmoothDirection(bool leansAtPeaks) const {
+        if (!previous || !next) return {1, 0};
+        const double before = key.time - previous->time, after = next->time - key.time;
+        const double rise = key.value - previous->value, further = next->value - key.value;
+        if (rise * further > 0) return Unit(*next - *previous);
+        if (!leansAtPeaks || before <= 0 || after <= 0) return {1, 0};
+        const double w = before / (before + after);
+        return {1, (1 - w) / before * rise + w / after * further};
+    }
+
+    CurvePoint GetLinearDirection(int type, CurvePoint way) const {
+        if (type == TANGENT_STEPPED || type == TANGENT_FLAT) way.value = 0;
+        if (type == TANGENT_LINEAR_HALF) way.time *= 2;
+        return Unit(way);
+    }
+
+    // sign: -1 for the handle towards the previous key, 1 towards the next. It is a third as long as the way.
+    CurvePoint GetHandle(int type, int sign) const {
+        constexpr double kThird = 0.33;
+        const CurvePoint* neighbour = sign < 0 ? previous : next;
+        if (!neighbour) return {sign * 2.0 * KavGetTicksPerFrame(), 0};
+        const CurvePoint way = *neighbour - key;
+        const bool isSmooth = type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;
+        const CurvePoint direction =
+            isSmooth ? GetSmoothDirection(type == TANGENT_AUTOMATIC) * sign : GetLinearDirection(type, way);
+        return direction * (kThird * Length(way));
+    }
+
+    CurvePoint key;
+    const CurvePoint* previous;
+    const CurvePoint* next;
+};
+
+// A pivot as curves show it, in the host's axes.
+void ToCurveValues(const float* point, double out[3]) {
+    out[0] = point[0];
+    out[1] = -double(point[2]);
+    out[2] = point[1];
+}
+
+// The keys beside one that hold the limb in the same space; -1: none. The one before must have the same
+// pivot.
+struct Neighbours {
+    int previous = -1;
+    int next = -1;
+};
+Neighbours GetObjectSpaceNeighbourKeys(const LimbKeyList& list, int i) {
+    const auto& keys = list.records;
+    const auto isHeld = [&keys](int k) {
+        return k >= 0 && k < int(keys.size()) && keys[k].ikSpace == kObjectSpace;
+    };
+    Neighbours neighbours;
+    if (!isHeld(i)) return neighbours;
+    if (isHeld(i - 1) && !LimbKeyIKStateDiffers(keys[i - 1], keys[i])) neighbours.previous = i - 1;
+    if (isHeld(i + 1)) neighbours.next = i + 1;
+    return neighbours;
+}
+
+void ComputePivotTangentsAt(LimbKeyList& list, int i, TangentSides sides, bool useHostDefaults) {
+    KeyTangents& tangents = *list.track->GetTangents(i, 0, true);
+    if (useHostDefaults) GetDefaultTangentTypes(&tangents.inType, &tangents.outType);
+    const auto typeOf = [useHostDefaults](int stored) {
+        return useHostDefaults && stored >= TANGENT_CUSTOM ? int(TANGENT_AUTOMATIC) : stored;
+    };
+    const int inType = typeOf(tangents.inType), outType = typeOf(tangents.outType);
+
+    const Neighbours neighbours = GetObjectSpaceNeighbourKeys(list, i);
+    const LimbKeyRecord& key = list.records[i];
+    double values[3], before[3], after[3];
+    ToCurveValues(key.firstPivot, values);
+    if (neighbours.previous >= 0) ToCurveValues(list.records[neighbours.previous].firstPivot, before);
+    if (neighbours.next >= 0) {
+        const LimbKeyRecord& next = list.records[neighbours.next];
+        ToCurveValues(LimbKeyIKStateDiffers(key, next) ? next.secondPivot : next.firstPivot, after);
+    }
+    const auto timeOf = [&list](int k) { return double(list.track->keys[k].time); };
+    for (int c = 0; c < 3; ++c) {
+        CurvePoint previous, next;
+        PivotCurve curve = {{timeOf(i), values[c]}, nullptr, nullptr};
+        if (neighbours.previous >= 0) {
+            previous = {timeOf(neighbours.previous), before[c]};
+            curve.previous = &previous;
+        }
+        if (neighbours.next >= 0) {
+            next = {timeOf(neighbours.next), after[c]};
+            curve.next = &next;
+        }
+        const auto store = [](CurvePoint handle, float out[2]) {
+            out[0] = float(handle.time);
+            out[1] = float(handle.value);
+        };
+        if (sides != TangentSides::Out && inType != TANGENT_CUSTOM)
+            store(curve.GetHandle(inType, -1), tangents.inHandle[c]);
+        if (sides != TangentSides::In && outType != TANGENT_CUSTOM)
+            store(curve.GetHandle(outType, 1), tangents.outHandle[c]);
+    }
+}
+
+}  // namespace
+
+void UpdateLimbKeyTypes(LimbKeyList& list) {
+    for (std::size_t i = 0; i < list.records.size(); ++i) {
+        list.track->keys[i].footstepLocked = 0;
+        list.track->keys[i].ikKind = KindOf(list.records[i]);
+    }
+}
+
+void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source) {
+    DigitRecord digits[kMaxDigits];
+    std::copy_n(destination.pose.digits, kMaxDigits, digits);
+    destination = source;
+    std::copy_n(digits, kMaxDigits, destination.pose.digits);
+}
+
+void LimbKeyList::EnforceQuatContinuity() {
+    for (std::size_t i = 1; i < records.size(); ++i)
+        QuatAlign(records[i - 1].upperRotation, records[i].upperRotation);
+}
+
+void LimbKeyList::EnforceQuatContinuityNear(int first, int last) {
+    const Window window = FitWindow(first, last, int(records.size()));
+    for (int i = window.first; i <= window.last; ++i)
+        QuatAlign(records[i].upperRotation, records[i + 1].upperRotation);
+}
+
+void LimbKeyList::EnforceLinkQuatContinuity() {
+    for (std::size_t i = 1; i < records.size(); ++i) AlignPoses(records[i - 1].pose, records[i].pose);
+}
+
+void LimbKeyList::EnforceLinkQuatContinuityInRange(int first, int last) {
+    const Window window = FitWindow(first, last, int(records.size()));
+    for (int i = window.first; i <= window.last; ++i) AlignPoses(records[i].pose, records[i + 1].pose);
+}
+
+bool ComputeLimbPivotTangents(LimbKeyList& list, int first, int last, TangentSides sides,
+                              bool useHostDefaults, bool alsoNeighbours) {
+    first = std::max(first, 0);
+    last = std::min(last, int(list.records.size()) - 1);
+    if (first > last || !list.track->GetTangents(first, 0, true)) return false;
+    for (int i = first; i <= last; ++i) ComputePivotTangentsAt(list, i, sides, useHostDefaults);
+    if (alsoNeighbours) {
+        const Neighbours neighbours = GetObjectSpaceNeighbourKeys(list, first);
+        for (int i : {neighbours.next, neighbours.previous})
+            if (i >= 0) ComputePivotTangentsAt(list, i, TangentSides::Both, false);
+    }
+    return true;
+}
+
+}  // namespace kavel

@@ -1,0 +1,45 @@
+#include "kavel/engine/structure/object_space_keys.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr int OBJECT_SPACE = 2;
+
+template <class Test>
+bool AnyKey(const SkeletonRecord& record, int part, Test test) {
+    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    return limb && std::any_of(limb->keys.records.begin(), limb->keys.records.end(), test);
+}
+
+}  // namespace
+
+void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
+    LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    if (!limb) return;
+    limb->limbMatrix = Matrix();
+    for (LimbKeyRecord& key : limb->keys.records) {
+        if (key.ikSpace != OBJECT_SPACE) continue;
+        key.ikBlend = 0;
+        key.ikSpace = 0;
+    }
+}
+
+bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part) {
+    return AnyKey(record, part, [](const LimbKeyRecord& key) { return key.ikSpace == OBJECT_SPACE; });
+}
+
+bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part) {
+    return AnyKey(record, part,
+                  [](const LimbKeyRecord& key) { return key.ikSpace == OBJECT_SPACE && key.digitPivot; });
+}
+
+void ClearHeadTargetBlends(SkeletonRecord& record) {
+    for (HeadKeyRecord& key : record.headKeys.records) key.headBlend = 0;
+}
+
+}  // namespace kavel

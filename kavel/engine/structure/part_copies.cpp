@@ -1,0 +1,423 @@
+#include "kavel/engine/structure/part_copies.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/head_keys.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/ui/limb_key_reset.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kHandOrFoot = 3;
+constexpr int kLeftSide = 1;
+
+bool CopiesSizes(const SkeletonRecord& destination) {
+    return destination.figureMode || destination.talentFigMode;
+}
+
+// A rotation, or the place of an arm, on the other side of the body.
+void Mirror(float v[4]) {
+    v[0] = -v[0];
+    v[1] = -v[1];
+}
+
+void CopyHandOrFoot(LimbRecord& to, const LimbRecord& from) {
+    HandFootPose& pose = to.current.pose;
+    const HandFootPose& source = from.current.pose;
+    pose.angles = source.angles;
+    pose.rotation = source.rotation;
+    pose.footstepRotation = source.footstepRotation;
+    pose.orientation = source.orientation;
+}
+
+void CopyHandOrFootSize(HandFootRecord& to, const HandFootRecord& from, int sizes, bool scaledDisplay) {
+    std::copy_n(from.size, sizes, to.size);
+    UpdateHandFootBaseMatrix(to, scaledDisplay);
+}
+
+void CopyUpperLink(LimbRecord& to, const LimbRecord& from) {
+    to.current.pole = from.current.pole;
+    to.current.upperRotation = from.current.upperRotation;
+}
+
+// Later postures do not depend on where the source was held.
+void RenewPivot(SkeletonRecord& record, LimbRecord& limb) {
+    float toEnd[3];
+    GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
+    limb.current.ikJoinedPivot = 0;
+}
+
+void CopyClavicle(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, bool mirror) {
+    std::copy_n(from.current.clavicle, 2, to.current.clavicle);
+    if (CopiesSizes(record)) {
+        std::copy_n(from.baseSize, 3, to.baseSize);
+        std::copy_n(from.baseOffset, 4, to.baseOffset);
+        if (mirror) Mirror(to.baseOffset);
+    }
+    UpdateClavicleMatrices(record);
+    if (!to.current.ikSpace || !(to.current.ikBlend > 0)) return;
+    const Point pivot = to.current.firstPivot;
+    PlaceLimbPivotAt(record, to, pivot);
+}
+
+void CopyArm(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int link, bool mirror) {
+    const bool sizes = CopiesSizes(record);
+    switch (link) {
+        case 0:
+            CopyClavicle(record, to, from, mirror);
+            break;
+        case 1:
+            CopyUpperLink(to, from);
+            if (sizes) CopyLimbLinkSize(to, from, 0);
+            LimbForwardKinematics(to);
+            break;
+        case 2:
+            std::copy_n(from.current.joint, 4, to.current.joint);
+            if (sizes) CopyLimbLinkSize(to, from, 1);
+            LimbForwardKinematics(to);
+            break;
+        case kHandOrFoot:
+            CopyHandOrFoot(to, from);
+            if (sizes) CopyHandOrFootSize(to.hand, from.hand, 3, record.scaledDisplay);
+            break;
+        default:
+            break;
+    }
+    RenewPivot(record, to);
+}
+
+void CopyLeg(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int link, bool mirror) {
+    constexpr int kHorseLink = 2;
+    if (link == kHorseLink && to.boxLinkCount != from.boxLinkCount) return;
+    const bool sizes = CopiesSizes(record);
+    if (link == GetLinkCount(record, part::RightLeg) - 1) link = kHandOrFoot;
+    switch (link) {
+        case 0:
+            CopyUpperLink(to, from);
+            break;
+        case 1:
+            to.current.joint[0] = from.current.joint[0];
+            break;
+        case kHorseLink:
+            std::copy_n(from.current.joint + 1, 3, to.current.joint + 1);
+            break;
+        case kHandOrFoot:
+            CopyHandOrFoot(to, from);
+            if (sizes) CopyHandOrFootSize(to.hand, from.hand, 4, record.scaledDisplay);
+            if (mirror) MirrorHandRotation(to, record.comMatrix);
+            break;
+        default:
+            break;
+    }
+    if (link >= 0 && link < kHandOrFoot) {
+        if (sizes) CopyLimbLinkSize(to, from, link);
+        LimbForwardKinematics(to);
+    }
+    RenewPivot(record, to);
+}
+
+// The mount of a toe on the other foot. Those of the left foot are mirror images.
+void MirrorToeBase(Matrix& base, int side) {
+    base[14] = -base[14];
+    if (side != kLeftSide) VecScale(-1, base + 8);
+    Rotation turn;
+    MatrixToQuat(base, turn);
+    Mirror(turn);
+    MatrixSetRotationFromQuat(turn, base);
+    if (side == kLeftSide) VecScale(-1, base + 8);
+}
+
+void CopyDigitSize(LimbRecord& to, const LimbRecord& from, int digit, int link, bool mirrorsFoot,
+                   bool scaledDisplay) {
+    DigitChain& chain = to.hand.digits[digit];
+    const DigitChain& source = from.hand.digits[digit];
+    chain.base = source.base;
+    if (mirrorsFoot) MirrorToeBase(chain.base, to.limbSide);
+    DigitLink& box = chain.links[link];
+    box.length = source.links[link].length;
+    box.width = source.links[link].width;
+    box.depth = source.links[link].depth;
+    UpdateLinkBoxMatrix(box, scaledDisplay);
+}
+
+void CopyDigit(SkeletonRecord& record, int part, LimbRecord& to, const LimbRecord& from, int index,
+               bool mirror) {
+    int digit, link;
+    SplitLinkIndex(record, part, index, &digit, &link);
+    if (index < 0 || digit >= kMaxDigits || link >= kMaxDigitLinks) return;
+    DigitRecord& pose = to.current.pose.digits[digit];
+    const DigitRecord& source = from.current.pose.digits[digit];
+    const bool isToe = IsToesPartId(part);
+    if (isToe && link > 0) {
+        pose.SetBendAngle(link, source.GetBendAngle(link));
+    } else {
+        pose.links[link].rotation = source.links[link].rotation;
+        pose.links[link].derivedRotation = source.links[link].derivedRotation;
+    }
+    if (CopiesSizes(record)) CopyDigitSize(to, from, digit, link, mirror && isToe, record.scaledDisplay);
+}
+
+// The base of a chain is part of its figure.
+void TakeBaseOffset(ChainRecord& to, const ChainRecord& from) {
+    VecAdd(from.current.base, from.baseOffset + 12, to.baseOffset + 12);
+    to.baseOffset[15] = 1;
+    std::fill_n(to.current.base, 3, 0.0f);
+}
+
+void CopyChainLink(SkeletonRecord& record, ChainRecord& to, const ChainRecord& from, int link, bool mirror) {
+    to.current = from.current;
+    if (mirror) MirrorChainKey(to.current, to.entryCount, to.keys.eulerMode, to.keys.eulerOrder);
+    if (!CopiesSizes(record)) return;
+    CopyChainLinkSize(to, from, link, record.scaledDisplay);
+    TakeBaseOffset(to, from);
+    if (mirror) to.baseOffset[14] = -to.baseOffset[14];
+}
+
+void CopyHead(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
+    record.headCurrent = source.headCurrent;
+    if (CopiesSizes(record)) std::copy_n(source.pelvisDims + 1, 3, record.pelvisDims + 1);
+    if (mirror) MirrorHeadKey(record.headCurrent);
+}
+
+void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
+    record.pelvisCurrent = source.pelvisCurrent;
+    if (mirror) Mirror(record.pelvisCurrent.rotation);
+    if (CopiesSizes(record)) std::copy_n(source.pelvisDims + 4, 3, record.pelvisDims + 4);
+    UpdateHipAttachPoints(record);
+    if (CopiesSizes(record)) UpdateComHostMatrix(record);
+}
+
+void CopyTurn(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
+    record.turnCurrent = source.turnCurrent;
+    if (mirror) Mirror(record.turnCurrent.rotation);
+    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+}
+
+// Tracks
+
+void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart,
+                   bool mirror, KavMaster* master) {
+    if (IsArmGroupPartId(part) && (!destination.armCount || !source.armCount)) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(destination, targetPart);
+    LimbKeyList& list = limb.keys;
+    list.Assign(GetLimbRecordOfPart(source, part)->keys);
+    if (mirror && IsLegGroupPartId(part)) {
+        for (LimbKeyRecord& key : list.records) {
+            Mirror(key.pose.rotation);
+            MirrorEulerAngles(key.pose.euler, list.eulerOrder);
+            MatrixMultiplyQuat(destination.comMatrix, key.pose.rotation, key.pose.orientation);
+        }
+        const int leg = targetPart & ~2;
+        MirrorLinkTangents(destination, leg, GetLinkCount(destination, leg) - 1);
+        list.EnforceQuatContinuity();
+        list.EnforceLinkQuatContinuity();
+    }
+    // What held the limb of the other side does not hold this one.
+    ResetLimbKeys(master, destination, limb, mirror);
+}
+
+void MirrorHeadKeys(SkeletonRecord& record) {
+    HeadKeyList& list = record.headKeys;
+    for (HeadKeyRecord& key : list.records) {
+        MirrorHeadKey(key);
+        MirrorEulerAngles(key.euler, list.eulerOrder);
+        for (int link = 0; link < key.neck.valueCount / 3; ++link)
+            MirrorEulerAngles(key.neck.eulers + 3 * link, list.eulerOrder);
+    }
+    list.EnforceQuatContinuity();
+}
+
+void MirrorKeys(SkeletonRecord& record, int part) {
+    if (part == part::Head || part == part::Neck) {
+        MirrorHeadKeys(record);
+        MirrorLinkTangents(record, part::Head, 0);
+        part = part::Neck;
+    } else if (part == part::Pelvis) {
+        for (PelvisKeyRecord& key : record.pelvisKeys.records) {
+            Mirror(key.rotation);
+            MirrorEulerAngles(key.euler, record.pelvisKeys.eulerOrder);
+        }
+    } else if (ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr) {
+        for (ChainKeyRecord& key : chain->keys.records)
+            MirrorChainKey(key, chain->entryCount, chain->keys.eulerMode, chain->keys.eulerOrder);
+        chain->keys.EnforceLinkQuatContinuity();
+    } else {
+        return;
+    }
+    for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
+}
+
+void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart) {
+    switch (part) {
+        case part::Head:
+        case part::Neck:
+            return destination.headKeys.Assign(source.headKeys);
+        case part::Pelvis:
+            return destination.pelvisKeys.Assign(source.pelvisKeys);
+        case part::Vertical:
+            return destination.verticalKeys.Assign(source.verticalKeys);
+        case part::Horizontal:
+            return destination.horizontalKeys.Assign(source.horizontalKeys);
+        case part::Turn:
+            return destination.turnKeys.Assign(source.turnKeys);
+        default:
+            return CopyChainTrack(destination, source, part, targetPart);
+    }
+}
+
+// Key setting leaves the tangents alone for as long as this lives.
+struct SuspendedTangents {
+    explicit SuspendedTangents(SkeletonRecord& record) : record(record) { record.tangentsSuspended = 1; }
+    ~SuspendedTangents() { record.tangentsSuspended = 0; }
+    SuspendedTangents(const SuspendedTangents&) = delete;
+
+    SkeletonRecord& record;
+};
+
+}  // namespace
+
+void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int link) {
+    if (link < 3) destination.linkLength[link] = source.linkLength[link];
+    LimbLinkRecord& to = destination.links[link];
+    const LimbLinkRecord& from = source.links[link];
+    to.length = source.linkLength[std::min(link, 2)];
+    to.width = from.width;
+    to.depth = from.depth;
+    to.volume = to.length * to.width * to.depth;
+    AffineScale(to.box, to.length, to.width, to.depth);
+}
+
+void CopyChainLinkSize(ChainRecord& destination, const ChainRecord& source, int link, bool scaledDisplay) {
+    const int entry = 3 * link + 2;
+    if (link < 0 || entry >= std::min(destination.entryCount, source.entryCount)) return;
+    ChainLinkEntry& to = destination.entries[entry];
+    const ChainLinkEntry& from = source.entries[entry];
+    to.length = from.length;
+    to.width = from.width;
+    to.depth = from.depth;
+    BuildLinkMatrix(to, scaledDisplay);
+}
+
+void CopyPartPosture(SkeletonRecord& destination, const SkeletonRecord& source, int part, int link,
+                     bool mirror) {
+    const int targetPart = mirror ? GetMirrorPart(destination, part, -1) : part;
+    if (LimbRecord* limb = GetLimbRecordOfPart(destination, targetPart)) {
+        if (IsArmGroupPartId(part) && (!destination.armCount || !source.armCount)) return;
+        const LimbRecord& from = *GetLimbRecordOfPart(source, part);
+        if (IsDigitPartId(part)) return CopyDigit(destination, targetPart, *limb, from, link, mirror);
+        return IsArmGroupPartId(part) ? CopyArm(destination, *limb, from, link, mirror)
+                                      : CopyLeg(destination, *limb, from, link, mirror);
+    }
+    switch (part) {
+        case part::Head:
+            return CopyHead(destination, source, mirror);
+        case part::Pelvis:
+            return CopyPelvis(destination, source, mirror);
+        case part::Vertical:
+            destination.comMatrix[13] = source.comMatrix[13];
+            return;
+        case part::Horizontal:
+            destination.comMatrix[12] = source.comMatrix[12];
+            destination.comMatrix[14] = source.comMatrix[14];
+            return;
+        case part::Turn:
+            return CopyTurn(destination, source, mirror);
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            destination.props[part - part::Prop1].current = source.props[part - part::Prop1].current;
+            return;
+        default:
+            break;
+    }
+    if (!IsChainPartId(part) || !PartExists(source, part)) return;
+    ChainRecord* chain = GetChainRecord(destination, targetPart);
+    if (chain) CopyChainLink(destination, *chain, *GetChainRecord(source, part), link, mirror);
+}
+
+void CopyChainPosture(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,
+                      int destinationPart) {
+    ChainRecord* to = GetChainRecord(destination, destinationPart);
+    const ChainRecord* from = GetChainRecord(source, sourcePart);
+    if (!to || !from) return;
+    to->current = from->current;
+    if (!CopiesSizes(destination)) return;
+    for (int link = 0; link < from->entryCount / 3; ++link)
+        CopyChainLinkSize(*to, *from, link, destination.scaledDisplay);
+    TakeBaseOffset(*to, *from);
+}
+
+void CopyPartTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, bool mirror,
+                   KavMaster* master) {
+    const SuspendedTangents suspended(destination);
+    const int targetPart = mirror ? GetMirrorPart(destination, part, -1) : part;
+    if (GetLimbRecordOfPart(destination, part)) {
+        CopyLimbTrack(destination, source, part, targetPart, mirror, master);
+    } else {
+        CopyTrack(destination, source, part, targetPart);
+        if (mirror) MirrorKeys(destination, targetPart);
+    }
+}
+
+void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,
+                    int destinationPart) {
+    if (!IsChainPartId(sourcePart) || !PartExists(source, sourcePart) ||
+        !PartExists(destination, destinationPart))
+        return;
+    GetChainRecord(destination, destinationPart)->keys.Assign(GetChainRecord(source, sourcePart)->keys);
+}
+
+void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source) {
+    const auto copyPoses = [](auto& to, const auto& from) {
+        to.current = from.current;
+        to.second = from.second;
+    };
+    for (auto limbs : {&SkeletonRecord::legs, &SkeletonRecord::arms})
+        for (int i = 0; i < 2; ++i) {
+            copyPoses((destination.*limbs)[i], (source.*limbs)[i]);
+            (destination.*limbs)[i].hasExtraLink = (source.*limbs)[i].hasExtraLink;
+        }
+    for (auto chain : {&SkeletonRecord::spine, &SkeletonRecord::tail, &SkeletonRecord::neck})
+        copyPoses(destination.*chain, source.*chain);
+    for (int i = 0; i < 2; ++i) copyPoses(destination.ponytails[i], source.ponytails[i]);
+    for (int i = 0; i < std::min(GetXtraCount(destination), GetXtraCount(source)); ++i)
+        copyPoses(*destination.xtras[i], *source.xtras[i]);
+    for (int i = 0; i < 3; ++i) copyPoses(destination.props[i], source.props[i]);
+
+    destination.horizontalCurrent = source.horizontalCurrent;
+    destination.horizontalSecond = source.horizontalSecond;
+    destination.turnCurrent = source.turnCurrent;
+    destination.turnSecond = source.turnSecond;
+    destination.headCurrent.rotation = source.headCurrent.rotation;
+    destination.headCurrent.neck = source.headCurrent.neck;
+    destination.headSecond = source.headSecond;
+    destination.pelvisCurrent = source.pelvisCurrent;
+    destination.pelvisSecond = source.pelvisSecond;
+    destination.verticalCurrent = source.verticalCurrent;
+
+    destination.comMatrix = source.comMatrix;
+    destination.comOffset = source.comOffset;
+    destination.balanceVector = source.balanceVector;
+    destination.horizontalVelocity = source.horizontalVelocity;
+    destination.verticalDynamicsPhase = source.verticalDynamicsPhase;
+    destination.gravity = source.gravity;
+    destination.footsteps.refLegLength = source.footsteps.refLegLength;
+    destination.footsteps.refGravity = source.footsteps.refGravity;
+    destination.lastTransitionTurn = source.lastTransitionTurn;
+}
+
+}  // namespace kavel

@@ -1,0 +1,43 @@
+#include "kavel/engine/structure/rotation_mode.h"
+
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+
+namespace kavel {
+namespace {
+
+void DropTangents(SkeletonRecord& record, int id) {
+    if (KeyTrack* track = GetPartKeyTrack(record, id)) track->SetTangentMode(0, track->wholeTangents);
+}
+
+// An arm and its fingers have modes of their own, but one track.
+bool SharesTrackWithEulerPart(const SkeletonRecord& record, int id) {
+    if (!IsArmGroupPartId(id)) return false;
+    const LimbKeyList& keys = GetLimbRecordOfPart(record, id)->keys;
+    return keys.eulerMode || keys.digitEulerMode;
+}
+
+}  // namespace
+
+bool SetPartRotationMode(SkeletonRecord& record, int id, int mode, int order) {
+    const bool isPonytail = id == part::Pony1 || id == part::Pony2;
+    const RotationPair pair = FindRotationPair(record, id);
+    if (!pair.mode || (isPonytail && !PartExists(record, id))) return false;
+    if (!SetRotationPair(pair, mode, order) || mode == -1) return true;
+    if (id == part::Neck) id = part::Head;
+    if (id == part::Horizontal || id == part::Vertical) id = part::Turn;  // whose mode they share
+    if (mode) {
+        RefreshPartKeys(record, id, true, true);
+    } else if (!SharesTrackWithEulerPart(record, id)) {
+        DropTangents(record, id);
+        if (id != part::Turn) return true;
+        DropTangents(record, part::Horizontal);
+        DropTangents(record, part::Vertical);
+    }
+    return true;
+}
+
+}  // namespace kavel

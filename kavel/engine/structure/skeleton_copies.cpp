@@ -1,0 +1,283 @@
+#include "kavel/engine/structure/skeleton_copies.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "kavel/copypaste/velocity_paste.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/structure_changes.h"
+
+namespace kavel {
+namespace {
+
+// Bare arrays cannot be assigned.
+template <typename T, size_t count>
+void CopyArray(T (&destination)[count], const T (&source)[count]) {
+    std::copy_n(source, count, destination);
+}
+
+void CopySettings(SkeletonRecord& destination, const SkeletonRecord& source) {
+    CopyArray(destination.layerName, source.layerName);
+    destination.layerActive = source.layerActive;
+    destination.layerNumber = source.layerNumber;
+
+    destination.figureMode = source.figureMode;
+    destination.talentFigMode = source.talentFigMode;
+    destination.freeForm = source.freeForm;
+    destination.evaluatedAtTime = source.evaluatedAtTime;
+    destination.extraTrackEffects = source.extraTrackEffects;
+    destination.inPlace = source.inPlace;
+    destination.inPlaceKind = source.inPlaceKind;
+    destination.scaledDisplay = source.scaledDisplay;
+    destination.bodySpaceNeckRotation = source.bodySpaceNeckRotation;
+    destination.dynamicsType = source.dynamicsType;
+    destination.footstepUpdateSuppressed = source.footstepUpdateSuppressed;
+    destination.kneeDirection = source.kneeDirection;
+    destination.gravity = source.gravity;
+
+    destination.clipEdited = source.clipEdited;
+    destination.clipEditActive = source.clipEditActive;
+    destination.clipEditPosition = source.clipEditPosition;
+    CopyArray(destination.clipEditPivot, source.clipEditPivot);
+    destination.clipEditAngle = source.clipEditAngle;
+}
+
+void CopyParts(SkeletonRecord& destination, const SkeletonRecord& source) {
+    destination.trianglePelvis = source.trianglePelvis;
+    destination.triangleNeck = source.triangleNeck;
+    destination.foreFeet = source.foreFeet;
+    destination.knuckles = source.knuckles;
+    destination.shortThumb = source.shortThumb;
+    destination.twistsOn = source.twistsOn;
+    CopyArray(destination.twistLinkCount, source.twistLinkCount);
+    CopyArray(destination.twistBias, source.twistBias);
+    CopyArray(destination.twistPoses, source.twistPoses);
+    CopyArray(destination.creationTwistLinks, source.creationTwistLinks);
+    CopyArray(destination.creationDigits, source.creationDigits);
+    CopyArray(destination.separateTracks, source.separateTracks);
+
+    destination.legCount = source.legCount;
+    destination.armCount = source.armCount;
+    for (int i = 0; i < 2; ++i) {
+        CopyLimbStructure(destination.legs[i], source.legs[i]);
+        destination.legs[i].retargetState = source.legs[i].retargetState;
+        CopyLimbStructure(destination.arms[i], source.arms[i]);  // props hang there, also without arms
+        destination.arms[i].retargetState = source.arms[i].retargetState;
+    }
+
+    destination.tailExists = source.tailExists;
+    destination.pony1Exists = source.pony1Exists;
+    destination.pony2Exists = source.pony2Exists;
+    CopyChainStructure(destination.spine, source.spine);
+    CopyChainStructure(destination.neck, source.neck);
+    CopyChainStructure(destination.tail, source.tail);
+    for (int i = 0; i < 2; ++i) CopyChainStructure(destination.ponytails[i], source.ponytails[i]);
+    SetXtraCount(destination, GetXtraCount(source));
+    for (int i = 0; i < GetXtraCount(source); ++i) CopyXtraStructure(*destination.xtras[i], *source.xtras[i]);
+
+    CopyArray(destination.pelvisDims, source.pelvisDims);
+    destination.headLink = source.headLink;
+    destination.headAttach = source.headAttach;
+    CopyArray(destination.propExists, source.propExists);
+    for (int i = 0; i < 3; ++i) CopyArray(destination.props[i].size, source.props[i].size);
+}
+
+void CopyPosture(SkeletonRecord& destination, const SkeletonRecord& source) {
+    destination.comMatrix = source.comMatrix;
+    destination.comHostMatrix = source.comHostMatrix;
+    destination.pelvisLocal = source.pelvisLocal;
+    destination.pelvisWorld = source.pelvisWorld;
+    destination.pelvisMatrix = source.pelvisMatrix;
+    destination.headCurrent = source.headCurrent;
+    destination.headSecond = source.headSecond;
+    destination.horizontalCurrent = source.horizontalCurrent;
+    destination.horizontalSecond = source.horizontalSecond;
+    destination.turnCurrent = source.turnCurrent;
+    destination.turnSecond = source.turnSecond;
+    destination.pelvisCurrent = source.pelvisCurrent;
+    destination.pelvisSecond = source.pelvisSecond;
+    destination.verticalCurrent = source.verticalCurrent;
+    for (int i = 0; i < 3; ++i) {
+        destination.props[i].node = source.props[i].node;
+        destination.props[i].current = source.props[i].current;
+        destination.props[i].second = source.props[i].second;
+    }
+    destination.horizontalParameter = source.horizontalParameter;
+    destination.turnParameter = source.turnParameter;
+    CopyArray(destination.legStates, source.legStates);
+    destination.balanceFactor = source.balanceFactor;
+    destination.balanceVector = source.balanceVector;
+    destination.comOffset = source.comOffset;
+    destination.horizontalVelocity = source.horizontalVelocity;
+    destination.verticalDynamicsPhase = source.verticalDynamicsPhase;
+    destination.changeRange = source.changeRange;
+}
+
+// The figure that the footsteps were made for.
+void CopyReferences(FootprintTrack& destination, const FootprintTrack& source) {
+    destination.allFreeForm = source.allFreeForm;
+    destination.timeBase = source.timeBase;
+    destination.refReach = source.refReach;
+    destination.refHeight = source.refHeight;
+    destination.refLegLength = source.refLegLength;
+    destination.refPelvisWidth = source.refPelvisWidth;
+    destination.refGravity = source.refGravity;
+}
+
+int CountAllLinks(const SkeletonRecord& record, int id) {
+    const int links = GetLinkCount(record, id);
+    return IsFingersPartId(id) || IsToesPartId(id) ? links * GetDigitCount(record, id) : links;
+}
+
+}  // namespace
+
+void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot) {
+    if (&destination == &source) return;
+    CopySettings(destination, source);
+    if (withRoot) destination.rootMatrix = source.rootMatrix;
+    CopyParts(destination, source);
+    CopyPosture(destination, source);
+    CopyReferences(destination.footsteps, source.footsteps);
+    SyncLinkTrackCounts(destination);
+}
+
+void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
+    if (&destination == &source) return;
+    struct OwnState {
+        explicit OwnState(LimbRecord& limb)
+            : limb(limb), retargetState(limb.retargetState), holdFlag(limb.holdFlag), heldTime(limb.heldTime) {}
+        ~OwnState() {
+            limb.retargetState = retargetState;
+            limb.holdFlag = holdFlag;
+            limb.heldTime = heldTime;
+        }
+        LimbRecord& limb;
+        int retargetState, holdFlag, heldTime;
+    } limbs[] = {OwnState(destination.legs[0]), OwnState(destination.legs[1]), OwnState(destination.arms[0]),
+                 OwnState(destination.arms[1])};
+    const auto separateTracks = std::to_array(destination.separateTracks);
+    CopyParts(destination, source);
+    std::copy(separateTracks.begin(), separateTracks.end(), destination.separateTracks);
+
+    destination.kneeDirection = source.kneeDirection;
+    destination.gravity = source.gravity;
+    destination.headSecond = source.headSecond;
+    destination.pelvisSecond = source.pelvisSecond;
+    for (int i = 0; i < 3; ++i) destination.props[i].second = source.props[i].second;
+    destination.balanceVector = source.balanceVector;
+    ResizeAllTracksToStructure(destination);
+    SyncLinkTrackCounts(destination);
+
+    const int mode = std::exchange(destination.figureMode, 1);
+    RestoreFigurePose(destination);
+    RunForwardKinematics(destination, false);
+    destination.figureMode = mode;
+}
+
+void CopyPostureAllParts(SkeletonRecord& destination, const SkeletonRecord& source, bool mirror, int time,
+                         bool horizontal, bool vertical, bool turn, bool byVelocity) {
+    // Where the legs stand on their footsteps is not part of the posture.
+    struct FootstepState {
+        int phase, gait;
+    } former[2];
+    for (int i = 0; i < 2; ++i)
+        former[i] = {destination.legs[i].current.footstepPhase, destination.legs[i].current.gait};
+
+    for (int id = -1; NextPartId(destination, id);) {
+        const bool isCom = id == part::Horizontal || id == part::Vertical || id == part::Turn;
+        if ((id == part::Horizontal && !horizontal) || (id == part::Vertical && !vertical) ||
+            (id == part::Turn && !turn))
+            continue;
+        for (int link = 0; link < CountAllLinks(destination, id); ++link) {
+            if (isCom && byVelocity)
+                PasteWithVelocity(destination, source, id, link, horizontal, vertical, turn, mirror, time);
+            else
+                CopyPartPosture(destination, source, id, link, mirror);
+        }
+    }
+    for (int i = 0; i < 2; ++i) {
+        destination.legs[i].current.footstepPhase = former[i].phase;
+        destination.legs[i].current.gait = former[i].gait;
+    }
+}
+
+void CopyHandFootStructure(HandFootRecord& destination, const HandFootRecord& source) {
+    destination.side = source.side;
+    destination.kind = source.kind;
+    destination.contactFlag = source.contactFlag;
+    destination.contact = source.contact;
+    destination.parentMatrix = source.parentMatrix;
+    destination.rotationMatrix = source.rotationMatrix;
+    destination.worldMatrix = source.worldMatrix;
+    destination.node = source.node;
+    destination.baseMatrix = source.baseMatrix;
+    CopyArray(destination.size, source.size);
+    destination.digitCount = source.digitCount;
+    CopyArray(destination.digits, source.digits);
+}
+
+void CopyLimbStructure(LimbRecord& destination, const LimbRecord& source) {
+    destination.holdFlag = source.holdFlag;
+    destination.heldTime = source.heldTime;
+    destination.limbSide = source.limbSide;
+    destination.hasExtraLink = source.hasExtraLink;
+    destination.boxLinkCount = source.boxLinkCount;
+    CopyArray(destination.linkLength, source.linkLength);
+    destination.totalLength = source.totalLength;
+    destination.limbMeasure = source.limbMeasure;
+    CopyArray(destination.links, source.links);
+    destination.heightOffset = source.heightOffset;
+    destination.legOffset = source.legOffset;
+    CopyArray(destination.baseSize, source.baseSize);
+    CopyArray(destination.baseOffset, source.baseOffset);
+    CopyHandFootStructure(destination.hand, source.hand);
+
+    for (int i = 0; i < 4; ++i) CopyArray(destination.joints[i], source.joints[i]);
+    destination.rememberedTarget = source.rememberedTarget;
+    CopyArray(destination.linkWorld, source.linkWorld);
+    destination.limbMatrix = source.limbMatrix;
+    CopyArray(destination.baseMatrices, source.baseMatrices);
+    destination.current = source.current;
+    destination.second = source.second;
+}
+
+void CopyChainStructure(ChainRecord& destination, const ChainRecord& source) {
+    destination.entryCount = source.entryCount;
+    for (int e = 2; e < source.entryCount; e += 3) destination.entries[e] = source.entries[e];
+    destination.current = source.current;
+    destination.second = source.second;
+    destination.baseOffset = source.baseOffset;
+    destination.baseWorld = source.baseWorld;
+    destination.endWorld = source.endWorld;
+    destination.accumulated = source.accumulated;
+    CopyArray(destination.curvature, source.curvature);
+    destination.centre = source.centre;
+}
+
+void CopyXtraStructure(XtraRecord& destination, const XtraRecord& source) {
+    destination.parentPart = source.parentPart;
+    destination.parentLink = source.parentLink;
+    destination.separateTracks = source.separateTracks;
+    destination.treeLevel = source.treeLevel;
+    destination.side = source.side;
+    destination.oppositeIndex = source.oppositeIndex;
+    CopyArray(destination.name, source.name);
+    CopyChainStructure(destination, source);
+
+    // A track with keys is left to whoever copies the keys.
+    auto& track = destination.keys.track;
+    const int links = source.entryCount / 3;
+    if (!track)
+        track = NewKeyTrack(links, true, 0, 0, 0);
+    else if (track->keys.empty())
+        track->SetLinkCount(links);
+}
+
+}  // namespace kavel

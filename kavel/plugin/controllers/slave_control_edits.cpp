@@ -1,0 +1,123 @@
+// What the user does to a node, and what happens to the nodes and tracks that it follows.
+#include <utility>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/pivot_selection.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+SkeletonRecord* BaseLayer(SkeletonRecord* record) {
+    while (record && record->layerBelow) record = record->layerBelow;
+    return record;
+}
+
+constexpr int RIGHT_HAND_LINK = 3;
+
+}  // namespace
+
+void KavSlaveControl::SetValue(int t, void* value, int commit, int method) {
+    if (!master || !value) return;
+    master->SetPartValue(part, link, t, *static_cast<PartTransformRecord*>(value), commit, method, this);
+    if (master->edits.batchOpen) return;
+    // The curves and extra tracks know of this edit, and keep what they have.
+    const int wasNotifying = std::exchange(notificationState.notifying, 1);
+    curveHandler->suspendNotify = true;
+    NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
+    curveHandler->suspendNotify = false;
+    notificationState.notifying = wasNotifying;
+}
+
+void KavSlaveControl::MouseCycleStarted(int t) {
+    dragStates[1] = dragStates[2] = 0;
+    if (!master) return;
+    master->MouseCycleStarted(t);
+    const SkeletonRecord* record = master->records.record;
+    const bool isHand = IsLimbPartId(part) && IsArmGroupPartId(part) && link == RIGHT_HAND_LINK;
+    if (!record || !record->foreFeet || !isHand) return;
+    // Fingers that stand on the ground stay there when the hand turns.
+    const int fingers = part | 2, perFinger = GetLinkCount(*record, fingers);
+    Matrix3(&saved)[5] = master->edits.foreFootSaved[part == part::RightArm];
+    for (int finger = 0; finger < GetDigitCount(*record, fingers); ++finger)
+        GetLinkTransform(*record, fingers, finger * perFinger, saved[finger]);
+}
+
+void KavSlaveControl::MouseCycleCompleted(int t) {
+    if (master) master->KeyMovedPart(part, link, t);
+    curveHandler->MouseCycleCompleted(t);
+}
+
+void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
+    if (!master) return;
+    master->BeginEditParams(ip, flags, previous);
+    if (subAnims) subAnims->BeginEditTracks(master, ip, flags, previous);
+}
+
+void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
+    if (!master) return;
+    LeavePivotSelection();
+    master->EndEditParams(ip, flags, next);
+    if (subAnims) subAnims->EndEditTracks(master, ip, flags, next);
+}
+
+void KavSlaveControl::SaveUndo(unsigned flags) {
+    if (master) master->SaveUndo(flags);
+}
+
+int KavSlaveControl::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
+    if (!master || !master->records.record) return REFERENCE_SUCCEEDED;
+    if (message == MESSAGE_TARGET_DELETED && target && target == targetNode) {
+        ForgetTarget();
+    } else if (message == MESSAGE_CHANGED && GetNode()) {
+        const bool isShown = GetMotionPanel().panelInterface != nullptr;
+        if (!isShown || target == targetNode) master->SetLinkDirty(part, link, 1);
+        if (target && target == targetNode) {
+            TargetMoved();
+        } else if (target == subAnims && subAnimOptions.enableSubAnims && master->evaluation.extraTrackEnable) {
+            master->evaluation.evalValid = 0;
+        }
+    }
+    return REFERENCE_SUCCEEDED;
+}
+
+// Without its IK object a limb is held by nothing, and without its target the head looks nowhere.
+void KavSlaveControl::ForgetTarget() {
+    master->SaveUndo(0);
+    SkeletonRecord* base = BaseLayer(master->records.record);
+    targetNode = nullptr;
+    if (const int limb = GetIKObjectIndex(part); limb >= 0) {
+        master->ik.ikObjects[limb] = nullptr;
+        master->ik.ikObjectValidity[limb].SetEmpty();
+        for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove)
+            ClearLimbObjectSpaceKeys(*layer, part);
+    } else if (part == part::Head) {
+        master->ik.headTarget = nullptr;
+        for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove) ClearHeadTargetBlends(*layer);
+    }
+    master->UpdateDependentIKObjectKeys(0, true);
+    master->evaluation.evalValid = 0;
+}
+
+// A target that hangs from a rig moves all the time, and that rig tells of its edits.
+void KavSlaveControl::TargetMoved() {
+    if (FindRigMasterAbove(targetNode)) return;
+    const int limb = GetIKObjectIndex(part);
+    if (limb < 0 && part != part::Head) return;
+    master->SaveUndo(0);
+    if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
+}
+
+}  // namespace kavel

@@ -1,0 +1,339 @@
+// Keys of a node are made, copied, deleted and moved with the time that they lie in.
+#include <cmath>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/limb_record.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int AS_WARNING = 0, DELETING_WITH_INACTIVE_FOOTSTEPS = 158;
+constexpr unsigned KEY_UNDO = 0x82;
+
+constexpr bool MovesBody(int part) {
+    return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
+}
+
+// Footsteps without keys stand in the way of deleting any.
+bool MayDeleteWithFootsteps(const SkeletonRecord& record) {
+    if (!record.footsteps.HasInactiveFootsteps()) return true;
+    ShowResourceMessage(DELETING_WITH_INACTIVE_FOOTSTEPS, AS_WARNING);
+    return false;
+}
+
+// The links of the node leave the key, which goes when it has no others. Keys made by footsteps stay.
+bool RemoveNodeKey(KavSlaveControl& control, const NodeKeys& keys, int i) {
+    const Key& key = keys.track->keys[i];
+    if (key.footstepLocked || !keys.Has(i)) return false;
+    SetPartKeyAtTime(*keys.record, control.part, key.time, RemoveKey, keys.linkTracks);
+    return true;
+}
+
+void FollowKeyCount(KavSlaveControl& control) {
+    KavMaster& master = *control.master;
+    master.LeaveFreeFormWithoutKeys();
+    master.UpdateKeyInfoFootstepButton();
+    master.GetFootstepRange(master.footsteps.footstepRange);
+}
+
+// Footsteps follow the feet that lost keys.
+void FollowLegKeys(SkeletonRecord& record, int part) {
+    if (!IsLegGroupPartId(part) || record.freeForm || record.footsteps.count == 0) return;
+    UpdateAnimationAfterFootstepEdit(record, false);
+    UpdateActiveFootsteps(record);
+}
+
+// The posture that the rig has at a time by its keys, held limbs at their objects. On a layer what that adds.
+void PoseForNewKey(KavMaster& master, int t) {
+    SkeletonRecord& record = *master.records.record;
+    EvaluatePosture(record, t, 1);
+    RunForwardKinematics(record, true);
+    for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+        if ((IsLegGroupPartId(limb) || record.armCount) && IsHeldByObject(master, limb)) {
+            master.GetIKObjectTM(t, limb);
+            master.UpdateLimbFromIKObject(limb, t);
+        }
+    }
+    if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
+}
+
+// In free form the centre of mass has tracks to choose from, where the panel still shows pages of footsteps.
+void ShowBodyTracksInFreeForm(KavMaster& master) {
+    constexpr int PRESENT_TRACKS = 8;
+    const MotionPanel& panel = GetMotionPanel();
+    const INode* centre = master.GetNode(part::Horizontal, 0);
+    if (master.records.record->freeForm && centre && centre->Selected() &&
+        (panel.pages[PageFootstepCreation].window || panel.pages[PageFootstepOperations].window))
+        SetCOMTrackLevel(master, PRESENT_TRACKS);
+}
+
+// Part of a time range, without the ends that don't belong to it.
+Interval WithoutEnds(const Interval& range, unsigned flags) {
+    const Interval inner(flags & TIME_WITH_START ? range.Start() : range.Start() + 1,
+                         flags & TIME_WITH_END ? range.End() : range.End() - 1);
+    return inner.IsEmpty() ? Interval() : inner;
+}
+
+// An edit of the time that keys lie in. Where links have keys of their own, only the node's move. The host edits
+// one node after the other: keys that several of them show move once.
+class TimeEdit {
+  public:
+    TimeEdit(KavSlaveControl& control, bool onlyInFreeForm) : control(control), keys(control) {
+        isAllowed = keys && MayEditKeys(control) && !IsMotionFromClips(*control.master) &&
+                    (!onlyInFreeForm || keys.record->freeForm) &&
+                    !control.master->OtherLinkHasKeySelection(control.part, control.link,
+                                                              keys.track->separateTracks);
+        if (!isAllowed) return;
+        control.SaveUndo(KEY_UNDO);
+        BeginTimeEdit(*control.master, *keys.track);
+        FindRetimedLinkTracks();
+    }
+    explicit operator bool() const { return isAllowed; }
+
+    // moved(time) gives a key's new time.
+    template <typename Moved>
+    void MoveKeys(Moved moved) {
+        for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
+            if (keys.Has(i)) keys.SetTime(keys.track->keys[i], moved(keys.TimeOf(keys.track->keys[i])));
+        }
+    }
+    // The links that hold a hand or foot together go along.
+    template <typename Moved>
+    void MoveWithHeldLinks(Moved moved) {
+        for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
+            const int limit = GetLinkKeySyncLimit(*keys.record, i, control.part, keys.linkTrack);
+            if (!keys.Has(i) || (limit >= 0 && retimed & (LinkTrackBit(limit + 1) - 1))) continue;
+            keys.SetTime(keys.track->keys[i], moved(keys.TimeOf(keys.track->keys[i])));
+            PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
+        }
+    }
+    void Finish(const Interval& changed) {
+        control.timesEdited = 1;
+        control.master->edits.linksSynced = 1;
+        TellKeysEdited(control, changed);
+    }
+
+    KavSlaveControl& control;
+    const NodeKeys keys;
+
+  private:
+    void FindRetimedLinkTracks() {
+        KavMaster& master = *control.master;
+        int limb = 0, digits = 0;
+        if (!keys.track->separateTracks || !GetLimbGroupParts(control.part, &limb, &digits)) return;
+        for (int part : {limb, digits}) {
+            for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
+                const KavSlaveControl* other = GetTrackControl(master, part, link);
+                if (other && other != &control && other->timesEdited)
+                    retimed |= master.GetLinkTrackMask(part, link);
+            }
+        }
+    }
+
+    bool isAllowed;
+    unsigned retimed = 0;  // link tracks of the limb whose keys were moved through other nodes
+};
+
+int ClampedTime(double t) {
+    return int(t < EarliestTime + 1.0 ? EarliestTime + 1.0 : t > LatestTime ? double(LatestTime) : t);
+}
+
+}  // namespace
+
+// ---- New keys.
+
+void KavSlaveControl::AddNewKey(int t, unsigned flags) {
+    const NodeKeys keys(*this);
+    if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) || t % GetTicksPerFrame() != 0 ||
+        keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !master->MayKeyAtTimeWithFootsteps(t, false) ||
+        !master->MayKeyLimbOnLayer(part, false))
+        return;
+    master->SaveUndo(KEY_UNDO);
+    if (master->HasNoFootsteps()) master->EnterFreeForm();
+    ShowBodyTracksInFreeForm(*master);
+    {
+        const KeptPosture shown(*keys.record);
+        PoseForNewKey(*master, t);
+        SetPartKeyAtTime(*keys.record, part, t, SetKeyAndUpdate,
+                         LinkTrackBit(master->GetLinkTrackIndex(part, link, 1)));
+    }
+    MarkClipEdited(*master);
+    master->UpdateKeyInfoFootstepButton();
+    master->GetFootstepRange(master->footsteps.footstepRange);
+    master->InvalidatePart(part, link);
+    if (flags & ADD_SELECT_ONLY) {
+        keys.track->SetSelection(BitArray());
+        keys.track->ClearLinkTrackSelection(keys.linkTrack);
+        curveHandler->DeselectAllCurveKeys();
+        SelectKey(KeyIndex(t), true);
+    }
+    TellKeysEdited(*this, {t, t});
+}
+
+void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
+    const NodeKeys keys(*this);
+    if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) ||
+        !master->MayKeyAtTimeWithFootsteps(to, true) || !master->MayKeyLimbOnLayer(part, true))
+        return;
+    master->SaveUndo(KEY_UNDO);
+    if (master->HasNoFootsteps()) master->EnterFreeForm();
+    {
+        const KeptPosture shown(*keys.record);
+        EvaluatePosture(*keys.record, from, 1);
+        RunForwardKinematics(*keys.record, true);
+        master->SetPartKey(to, false, true, false, part, link, true);
+    }
+    MarkClipEdited(*master);
+    master->UpdateKeyInfoFootstepButton();
+    master->InvalidatePart(part, link);
+    master->evaluation.evalValid = 0;
+    master->NotifyAllControllersChanged();
+    TellKeysEdited(*this, {to, to});
+}
+
+// ---- Deleted keys.
+
+void KavSlaveControl::DeleteKeyAtTime(int t) {
+    const NodeKeys keys(*this);
+    if (!keys || !MayEditKeys(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
+    const int i = keys.track->FindKeyAtOrBeforeTime(t);
+    if (keys.track->keys[i].footstepLocked || !MayDeleteWithFootsteps(*keys.record)) return;
+    master->SaveUndo(KEY_UNDO);
+    {
+        const KeptPosture shown(*keys.record);
+        RemoveNodeKey(*this, keys, i);
+    }
+    MarkClipEdited(*master);
+    FollowKeyCount(*this);
+    TellKeysEdited(*this, {t, t});
+}
+
+void KavSlaveControl::RemoveKeyAt(int i) {
+    const NodeKeys keys(*this);
+    const int key = keys ? keys.FromHost(i) : -1;
+    if (key >= 0) DeleteKeyAtTime(keys.track->keys[key].time);
+}
+
+void KavSlaveControl::DeleteKeys(unsigned flags) {
+    const NodeKeys keys(*this);
+    if (!keys || !MayEditKeys(*this)) return;
+    SkeletonRecord& record = *keys.record;
+    if (HasSelectedFootsteps(record)) {
+        master->edits.linksSynced = 1;
+        return;
+    }
+    if (!MayDeleteWithFootsteps(record)) return;
+    master->SaveUndo(KEY_UNDO);
+
+    // The motion between footsteps is made once, not after each key.
+    const bool regenerates = MovesBody(part) && !record.freeForm && record.footsteps.count > 0;
+    {
+        const KeptPosture shown(record);
+        if (regenerates) record.footstepUpdateSuppressed = 1;
+        for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
+            const bool isMeant = flags & KEYS_ALL || keys.IsSelected(keys.track->keys[i]);
+            if (isMeant && RemoveNodeKey(*this, keys, i))
+                curveHandler->InvalidateKeyAt(i > 0 ? keys.track->keys[i - 1].time : 0);
+        }
+        if (regenerates) {
+            BuildAirbornePeriods(record);
+            RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+            MakeRotationsContinuous(record);
+            record.footstepUpdateSuppressed = 0;
+        }
+    }
+    MarkClipEdited(*master);
+    if (MovesBody(part)) master->UpdateAllIKObjectKeys();
+    FollowLegKeys(record, part);
+    FollowKeyCount(*this);
+    master->InvalidatePart(part, link);
+    TellKeysEdited(*this, {});
+    master->NotifyChangedNodes(part, link, nullptr, GetCOREInterface()->GetTime());
+}
+
+void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<int>& removed) {
+    const NodeKeys keys(*this);
+    if (!keys || !MayEditKeys(*this) || !MayDeleteWithFootsteps(*keys.record)) return;
+    master->SaveUndo(KEY_UNDO);
+    {
+        const KeptPosture shown(*keys.record);
+        for (int t : times) {
+            if (!keys.track->HasKeyAtTime(t) || !RemoveNodeKey(*this, keys, keys.track->FindKeyAtOrBeforeTime(t)))
+                continue;
+            removed.push_back(t);
+            MarkClipEdited(*master);
+            if (MovesBody(part)) master->UpdateAllIKObjectKeys();
+            curveHandler->InvalidateKeyAt(t);
+        }
+    }
+    FollowLegKeys(*keys.record, part);
+    FollowKeyCount(*this);
+    master->InvalidatePart(part, link);
+    TellKeysEdited(*this, {});
+}
+
+// ---- Time that is taken out, stretched or put in.
+
+void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
+    if (range.IsEmpty()) return;
+    TimeEdit edit(*this, false);
+    if (!edit) return;
+    const Interval inner = WithoutEnds(range, flags);
+    const NodeKeys& keys = edit.keys;
+    {
+        const KeptPosture shown(*keys.record);
+        for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
+            if (inner.InInterval(keys.TimeOf(keys.track->keys[i]))) RemoveNodeKey(*this, keys, i);
+        }
+    }
+    if (!(flags & TIME_KEEP_GAP)) {
+        edit.MoveKeys([&](int t) {
+            const bool isLater = t > range.Start() && !inner.InInterval(t);
+            return isLater ? ClampedTime(double(t) - range.Length()) : t;
+        });
+    }
+    edit.Finish(range);
+}
+
+void KavSlaveControl::ScaleTime(Interval range, float factor) {
+    if (range.IsEmpty() || !(std::abs(factor) <= 1e6f)) return;
+    TimeEdit edit(*this, true);
+    if (!edit) return;
+    const auto scaled = [&](double length) { return std::trunc(length * factor); };
+    const double growth = scaled(double(range.Length())) - double(range.Length());
+    edit.MoveWithHeldLinks([&](int t) {
+        if (range.InInterval(t)) return ClampedTime(range.Start() + scaled(double(t) - range.Start()));
+        return t > range.End() ? ClampedTime(t + growth) : t;
+    });
+    edit.Finish(range);
+}
+
+void KavSlaveControl::InsertTime(int at, int amount) {
+    TimeEdit edit(*this, true);
+    if (!edit) return;
+    edit.MoveWithHeldLinks([&](int t) { return t >= at ? ClampedTime(double(t) + amount) : t; });
+    edit.Finish({at, ClampedTime(double(at) + amount)});
+}
+
+}  // namespace kavel

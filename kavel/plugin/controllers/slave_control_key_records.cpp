@@ -1,0 +1,246 @@
+// Single keys of a node, read and written whole by scripts.
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_key_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/key_tangent_refresh.h"
+#include "kavel/ui/pivot_selection.h"
+#include "platform/host/base/points.h"
+#include "platform/host/base/quat.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr unsigned KEY_UNDO = 0x82;
+
+int LimbOf(int part) {
+    int limb = part, digits = 0;
+    GetLimbGroupParts(part, &limb, &digits);
+    return limb;
+}
+
+// ---- Reading.
+
+void ReadLimb(KavMaster& master, int limb, const LimbKeyRecord& key, RigKeyPayload::Limb& out) {
+    out.ikBlend = key.ikBlend;
+    out.ankleTension = key.ikAnkleTension;
+    out.ikSpace = key.ikSpace;
+    out.joinedPivot = key.ikJoinedPivot;
+    out.pivot = GetCurrentPivotIndex(master, limb);
+    Point3 pivots[MAX_PIVOTS];
+    out.pivotCount = std::clamp(GetPivotPositions(master, limb, pivots), 0, MAX_PIVOTS);
+    for (int i = 0; i < out.pivotCount; ++i) {
+        for (int axis = 0; axis < 3; ++axis) out.pivots[i][axis] = pivots[i][axis];
+    }
+}
+
+void ReadPayload(KavSlaveControl& control, const SkeletonRecord& record, int i, int time, RigKeyPayload& out) {
+    KavMaster& master = *control.master;
+    const int part = control.part;
+    if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
+        return ReadLimb(master, LimbOf(part), limb->keys.records[i], out.limb);
+    if (part == part::Head) {
+        out.head.targetBlend = record.headKeys.records[i].headBlend;
+    } else if (part >= part::Prop1 && part <= part::Prop3) {
+        const PropKeyRecord& key = record.props[part - part::Prop1].keys.records[i];
+        out.prop = {key.posSpace, key.rotSpace};
+    }
+    INode* node = IsBodyTrackPartId(part) ? master.GetNode(part, 0) : nullptr;
+    if (!node) return;
+    if (part == part::Turn) {
+        const Quat turn = master.GetKavelRotation(time, node, 0);
+        const float values[] = {turn.x, turn.y, turn.z, turn.w};
+        std::copy(std::begin(values), std::end(values), out.turn);
+        return;
+    }
+    const Point3 place = master.GetKavelPosition(time, node);
+    if (part == part::Vertical) {
+        const VerticalKeyRecord& key = record.verticalKeys.records[i];
+        out.vertical = {place.z, key.dynamicsBlend, key.ballisticTension};
+    } else {
+        out.horizontal = {place.x, place.y, record.horizontalKeys.records[i].balanceFactor};
+    }
+}
+
+// ---- Writing.
+
+void WriteLimb(KavMaster& master, LimbRecord& limb, int part, int i, const RigKeyPayload::Limb& in) {
+    LimbKeyRecord& key = limb.keys.records[i];
+    const auto write = [&in](LimbKeyRecord& pose) {
+        pose.ikBlend = in.ikBlend;
+        pose.ikSpace = in.ikSpace;
+        pose.ikAnkleTension = in.ankleTension;
+        pose.ikJoinedPivot = in.joinedPivot;
+    };
+    write(key);
+    write(limb.current);
+    UpdateLimbKeyTypes(limb.keys);
+    if (in.pivot != GetCurrentPivotIndex(master, part)) SetLimbPivotAtCurrentTime(master, part, in.pivot, false);
+    TellChanged(GetNodeControl(master, part, 0));
+}
+
+// The centre of mass is where its node is: the track is keyed from there.
+void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in) {
+    KavMaster& master = *control.master;
+    const int part = control.part;
+    INode* node = master.GetNode(part, 0);
+    if (!node) return;
+    if (part == part::Turn) {
+        Quat turn(in.turn[0], in.turn[1], in.turn[2], in.turn[3]);
+        const Quat former = master.GetKavelRotation(time, node, 0);
+        const float same = turn.x * former.x + turn.y * former.y + turn.z * former.z + turn.w * former.w;
+        constexpr float TURNED = 1e-6f;
+        if (!(std::abs(std::abs(same) - 1) <= TURNED)) master.SetLinkWorldRotationAndKey(turn, time, part, 0);
+        return TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    }
+    Point3 place = master.GetKavelPosition(time, node);
+    const Point3 former = place;
+    if (part == part::Vertical) {
+        place.z = in.vertical.z;
+    } else {
+        place.x = in.horizontal.x;
+        place.y = in.horizontal.y;
+    }
+    if (place == former) return;
+    PartTransformRecord move;
+    move.InitKind0(node->ParentMatrix(time), Matrix3(), place - former);
+    master.SetLinkValue(move, time, part, 0, true, true, false);
+}
+
+void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in) {
+    KavMaster& master = *control.master;
+    SkeletonRecord& record = *master.records.record;
+    const int part = control.part;
+    if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
+        WriteLimb(master, *limb, LimbOf(part), i, in.limb);
+    } else if (part == part::Head) {
+        record.headKeys.records[i].headBlend = in.head.targetBlend;
+    } else if (part >= part::Prop1 && part <= part::Prop3) {
+        const auto isParent = [](int space) { return space >= 0 && space <= 3; };
+        if (!isParent(in.prop.posSpace) || !isParent(in.prop.rotSpace)) return;
+        PropKeyRecord& key = record.props[part - part::Prop1].keys.records[i];
+        key.posSpace = in.prop.posSpace;
+        key.rotSpace = in.prop.rotSpace;
+    } else if (IsBodyTrackPartId(part)) {
+        WriteBodyTrack(control, time, in);
+        const KeyTrack& track = *GetPartKeyTrack(record, part);
+        if (!track.HasKeyAtTime(time)) return;
+        const int key = track.FindKeyAtOrBeforeTime(time);
+        if (part == part::Vertical) {
+            record.verticalKeys.records[key].dynamicsBlend = in.vertical.dynamicsBlend;
+            record.verticalKeys.records[key].ballisticTension = in.vertical.ballisticTension;
+        } else if (part == part::Horizontal) {
+            record.horizontalKeys.records[key].balanceFactor = in.horizontal.balanceFactor;
+        }
+    }
+}
+
+void WriteTangentTypes(KavSlaveControl& control, KeyTrack& track, int i, int link, unsigned flags) {
+    constexpr int CUSTOM = 5;
+    const int inType = flags >> RigKeyRecord::IN_TYPE_SHIFT & RigKeyRecord::TYPE_MASK;
+    const int outType = flags >> RigKeyRecord::OUT_TYPE_SHIFT & RigKeyRecord::TYPE_MASK;
+    for (bool whole : {false, true}) {
+        KeyTangents* tangents = track.GetTangents(i, link, whole);
+        if (!tangents) continue;
+        const bool becomesCustom =
+            (inType == CUSTOM && tangents->inType == 0) || (outType == CUSTOM && tangents->outType == 0);
+        if (becomesCustom) std::fill(std::begin(tangents->componentType), std::end(tangents->componentType), 0);
+        tangents->inType = inType;
+        tangents->outType = outType;
+    }
+    RecomputeKeyTangentsAndRefresh(*control.master, control.part, control.link, i, TangentSides::Both);
+}
+
+}  // namespace
+
+int KavSlaveControl::CountKeys() {
+    return NumKeys();
+}
+
+// Keys come and go one by one.
+void KavSlaveControl::SetKeyCount(int) {}
+
+int KavSlaveControl::KeySize() {
+    return sizeof(RigKeyRecord);
+}
+
+void KavSlaveControl::ReadKey(int n, KeyRecord* key) {
+    const NodeKeys keys(*this);
+    const int i = keys && key ? keys.FromHost(n) : -1;
+    if (i < 0) return;
+    auto& out = *static_cast<RigKeyRecord*>(key);
+    out.time = keys.track->keys[i].time;
+    const TCBParams tcb = keys.track->GetLinkKeyTCB(i, keys.linkTrack);
+    out.tension = tcb.tension;
+    out.continuity = tcb.continuity;
+    out.bias = tcb.bias;
+    out.easeFrom = tcb.easeFrom;
+    out.easeTo = tcb.easeTo;
+    out.part = part;
+    out.flags = keys.IsSelected(keys.track->keys[i]) ? unsigned(KeyRecord::SELECTED) : 0;
+    const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
+    if (const KeyTangents* tangents = linkIndex < 0 ? nullptr : keys.track->GetTangents(i, linkIndex, false)) {
+        out.flags |= unsigned(tangents->inType) << RigKeyRecord::IN_TYPE_SHIFT |
+                     unsigned(tangents->outType) << RigKeyRecord::OUT_TYPE_SHIFT;
+    }
+    out.payload = {};
+    ReadPayload(*this, *keys.record, i, out.time, out.payload);
+}
+
+void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
+    const NodeKeys keys(*this);
+    const int i = keys && key ? keys.FromHost(n) : -1;
+    if (i < 0 || !MayEditKeys(*this)) return;
+    const auto& in = *static_cast<const RigKeyRecord*>(key);
+    master->SaveUndo(KEY_UNDO);
+    if (in.time != keys.track->keys[i].time) keys.track->SetKeyTime(i, in.time);
+    if (keys.Has(i)) {
+        TCBParams& tcb = keys.track->LinkKeyTCB(i, keys.linkTrack);
+        tcb.tension = in.tension;
+        tcb.continuity = in.continuity;
+        tcb.bias = in.bias;
+        tcb.easeFrom = in.easeFrom;
+        tcb.easeTo = in.easeTo;
+    }
+    const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
+    if (linkIndex >= 0) WriteTangentTypes(*this, *keys.track, i, linkIndex, in.flags);
+    WritePayload(*this, i, in.time, in.payload);
+    master->RefreshKeyInfoUI();
+    master->evaluation.evalValid = 0;
+    master->UpdateTrajectoriesAroundTime(in.time);
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+int KavSlaveControl::AppendKey(KeyRecord* key) {
+    if (!key) return -1;
+    AddNewKey(key->time, 0);
+    const int i = KeyIndex(key->time);
+    WriteKey(i, key);
+    return i;
+}
+
+void KavSlaveControl::SortKeys() {
+    const NodeKeys keys(*this);
+    if (!keys) return;
+    master->SaveUndo(KEY_UNDO);
+    SortPartKeys(*keys.record, part);
+    timesEdited = 1;
+    master->edits.linksSynced = 1;
+    master->evaluation.evalValid = 0;
+    TellChanged(this);
+    RefreshKeyDialogs(*this);
+}
+
+}  // namespace kavel

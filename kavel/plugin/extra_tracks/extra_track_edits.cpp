@@ -1,0 +1,119 @@
+#include "kavel/plugin/extra_tracks/extra_track_edits.h"
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/host_axes.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "platform/host/controllers/list_controller.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+using Request = PartTransformRecord;
+
+KavelSubAnims* GetExtraTracks(Control* controller) {
+    const bool isSlave = controller && controller->ClassID() == SLAVE_CONTROL_CLASS_ID;
+    return isSlave ? static_cast<KavSlaveControl*>(controller)->subAnims : nullptr;
+}
+
+IListControl* AsList(Control* track) {
+    return track ? static_cast<IListControl*>(track->GetInterface(IListControl::INTERFACE_ID)) : nullptr;
+}
+
+// What an extra track is edited through; null while it has no entries.
+Control* ActiveEntry(Control* track) {
+    IListControl* list = AsList(track);
+    return list && list->Count() > 0 ? static_cast<Control*>(track->SubAnim(list->Active())) : nullptr;
+}
+
+// The offset of a part's base is kept as the part's parent sees it.
+Point3 GetBaseOffsetFor(const SkeletonRecord& record, int part, const Point3& move) {
+    float offset[4] = {move.x, move.y, move.z, 0};
+    PointToEngineAxes(offset);
+    Matrix inverse;
+    if (part == part::LeftArm || part == part::RightArm) {
+        MatrixInvertRigid(inverse, record.spine.endWorld);
+        MatrixTransformVec4(inverse, offset, offset);
+        if (part == part::LeftArm) VecScale(-1, offset);
+    } else {
+        const ChainRecord* chain = GetChainRecord(record, part);
+        const LimbRecord* leg = GetLimbRecordOfPart(record, part);
+        MatrixInvertRigid(inverse, chain ? chain->baseWorld : leg->linkWorld[4]);
+        MatrixTransformVec4(inverse, offset, offset);
+        MatrixTransformVec4(chain ? chain->baseOffset : leg->linkWorld[0], offset, offset);
+    }
+    return {offset[0], offset[1], offset[2]};
+}
+
+}  // namespace
+
+bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request,
+                    int commit, int method, Control* controller) {
+    const KavelSubAnims* tracks = GetExtraTracks(controller);
+    if (!tracks || !AsList(tracks->scaleTrack)) return false;
+    if (Control* entry = ActiveEntry(tracks->scaleTrack)) {
+        ScaleValue scale(request.point);
+        entry->SetValue(t, &scale, commit, method);
+    }
+    SkeletonRecord& record = *master.records.record;
+    master.evaluation.evalValid = 0;
+    PoseRigAt(master, t);
+    ShowEditedPosture(master);
+    master.NotifyChangedNodes(part, link, &request, t);
+    if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
+    return true;
+}
+
+int KavMaster::EditExtraTrack(int part, int link, int t, PartTransformRecord& request, int commit, int method,
+                              Control* controller) {
+    if (subAnimOptions.manipSubAnims != 1) return 0;
+    if (request.command == Request::MOVE) {
+        if (part == part::Vertical) controller = GetPartController(part::Horizontal, 0);
+        const KavelSubAnims* tracks = GetExtraTracks(controller);
+        Control* entry = tracks ? ActiveEntry(tracks->positionTrack) : nullptr;
+        if (entry) MoveExtraTrackEntry(part, link, t, request, commit, method, entry);
+        return entry != nullptr;
+    }
+    KavelSubAnims* tracks = request.command == Request::ROTATE ? GetExtraTracks(controller) : nullptr;
+    Control* entry = tracks ? ActiveEntry(tracks->rotationTrack) : nullptr;
+    INode* node = GetNode(part, link);
+    if (!entry || !node) return 0;
+    Quat rotation = request.rotation;
+    if (method == METHOD_RELATIVE) {
+        const Quat goal = GetKavelRotation(t, node, 0) * TransformQuat(request.axis, request.rotation);
+        tracks->SetRotSubAnimParam(false);  // the node as it is without the track
+        node->WorldMatrix(t);
+        rotation = GetExtraRotation(*static_cast<KavSlaveControl*>(controller), *node, goal, t);
+        tracks->SetRotSubAnimParam(true);
+    }
+    entry->SetValue(t, &rotation, commit, METHOD_ABSOLUTE);
+    return 1;
+}
+
+void KavMaster::MoveExtraTrackEntry(int part, int link, int t, PartTransformRecord& request, int commit,
+                                    int method, Control* entry) {
+    if (method == METHOD_ABSOLUTE) {
+        Point3 place = request.point;
+        entry->SetValue(t, &place, commit, method);
+        return;
+    }
+    Point3 move = TransformVector(request.point, request.axis);
+    // The centre of mass is moved through both of its tracks, which share this one.
+    if (part == part::Horizontal) move.z = 0;
+    if (part == part::Vertical) move.x = move.y = 0;
+    const bool isLimb = IsLimbPartId(part),
+               isChain = IsChainPartId(part) && GetChainRecord(*records.record, part);
+    if (link == 0 && (isLimb || isChain)) move = GetBaseOffsetFor(*records.record, part, move);
+    entry->SetValue(t, &move, commit, method);
+}
+
+}  // namespace kavel

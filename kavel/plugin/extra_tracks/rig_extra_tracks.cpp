@@ -1,0 +1,162 @@
+// The extra tracks of a whole rig, as scripts use them.
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/curves/track_queries.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/controllers/list_controller.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/cloning.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr Class_ID REFUSED_POSITION_CLASS_ID(0x79697D2A, 0xF2B8A1C8);
+
+using Track = Control* KavelSubAnims::*;
+
+// Appends a copy of the controller to that track of every node.
+void AppendToTracks(KavMaster& master, Track track, Control& controller, bool onlyIfMissing) {
+    for (KavSlaveControl* control : CollectRigPartControllers(master)) {
+        Control* list = control->subAnims ? control->subAnims->*track : nullptr;
+        if (!list || (onlyIfMissing && FindSubAnimOfClass(list, controller.ClassID()))) continue;
+        DefaultRemapDir remap;
+        ReferenceTarget* copy = remap.CloneRef(&controller);
+        if (copy && !list->AssignController(copy, list->NumSubs() - 1)) copy->DeleteThis();
+    }
+}
+
+// The extra tracks of a node of the rig but for its centre of mass.
+KavelSubAnims* FindExtraTracks(KavMaster& master, INode* node) {
+    int part = 0, link = 0;
+    if (GetMasterPartLink(node, &part, &link) != &master || IsBodyTrackPartId(part)) return nullptr;
+    auto* control = static_cast<KavSlaveControl*>(master.GetPartController(part, link));
+    return control ? control->subAnims : nullptr;
+}
+
+Control* KeyableEntry(Control* track) {
+    auto* list = track ? static_cast<IListControl*>(track->GetInterface(IListControl::INTERFACE_ID)) : nullptr;
+    auto* entry = list && list->Active() >= 0 ? dynamic_cast<Control*>(track->SubAnim(list->Active())) : nullptr;
+    return entry && entry->IsKeyable() ? entry : nullptr;
+}
+
+void SetEntry(Control& entry, int t, void* value) {
+    {
+        AnimateScope animate(true);
+        entry.SetValue(t, value, 1, METHOD_ABSOLUTE);
+    }
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+// Poses the rig without the track that is set, for the answer.
+template <class Switch, class Setter, class Answer>
+auto Without(KavelSubAnims& tracks, Switch isOn, Setter setOn, INode* node, int t, Answer answer) {
+    const bool wasOn = (tracks.*isOn)();
+    (tracks.*setOn)(false);
+    const auto result = answer(node->WorldMatrix(t));
+    (tracks.*setOn)(wasOn);
+    return result;
+}
+
+using CollapseTrack = void (KavelSubAnims::*)(const Interval&);
+
+void CollapseNow(KavSlaveControl& control, CollapseTrack collapse, bool perFrame, bool keep) {
+    KavelSubAnims* tracks = control.subAnims;
+    if (!tracks) return;
+    const bool formerPerFrame = tracks->GetPerFrameParam(), formerKeep = tracks->GetKeepParam();
+    tracks->SetPerFrameParam(perFrame);
+    tracks->SetKeepParam(keep);
+    (tracks->*collapse)(GetCollapseRange(control));
+    tracks->SetPerFrameParam(formerPerFrame);
+    tracks->SetKeepParam(formerKeep);
+}
+
+void CollapseNode(KavMaster& master, INode* node, int bodyTrack, CollapseTrack collapse, bool perFrame,
+                  bool keep) {
+    int part = 0, link = 0;
+    if (GetMasterPartLink(node, &part, &link) != &master) return;
+    if (IsBodyTrackPartId(part)) part = bodyTrack;
+    if (auto* control = static_cast<KavSlaveControl*>(master.GetPartController(part, link)))
+        CollapseNow(*control, collapse, perFrame, keep);
+}
+
+}  // namespace
+
+void KavMaster::CreatePosSubAnims(Control* controller, bool onlyIfMissing) {
+    if (!controller || controller->ClassID() == REFUSED_POSITION_CLASS_ID) return;
+    const unsigned kind = controller->SuperClassID();
+    if (kind == SUPER_CLASS_POSITION || kind == SUPER_CLASS_POSITION_OTHER)
+        AppendToTracks(*this, &KavelSubAnims::positionTrack, *controller, onlyIfMissing);
+}
+
+void KavMaster::CreateRotSubAnims(Control* controller, bool onlyIfMissing) {
+    if (controller && controller->SuperClassID() == SUPER_CLASS_ROTATION)
+        AppendToTracks(*this, &KavelSubAnims::rotationTrack, *controller, onlyIfMissing);
+}
+
+void KavMaster::CreateScaleSubAnims(Control* controller, bool onlyIfMissing) {
+    if (controller && controller->SuperClassID() == SUPER_CLASS_SCALE)
+        AppendToTracks(*this, &KavelSubAnims::scaleTrack, *controller, onlyIfMissing);
+}
+
+void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool world) {
+    KavelSubAnims* tracks = FindExtraTracks(*this, node);
+    Control* entry = tracks ? KeyableEntry(tracks->positionTrack) : nullptr;
+    if (!entry) return;
+    Point3 value = position;
+    if (world) {
+        value = Without(*tracks, &KavelSubAnims::GetPosSubAnimParam, &KavelSubAnims::SetPosSubAnimParam, node, t,
+                        [&](const Matrix3& place) { return position - place.Translation(); });
+    }
+    SetEntry(*entry, t, &value);
+}
+
+void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool world) {
+    KavelSubAnims* tracks = FindExtraTracks(*this, node);
+    Control* entry = tracks ? KeyableEntry(tracks->rotationTrack) : nullptr;
+    if (!entry) return;
+    Quat value = rotation;
+    if (world) {
+        value = Without(*tracks, &KavelSubAnims::GetRotSubAnimParam, &KavelSubAnims::SetRotSubAnimParam, node, t,
+                        [&](const Matrix3&) { return GetExtraRotation(*tracks->Owner(), *node, rotation, t); });
+    }
+    SetEntry(*entry, t, &value);
+}
+
+void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
+    KavelSubAnims* tracks = FindExtraTracks(*this, node);
+    Control* entry = tracks ? KeyableEntry(tracks->scaleTrack) : nullptr;
+    ScaleValue value = scale;
+    if (entry) SetEntry(*entry, t, &value);
+}
+
+void KavMaster::ClearAllSubAnimKeys() {
+    for (KavSlaveControl* control : CollectRigPartControllers(*this)) {
+        if (control->subAnims && control->part != part::Vertical && control->part != part::Turn)
+            control->subAnims->ClearTrackKeys();
+    }
+}
+
+void KavMaster::CollapseAllPosSubAnims(bool perFrame, bool keep) {
+    for (KavSlaveControl* control : CollectRigPartControllers(*this))
+        CollapseNow(*control, &KavelSubAnims::CollapsePosition, perFrame, keep);
+}
+
+void KavMaster::CollapseAllRotSubAnims(bool perFrame, bool keep) {
+    for (KavSlaveControl* control : CollectRigPartControllers(*this))
+        CollapseNow(*control, &KavelSubAnims::CollapseRotation, perFrame, keep);
+}
+
+void KavMaster::CollapsePosSubAnims(bool perFrame, bool keep, INode* node) {
+    CollapseNode(*this, node, part::Horizontal, &KavelSubAnims::CollapsePosition, perFrame, keep);
+}
+
+void KavMaster::CollapseRotSubAnims(bool perFrame, bool keep, INode* node) {
+    CollapseNode(*this, node, part::Turn, &KavelSubAnims::CollapseRotation, perFrame, keep);
+}
+
+}  // namespace kavel

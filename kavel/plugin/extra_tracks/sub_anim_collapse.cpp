@@ -1,0 +1,130 @@
+#include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kavel/curves/track_queries.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/workbench/sample_arrays.h"
+#include "platform/host/base/bit_array.h"
+#include "platform/host/controllers/list_controller.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// The entry that is edited; null for a track that holds no motion.
+Control* ActiveEntry(Control* track) {
+    if (!track || !IsAnimOrSubAnimAnimated(track)) return nullptr;
+    auto* list = static_cast<IListControl*>(track->GetInterface(IListControl::INTERFACE_ID));
+    return list && list->Active() >= 0 ? dynamic_cast<Control*>(track->SubAnim(list->Active())) : nullptr;
+}
+
+// The frames of a range that have a key of either track, from the first to the last of them. None: the range
+// stays, and nothing is marked.
+BitArray CollectCollapseFrames(Interval& range, KavSlaveControl& owner, Control& entry) {
+    const int ticks = GetTicksPerFrame();
+    const int frames = (range.End() - range.Start()) / ticks + 1;
+    BitArray marked(frames);
+    const auto mark = [&](Control& track) {
+        for (int i = 0; i < track.NumKeys(); ++i) {
+            const int time = track.GetKeyTime(i);
+            if (range.InInterval(time)) marked.Set((time - range.Start()) / ticks);
+        }
+    };
+    if (entry.IsKeyable()) mark(entry);
+    mark(owner);
+    int first = 0, last = frames - 1;
+    while (first <= last && !marked.Test(first)) ++first;
+    while (last >= first && !marked.Test(last)) --last;
+    if (first > last) return BitArray();
+    BitArray between(last - first + 1);
+    for (int i = first; i <= last; ++i) {
+        if (marked.Test(i)) between.Set(i - first);
+    }
+    range = Interval(range.Start() + first * ticks, range.Start() + last * ticks);
+    return between;
+}
+
+// Keys are written without the extra tracks, which would count twice.
+class WithoutExtraTracks {
+  public:
+    explicit WithoutExtraTracks(KavMaster& master)
+        : master(master), before(std::exchange(master.evaluation.extraTrackEnable, 0)) {
+        master.evaluation.evalValid = 0;
+    }
+    ~WithoutExtraTracks() {
+        master.evaluation.extraTrackEnable = before;
+        master.evaluation.evalValid = 0;
+    }
+    WithoutExtraTracks(const WithoutExtraTracks&) = delete;
+    WithoutExtraTracks& operator=(const WithoutExtraTracks&) = delete;
+
+  private:
+    KavMaster& master;
+    int before;
+};
+
+// sample: fills the samples for a range. switchOff: of the track that is collapsed.
+template <class Samples, class Sample, class SwitchOff>
+void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INode* reference, Interval range,
+              Sample sample, SwitchOff switchOff) {
+    Control* entry = ActiveEntry(track);
+    if (!entry || !owner.master) return;
+    const WaitCursor wait;
+    const bool perFrame = tracks.GetPerFrameParam();
+    const BitArray frames = perFrame ? BitArray() : CollectCollapseFrames(range, owner, *entry);
+    if (!perFrame && !frames.AnySet()) return;  // nothing would be written: the track keeps its motion
+
+    Samples samples;
+    sample(samples, owner, range);
+    if (samples.samples.empty()) return;
+
+    switchOff();
+    if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
+    WithoutExtraTracks without(*owner.master);
+    if (perFrame) {
+        samples.WriteKeys(owner, reference, false, true);
+    } else {
+        samples.SetKeysAtSamples(owner, reference, frames);
+    }
+    // The position of the centre of mass has two tracks.
+    Control* height = owner.part == part::Horizontal ? owner.master->GetPartController(part::Vertical, 0) : nullptr;
+    if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
+}
+
+}  // namespace
+
+Interval GetCollapseRange(KavSlaveControl& track) {
+    Interval range = GetCOREInterface()->GetAnimRange();
+    if (const int keys = track.NumKeys(); keys > 0)
+        range += Interval(track.GetKeyTime(0), track.GetKeyTime(keys - 1));
+    return range;
+}
+
+void KavelSubAnims::CollapseRotation(const Interval& range) {
+    KavSlaveControl* owner = Owner();
+    INode* node = owner ? owner->GetNode() : nullptr;
+    if (!node) return;
+    INode* parent = node->Parent();
+    const auto sample = [parent](QuatTime& samples, KavSlaveControl& track, Interval& over) {
+        samples.SampleRange(track, parent, over, 0, 1, false);
+    };
+    Collapse<QuatTime>(*this, rotationTrack, *owner, parent, range, sample, [this] { SetRotSubAnimParam(false); });
+}
+
+void KavelSubAnims::CollapsePosition(const Interval& range) {
+    KavSlaveControl* owner = Owner();
+    if (!owner || !owner->GetNode()) return;
+    INode* root = GetCOREInterface()->Root();
+    const auto sample = [root](PosTime& samples, KavSlaveControl& track, Interval& over) {
+        samples.SampleRange(track, root, over, 0, 1);
+    };
+    Collapse<PosTime>(*this, positionTrack, *owner, root, range, sample, [this] { SetPosSubAnimParam(false); });
+}
+
+}  // namespace kavel

@@ -1,0 +1,402 @@
+// The extra tracks of the nodes in the rig's posture. Sizes and offsets go into the record before it is posed,
+// rotations and positions are added to the posture afterwards.
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/curves/track_queries.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/link_dimensions.h"
+#include "kavel/plugin/transforms/link_sizes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// What an extra track says at a time. One without entries says nothing.
+template <class Value>
+struct TrackValue {
+    TrackValue(Control* track, int t) {
+        constexpr int FREE_SLOTS = 2;
+        if (track->NumSubs() <= FREE_SLOTS) return;
+        isAnimated = IsAnimOrSubAnimAnimated(track) || HasSubAnimFailingCheck(track);
+        Interval valid = Interval::AllTime();
+        track->GetValue(t, &value, valid, METHOD_ABSOLUTE);
+    }
+
+    Value value;
+    bool isAnimated = false;
+};
+
+bool IsIdentity(const Quat& q) {
+    constexpr float NEARLY = 0.0001f;
+    return std::abs(q.x) < NEARLY && std::abs(q.y) < NEARLY && std::abs(q.z) < NEARLY &&
+           std::abs(q.w - 1) < NEARLY;
+}
+
+bool IsRigPosed(const KavMaster& master) {
+    return subAnimOptions.enableSubAnims && master.evaluation.extraTrackEnable && !master.life.beingCreated &&
+           master.records.record && !master.records.record->figureMode;
+}
+
+// Where a limb or chain begins. A digit, the head and a prop are moved as links.
+bool MovesBase(int part, int link) {
+    return link == 0 && (IsLimbPartId(part) || IsChainPartId(part) || part == part::Pelvis);
+}
+
+class SubAnimEvaluation {
+  public:
+    SubAnimEvaluation(KavMaster& master, int t)
+        : master(master), record(*master.records.record), stored(*master.evaluation.postMatrices), t(t) {}
+
+    void Run() {
+        stored.ClearSubAnimFlags();
+        ForEachLink([this](auto&... link) { EvaluateSize(link...); });
+        ForEachLink([this](auto&... link) { EvaluatePlace(link...); });  // offsets have followed the sizes
+    }
+
+  private:
+    template <class Action>
+    void ForEachLink(Action action) {
+        for (int id = -1; NextPartId(record, id);) {
+            if (id == part::Footprints) continue;
+            const int digits = IsDigitPartId(id) ? GetDigitCount(record, id) : 1;
+            PostMatManager::PartValues& values = *stored.Part(id);
+            for (int link = 0; link < std::min(GetLinkCount(record, id) * digits, kMaxLinks); ++link) {
+                auto* control = static_cast<KavSlaveControl*>(master.GetPartController(id, link));
+                if (control && control->subAnims) action(*control->subAnims, values, id, link);
+            }
+        }
+    }
+
+    void EvaluateSize(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
+        if (link < values.storedLinks && !IsBodyTrackPartId(part) && tracks.scaleTrack &&
+            tracks.GetScaleSubAnimParam() &&
+            EvaluateScale(*tracks.scaleTrack, values.links[link], part, link))
+            values.scaledLinks |= 1u << link;
+    }
+
+    void EvaluatePlace(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
+        const PostMatManager::LinkValues& own = values.links[link];
+        bool isMoved = false;
+        if (tracks.rotationTrack && tracks.GetRotSubAnimParam()) {
+            const TrackValue<Quat> rotation(tracks.rotationTrack, t);
+            isMoved = rotation.isAnimated || !IsIdentity(rotation.value);
+        }
+        if (tracks.positionTrack && tracks.GetPosSubAnimParam()) {
+            const TrackValue<Point3> position(tracks.positionTrack, t);
+            const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
+            if (!MovesBase(part, link)) {
+                isMoved = isMoved || hasValue;
+            } else if (link < values.storedLinks &&
+                       (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
+                const bool isLeg = IsLegGroupPartId(part);
+                SetLinkBaseOffset(record, part, link, t, isLeg ? position.value : own.offset + position.value);
+                master.evaluation.subAnimsScaled = 1;
+            }
+        }
+        if (!isMoved) return;
+        master.evaluation.extraTrackContribution = 1;
+        values.movedLinks |= 1u << link;
+    }
+
+    bool EvaluateScale(Control& track, PostMatManager::LinkValues& own, int part, int link) {
+        const TrackValue<ScaleValue> scale(&track, t);
+        const Point3& factors = scale.value.s;
+        if (!scale.isAnimated && factors == Point3(1, 1, 1) &&
+            own.dimensions == GetLinkDimensions(record, part, link))
+            return false;
+        const Point3& base = own.dimensions;
+        PartTransformRecord request;
+        request.InitKind2(Matrix3(), Matrix3(),
+                          Point3(base.x * factors.x, base.y * factors.y, base.z * factors.z), 1);
+        SetLinkSize(record, part, link, t, request, false, &master);
+        own.extraScale = factors;
+        master.evaluation.subAnimsScaled = 1;
+        return true;
+    }
+
+    KavMaster& master;
+    SkeletonRecord& record;
+    PostMatManager& stored;
+    int t;
+};
+
+// The axes of an extra rotation are those of the node, the posture's those of the link.
+void RemapAxes(const SkeletonRecord& record, int part, int link, Quat& q) {
+    const auto set = [&q](float x, float y, float z) {
+        q.x = x;
+        q.y = y;
+        q.z = z;
+    };
+    const float x = q.x, y = q.y, z = q.z;
+    if (part == part::Pelvis) {
+        set(y, z, x);
+        return;
+    }
+    if (IsDigitPartId(part)) {
+        const bool isFirst = link % std::max(GetLinkCount(record, part), 1) == 0;
+        if (IsFingersPartId(part) && isFirst) set(y, -x, z);
+        return;
+    }
+    const bool isRightArm = part == part::RightArm;
+    switch (GetPartLinkRole(record, part, link)) {
+        case UpperLink:
+            isRightArm ? set(-z, y, x) : part == part::LeftArm ? set(z, y, -x) : set(-x, y, -z);
+            break;
+        case EndLink:
+            if (isRightArm || part == part::LeftArm) set(x, z, -y);
+            break;
+        case ClavicleLink:
+            isRightArm ? set(z, -y, -x) : set(-z, -y, x);
+            break;
+        default:
+            break;
+    }
+}
+
+// The way back.
+void UnmapAxes(const SkeletonRecord& record, int part, int link, Quat& q) {
+    float own[3];
+    for (int axis = 0; axis < 3; ++axis) {
+        Quat image(0, 0, 0, 0);
+        image[axis] = 1;
+        RemapAxes(record, part, link, image);
+        own[axis] = q.x * image.x + q.y * image.y + q.z * image.z;
+    }
+    q = Quat(own[0], own[1], own[2], q.w);
+}
+
+// Of what the node turns with, as the rig has it.
+Quat GetParentRotation(KavMaster& master, int part, INode& node, int t) {
+    Quat rotation;
+    if (part == part::Turn) {
+        rotation = Quat(node.ParentMatrix(t));
+    } else if (node.Parent()) {
+        master.GetNodeLinkRotation(rotation, t, node.Parent());
+    }
+    return rotation;
+}
+
+// What an edit leaves for the end of the drag belongs to the user's edits alone.
+class KeptEdits {
+  public:
+    explicit KeptEdits(PendingEdits& edits)
+        : edits(edits),
+          lastMove(edits.lastMove),
+          moveRecorded(edits.moveRecorded),
+          editedDuringDrag(edits.editedDuringDrag) {}
+    ~KeptEdits() {
+        edits.lastMove = lastMove;
+        edits.moveRecorded = moveRecorded;
+        edits.editedDuringDrag = editedDuringDrag;
+    }
+    KeptEdits(const KeptEdits&) = delete;
+    KeptEdits& operator=(const KeptEdits&) = delete;
+
+  private:
+    PendingEdits& edits;
+    PartTransformRecord lastMove;
+    int moveRecorded, editedDuringDrag;
+};
+
+// Adds the tracks of a node to the posture, and notes what has come of that.
+class SubAnimApplication {
+  public:
+    SubAnimApplication(KavMaster& master, int t) : master(master), t(t), kept(master.edits) {}
+
+    // The posture of a part without keys stays as it is: each time would add to the one before. False when it can't
+    // be keyed now; nobody is told, since pictures ask for this.
+    bool HasKeys(KavSlaveControl& control) {
+        const bool hasHeight = control.part != part::Horizontal ||
+                               HasKeys(master.GetPartController(part::Vertical, 0), part::Vertical, 0);
+        return HasKeys(&control, control.part, control.link) && hasHeight;
+    }
+
+    void Apply(KavSlaveControl& control, INode& node) {
+        bool& busy = control.curveHandler->suspendNotify;
+        const bool wasBusy = busy;
+        busy = true;
+        KavelSubAnims& tracks = *control.subAnims;
+        if (tracks.rotationTrack && tracks.GetRotSubAnimParam()) Rotate(control, node);
+        const bool hasMoved = MovesBase(control.part, control.link);  // with the sizes
+        if (tracks.positionTrack && tracks.GetPosSubAnimParam() && !hasMoved) Move(control, node);
+        busy = wasBusy;
+    }
+
+    void TakeOff(const ExtraTrackEffect& effect) {
+        INode* node = master.GetNode(effect.part, effect.link);
+        if (!node) return;
+        if (effect.move != Point3(0, 0, 0))
+            MoveBy(effect.part, effect.link, TransformVector(-effect.move, master.placement.rigFrame));
+        if (IsIdentity(effect.turn)) return;
+        const Quat parent = GetParentRotation(master, effect.part, *node, t);
+        SetRotation(effect.part, effect.link, GetTurn(effect.part, *node) * Inverse(effect.turn) * parent);
+    }
+
+  private:
+    bool HasKeys(Control* control, int part, int link) {
+        if (!control || control->NumKeys() != 0) return true;
+        if (!master.MayKeyAtTimeWithFootsteps(t, false) || !master.MayKeyLimbOnLayer(part, false)) return false;
+        master.SetPartKey(t, false, true, false, part, link, false);
+        return control->NumKeys() != 0;
+    }
+
+    Point3 GetPosition(INode& node) {
+        Point3 position;
+        master.GetNodeLinkPosition(position, t, &node);
+        return position;
+    }
+
+    // Against what the node turns with.
+    Quat GetTurn(int part, INode& node) {
+        Quat rotation;
+        master.GetNodeLinkRotation(rotation, t, &node);
+        return rotation * Inverse(GetParentRotation(master, part, node, t));
+    }
+
+    void SetRotation(int part, int link, const Quat& rotation) {
+        AnimateScope animate(false);
+        const Quat world = rotation * Quat(master.placement.rigFrame);
+        master.SetLinkWorldRotation(world, t, part, link, true, false, false, true);
+    }
+
+    void MoveBy(int part, int link, const Point3& offset) {
+        AnimateScope animate(false);
+        const auto move = [&](int track) {
+            PartTransformRecord request;
+            request.InitKind0(Matrix3(), Matrix3(), offset);
+            master.SetLinkValue(request, t, track, link, false, true, false);
+        };
+        move(part);
+        if (part == part::Horizontal) move(part::Vertical);
+    }
+
+    void Rotate(KavSlaveControl& control, INode& node) {
+        Control& track = *control.subAnims->rotationTrack;
+        TrackValue<Quat> extra(&track, t);
+        RemapAxes(*master.records.record, control.part, control.link, extra.value);
+        if (!extra.isAnimated && IsIdentity(extra.value)) return;
+        const int part = control.part, link = control.link;
+        const Quat parent = GetParentRotation(master, part, node, t), before = GetTurn(part, node);
+        Quat rotation = before * extra.value * parent;
+        if (HasSubAnimOfListedClass(&track)) {
+            Matrix3 place(parent);
+            place.SetTranslation(GetPosition(node));
+            Interval valid = Interval::AllTime();
+            track.GetValue(t, &place, valid, METHOD_RELATIVE);
+            rotation = Quat(place);
+        }
+        // An elbow or knee that can't turn so far takes the link above along.
+        INode* above = IsLimbPartId(part) && link > 0 ? master.GetNode(part, link - 1) : nullptr;
+        const Quat aboveBefore = above ? GetTurn(part, *above) : Quat();
+        SetRotation(part, link, rotation);
+        if (above) Note(part, link - 1, Inverse(aboveBefore) * GetTurn(part, *above), Point3(0, 0, 0));
+        Note(part, link, Inverse(before) * GetTurn(part, node), Point3(0, 0, 0));
+        control.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    }
+
+    void Move(KavSlaveControl& control, INode& node) {
+        Control& track = *control.subAnims->positionTrack;
+        TrackValue<Point3> extra(&track, t);
+        if (!extra.isAnimated && extra.value == Point3(0, 0, 0)) return;
+        const Point3 before = GetPosition(node);
+        Point3 offset = extra.value;
+        if (HasSubAnimOfListedClass(&track)) {
+            Matrix3 place = TranslationMatrix(before);
+            Interval valid = Interval::AllTime();
+            track.GetValue(t, &place, valid, METHOD_RELATIVE);
+            offset = place.Translation() - before;
+        }
+        MoveBy(control.part, control.link, offset);
+        Note(control.part, control.link, Quat(), GetPosition(node) - before);
+    }
+
+    void Note(int part, int link, const Quat& turn, const Point3& move) {
+        master.records.record->extraTrackEffects.push_back({part, link, turn, move});
+    }
+
+    KavMaster& master;
+    int t;
+    SuspendedHold noUndo;
+    KeptEdits kept;
+};
+
+}  // namespace
+
+Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t) {
+    KavMaster& master = *control.master;
+    const Quat parent = GetParentRotation(master, control.part, node, t);
+    const Quat wanted = world * Inverse(Quat(master.placement.rigFrame));
+    Quat own;
+    master.GetNodeLinkRotation(own, t, &node);
+    Quat extra = parent * Inverse(own) * wanted * Inverse(parent);
+    UnmapAxes(*master.records.record, control.part, control.link, extra);
+    return extra;
+}
+
+void KavMaster::EvaluateSubAnims(int t) {
+    evaluation.extraTrackContribution = 0;
+    evaluation.subAnimsScaled = 0;
+    if (IsRigPosed(*this) && !edits.justCloned) SubAnimEvaluation(*this, t).Run();
+}
+
+void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {
+    if (!evaluation.extraTrackContribution || !IsRigPosed(*this)) return;
+    SubAnimApplication application(*this, t);
+    // The action tells whether the link stays among those that are moved.
+    const auto forEachMovedNode = [&](auto action) {
+        const auto visit = [&](int id) {
+            unsigned& movedLinks = evaluation.postMatrices->Part(id)->movedLinks;
+            const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
+            for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
+                INode* node = GetNode(id, link);
+                if (!(movedLinks >> link & 1) || !node || (under && !node->IsBelow(under))) continue;
+                auto* control = static_cast<KavSlaveControl*>(GetPartController(id, link));
+                if (control && control->subAnims && !action(*control, *node)) movedLinks &= ~(1u << link);
+            }
+        };
+        for (int id : RIG_TRACK_ORDER) visit(id);
+        for (int i = 0; i < GetXtraNodeCount(); ++i) visit(XtraIndexToId(i));
+    };
+    // Keys are made from a posture to which nothing is added yet.
+    forEachMovedNode([&](KavSlaveControl& control, INode&) { return application.HasKeys(control); });
+    forEachMovedNode([&](KavSlaveControl& control, INode& node) {
+        application.Apply(control, node);
+        return true;
+    });
+    evaluation.extraTrackContribution = 0;
+    evaluation.extraTrackEnable = 1;
+}
+
+void TakeExtraTracksOff(KavMaster& master, int part, int t) {
+    const auto isConcerned = [part](const ExtraTrackEffect& effect) {
+        const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
+        return isCentre || IsSamePartGroup(effect.part, part);
+    };
+    std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
+    if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;
+    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
+    SubAnimApplication application(master, t);
+    for (size_t i = effects.size(); i-- > 0;) {
+        if (isConcerned(effects[i])) application.TakeOff(effects[i]);
+    }
+    std::erase_if(effects, isConcerned);
+    master.evaluation.beingPosed = wasBeingPosed;
+}
+
+}  // namespace kavel

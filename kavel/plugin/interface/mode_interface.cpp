@@ -1,0 +1,261 @@
+// Modes of a rig by their bits, for scripts and other plug-ins, and what goes with them.
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "kavel/keytools/local_coordinates.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int IN_PLACE_MODES = ModeInPlace | ModeInPlaceX | ModeInPlaceY;
+constexpr int IN_PLACE_BITS[] = {ModeInPlace, ModeInPlaceX, ModeInPlaceY};  // by kind
+
+struct LinkTool {
+    int bit, tool;
+};
+constexpr LinkTool LINK_TOOLS[] = {
+    {ModeBendLinks, 1}, {ModeTwistLinks, 2}, {ModeTwistIndividual, 3}, {ModeSmoothTwist, 4}};
+
+SkeletonRecord& BaseLayer(SkeletonRecord& record) {
+    SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    return *layer;
+}
+
+void Redraw() {
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void SelectAlone(INode* node) {
+    Interface* host = GetCOREInterface();
+    if (host->SelectionLocked()) host->LockSelection(false);
+    if (node) host->Select(node);
+}
+
+void EnterFootstepMode(KavMaster& master) {
+    SkeletonRecord& record = *master.records.record;
+    master.SaveUndo(0);
+    if (record.figureMode) master.ExitFigureMode(true);
+    LeaveTalentFigureMode(master);
+    constexpr int FOOTSTEPS = 1;
+    INode* node = master.GetNode(part::Footprints, 0);
+    if (node && node->Hidden()) node->SetHidden(false);
+    SelectAlone(node);
+    GetCOREInterface()->SetLevel(FOOTSTEPS);
+    master.modes.footstepMode = 1;  // scripts edit footsteps without an open panel too
+    Redraw();
+}
+
+void LeaveFootstepMode(KavMaster& master) {
+    LeaveFootsteps(master);
+    if (GetMotionPanel().panelInterface) GetMotionPanel().beginKindOverride = BodyPartController;
+    SelectAlone(master.GetNode(part::Horizontal, 0));
+    master.UpdateSelectedTrajectories();
+    Redraw();
+}
+
+void SetInPlace(KavMaster& master, bool on, int kind) {
+    SkeletonRecord& base = BaseLayer(*master.records.record);
+    constexpr int TOOLBAR = 3041, BUTTON = 2076;
+    base.inPlace = on;
+    ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, on);
+    if (on) {
+        base.inPlaceKind = kind;
+        ShowToolbarFlyoff(PageMain, TOOLBAR, BUTTON, kind);
+    }
+    master.evaluation.evalValid = 0;
+    master.InvalidatePart(part::Horizontal, 0);
+    master.UpdateSelectedTrajectories();
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+}
+
+void FinishModeChange(KavMaster& master, int redraw) {
+    if (redraw) Redraw();
+    if (GetMotionPanel().pages[PageMain].window) master.RefreshRollouts(true, true);
+}
+
+// A capture goes into the base layer of a rig that its own keys drive.
+bool MayTakeCapture(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    return record && GetMocapImport().hasCaptureData && !record->figureMode && !record->layerBelow &&
+           !master.modes.motionFlowMode;
+}
+
+}  // namespace
+
+int KavMaster::IsBeingCreated() {
+    return life.beingCreated;
+}
+
+int KavMaster::GetActiveModes() {
+    if (!records.record) return 0;
+    const SkeletonRecord& record = *records.record;
+    int active = 0;
+    const auto add = [&active](int bit, int on) {
+        if (on) active |= bit;
+    };
+    add(ModeFigure, record.figureMode);
+    add(ModeFootstep, modes.footstepMode);
+    add(ModeMotionFlow, modes.motionFlowMode);
+    add(ModeMixer, modes.mixerMode);
+    add(ModeBuffer, modeSwitches.bufferMode);
+    add(ModeRubberBand, modeSwitches.rubberBandMode);
+    add(ModeScaleStride, modeSwitches.ScaleStrideMode);
+    add(ModeMoveAll, modeSwitches.moveAllMode);
+    for (int kind = 0; kind < 3; ++kind)
+        add(IN_PLACE_BITS[kind], record.inPlace && record.inPlaceKind == kind);
+    for (const auto& [bit, tool] : LINK_TOOLS) add(bit, modeSwitches.chainLinkMode == tool);
+    return active;
+}
+
+int KavMaster::MayEnterMode(int mode) {
+    if (!records.record) return 0;
+    const SkeletonRecord& record = *records.record;
+    const FootstepCopy& copy = GetFootstepCopy();
+    const bool drivenByOthers = modeSwitches.bufferMode || record.talentFigMode;
+    switch (mode) {
+        case ModeFigure:
+            return !drivenByOthers && !record.layerBelow;
+        case ModeFootstep:
+            return !IsDrivenByMotionFlow() && !record.freeForm && !record.layerBelow;
+        case ModeMotionFlow:
+            return !drivenByOthers && (!record.layerBelow || modes.motionFlowMode);
+        case ModeBuffer:
+            return !IsDrivenByMotionFlow() && copy.available && copy.buffer &&
+                   copy.buffer->footsteps.count > 0 && !footsteps.footstepsChanged && !record.figureMode;
+        case ModeRubberBand:
+            return record.figureMode || record.talentFigMode;
+        case ModeInPlace:
+        case ModeInPlaceX:
+        case ModeInPlaceY:
+            return !record.figureMode && !record.talentFigMode;
+        case ModeMixer:
+        case ModeMoveAll:
+            return !drivenByOthers;
+        default:
+            return 1;
+    }
+}
+
+void KavMaster::EnterMode(int entered, int redraw) {
+    if (!records.record) return;
+    if (entered & ModeFigure) EnterFigureMode();
+    if (entered & ModeFootstep) EnterFootstepMode(*this);
+    if (entered & ModeMotionFlow) EnterMotionFlowMode();
+    if (entered & ModeBuffer) EnterBufferMode();
+
+    // Every call sets the link tool, to none unless it names one.
+    modeSwitches.chainLinkMode = 0;
+    for (const auto& [bit, tool] : LINK_TOOLS) {
+        if (entered & bit && !modeSwitches.chainLinkMode) modeSwitches.chainLinkMode = tool;
+    }
+    if (entered & ModeRubberBand) modeSwitches.rubberBandMode = 1;
+    if (entered & ModeScaleStride) EnterScaleStrideMode();
+    if (entered & IN_PLACE_MODES)
+        SetInPlace(*this, true, entered & ModeInPlace ? 0 : entered & ModeInPlaceX ? 1 : 2);
+    if (entered & ModeMixer) EnterMixerMode(true);
+    if (entered & ModeMoveAll) EnterMoveAllMode();
+    FinishModeChange(*this, redraw);
+}
+
+void KavMaster::ExitMode(int left, int redraw) {
+    if (!records.record) return;
+    if (left & ModeFigure) ExitFigureMode(redraw);
+    if (left & ModeFootstep) LeaveFootstepMode(*this);
+    if (left & ModeMotionFlow) {
+        SaveUndo(0);
+        ExitMotionFlowMode();
+    }
+    if (left & ModeBuffer) ExitBufferMode();
+    for (const auto& [bit, tool] : LINK_TOOLS) {
+        if (left & bit && modeSwitches.chainLinkMode == tool) modeSwitches.chainLinkMode = 0;
+    }
+    if (left & ModeRubberBand) modeSwitches.rubberBandMode = 0;
+    if (left & ModeScaleStride) ExitScaleStrideMode();
+    if (left & IN_PLACE_MODES) SetInPlace(*this, false, 0);
+    if (left & ModeMixer) ExitMixerMode(redraw);
+    if (left & ModeMoveAll) ExitMoveAllMode();
+    FinishModeChange(*this, redraw);
+}
+
+void KavMaster::ConvertToFreeForm(bool keyPerFrame) {
+    modeSwitches.keyPerFrame = keyPerFrame;
+    ConvertToFreeForm();
+}
+
+void KavMaster::ConvertToFootSteps(bool keyPerFrame, bool flattenToZ) {
+    modeSwitches.keyPerFrame = keyPerFrame;
+    modeSwitches.flattenToZ = flattenToZ;
+    ConvertToFootSteps();
+}
+
+int KavMaster::ConvertFromBuffer() {
+    return MayTakeCapture(*this) ? ConvertMotionCapture(GetMocapImport(), *this, false) : 0;
+}
+
+int KavMaster::PasteFromBuffer() {
+    return MayTakeCapture(*this) && PasteCaptureBuffer(false);
+}
+
+int KavMaster::GetTalentFigMode() {
+    return records.record ? records.record->talentFigMode : 0;
+}
+
+void KavMaster::SetTalentFigMode(int on) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    MocapImport& import = GetMocapImport();
+    const int now = GetCOREInterface()->GetTime();
+    const bool shapesCapture =
+        record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile && now <= 0;
+    SaveUndo(UNDO_MOCAP_RECORDS);
+    record.talentFigMode = on;
+    ShowTalentFigureMode(on);
+    if (!shapesCapture) return;
+    RefreshRollouts(false, true);
+    if (GetMotionPanel().pages[PageMotionCapture].window) {
+        UpdateLocalCoordsFlagFromSelection();
+        ApplyLocalCoordsFlag();
+        UpdateMocapRolloutButtons();
+    }
+    if (on) return;
+    import.useTalentFigure = 1;
+    CopyStructureAndPosture(GetWorkRecord(WorkRecord::TalentFigure), record, true);
+    CaptureTalentPose(import, record, now);
+    ConvertMotionCapture(import, *this, false);
+    Redraw();
+}
+
+void KavMaster::AdjustTalentPose() {
+    if (!records.record) return;
+    SaveUndo(UNDO_MOCAP_RECORDS);
+    const int now = GetCOREInterface()->GetTime();
+    CaptureTalentPose(GetMocapImport(), *records.record, now);
+    ConvertMotionCapture(GetMocapImport(), *this, false);
+    EvaluatePosture(*records.record, now, 1);
+    evaluation.evalValid = 0;
+    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+}
+
+bool KavMaster::IsKavelDeleted() {
+    if (life.KavelDeletedFlag) return true;
+    INode* centre = GetNode(part::Horizontal, 0);
+    const char* name = GetRootName();
+    return !centre || !centre->Parent() || !GetNode(part::Footprints, 0) || !name ||
+           !GetCOREInterface()->FindNode(name);
+}
+
+}  // namespace kavel

@@ -1,0 +1,293 @@
+// Display, dynamics and the settings of all rigs, for scripts and other plug-ins. Open pages show what was
+// set, whichever rig it was set through.
+#include <iterator>
+
+#include "kavel/copypaste/layer_display.h"
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/figure/display_preferences.h"
+#include "kavel/figure/node_display.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/footsteps/creation_pages.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/track_view/track_sets.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum DisplayBit : int { Bones = 1, Objects = 2, Footsteps = 4, FootstepNumbers = 8, Trajectories = 16 };
+
+constexpr float GRAVITY_UNIT = 900;  // a record's gravity is the user's value over this
+
+constexpr int ADAPT_LOCK_CHECKS[AdaptLockCount] = {1100, 1101, 1102, 1104, 1103, 1105, 1106};
+
+void TellRigChanged(KavMaster& master) {
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+void ShowCaptureButton(int button, int on) {
+    constexpr int TOOLBAR = 1285;
+    ShowToolbarCheck(PageMotionCapture, TOOLBAR, button, on != 0);
+}
+
+// Of the gait that new footsteps have; null for none.
+FootstepTiming* CurrentTiming() {
+    const int gait = GetFootstepCreationSettings().gait;
+    return GetMultFprintParams(gait) ? &FootstepTimingOf(gait) : nullptr;
+}
+
+}  // namespace
+
+// Display.
+
+int KavMaster::GetDisplaySettings() {
+    return (AreBonesShown(display.boneDisplay) ? Bones : 0) |
+           (AreObjectsShown(display.boneDisplay) ? Objects : 0) | (display.showFootsteps ? Footsteps : 0) |
+           (display.showFootstepNumbers ? FootstepNumbers : 0) |
+           (displayOptions.trajectoriesShown ? Trajectories : 0);
+}
+
+void KavMaster::SetDisplaySettings(int mask) {
+    if (!records.record) return;
+    constexpr int OBJECTS = 1, BONES = 2, BOTH = 3;
+    if (mask & (Bones | Objects))  // something of the body always shows
+        display.boneDisplay = !(mask & Bones) ? OBJECTS : mask & Objects ? BOTH : BONES;
+    ApplyBoneObjectDisplay();
+    SetDisplayFootsteps(mask & Footsteps);
+    SetDisplayFootstepNumbers(mask & FootstepNumbers);
+    displayOptions.trajectoriesShown = mask & Trajectories;
+    RunForwardKinematics(*records.record, true);
+    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    RefreshKeyInfoUI();
+    RefreshAllKeyInfo();
+    UpdateSelectedTrajectories();
+    RefreshDisplayButtons();
+}
+
+int KavMaster::DisplayPrefsDlg() {
+    Interface* host = GetCOREInterface();
+    return static_cast<int>(host->ModalDialog(resourceLibrary, kDisplayPreferencesDialog, host->MainWindow(),
+                                              DisplayPrefsDlgProc, reinterpret_cast<LPARAM>(this)));
+}
+
+int KavMaster::GetDisplayBuffer() {
+    return display.displayBuffer;
+}
+
+void KavMaster::SetDisplayBuffer(int on) {
+    constexpr int BUTTON = 2098;
+    display.displayBuffer = on;
+    ShowCaptureButton(BUTTON, on);
+}
+
+int KavMaster::GetDisplayBufferTraj() {
+    return display.displayBufferTrajectories;
+}
+
+void KavMaster::SetDisplayBufferTraj(int on) {
+    constexpr int BUTTON = 2099;
+    display.displayBufferTrajectories = on;
+    ShowCaptureButton(BUTTON, on);
+}
+
+void KavMaster::RefreshRollouts() {
+    RefreshRollouts(true, true);
+}
+
+// Dynamics.
+
+int KavMaster::GetDynamicsType() {
+    return records.record ? records.record->dynamicsType : 0;
+}
+
+void KavMaster::SetDynamicsType(int type) {
+    if (!records.record) return;
+    SaveUndo(0);
+    SkeletonRecord& record = *records.record;
+    record.dynamicsType = type;
+    record.balanceFactor = record.horizontalCurrent.balanceFactor = type && !record.freeForm ? 1 : 0;
+    constexpr int FIRST_TYPE = 1362, SECOND_TYPE = 1363;
+    ShowCheck(PageDynamics, FIRST_TYPE, type == 0);
+    ShowCheck(PageDynamics, SECOND_TYPE, type != 0);
+}
+
+float KavMaster::GetGravAccel() {
+    return records.record ? records.record->gravity * GRAVITY_UNIT : 0;
+}
+
+void KavMaster::SetGravAccel(float acceleration) {
+    if (!records.record) return;
+    SaveUndo(0);
+    SkeletonRecord& record = *records.record;
+    record.gravity = record.footsteps.refGravity = float(acceleration / double(GRAVITY_UNIT));
+    InvalidatePart(part::Horizontal, 0);
+    if (record.footsteps.count > 0) RecomputeSelectedFootstepMotion(true);
+    constexpr int SPINNER = 1072;
+    ShowSpinner(PageDynamics, SPINNER, acceleration);
+}
+
+int KavMaster::GetAdaptLock(int index) {
+    return index >= 0 && index < AdaptLockCount ? adaptLocks[index] : 0;
+}
+
+void KavMaster::SetAdaptLock(int index, int on) {
+    if (index < 0 || index >= AdaptLockCount) return;
+    adaptLocks[index] = on;
+    ShowCheck(PageDynamics, ADAPT_LOCK_CHECKS[index], on != 0);
+}
+
+// New footsteps.
+
+void KavMaster::SetFSGaitMode(int gait) {
+    GetFootstepCreationSettings().gait = gait;
+    if (GetMotionPanel().pages[PageFootstepCreation].window) UpdateGaitControls();
+}
+
+int KavMaster::GetFSGroundDuration() {
+    const FootstepTiming* timing = CurrentTiming();
+    return timing ? timing->ground : 0;
+}
+
+void KavMaster::SetFSGroundDuration(int ticks) {
+    constexpr int SPINNER = 1074;
+    if (FootstepTiming* timing = CurrentTiming()) timing->ground = ticks;
+    ShowSpinner(PageFootstepCreation, SPINNER, ticks);
+}
+
+int KavMaster::GetFSAirDuration() {
+    const FootstepTiming* timing = CurrentTiming();
+    return timing ? timing->air : 0;
+}
+
+void KavMaster::SetFSAirDuration(int ticks) {
+    constexpr int SPINNER = 1081;
+    if (FootstepTiming* timing = CurrentTiming()) timing->air = ticks;
+    ShowSpinner(PageFootstepCreation, SPINNER, ticks);
+}
+
+void KavMaster::MultipleFSDlg() {
+    constexpr int TOOLBAR = 1079, BUTTON = 2052;
+    LeaveFootstepCreation(*this);
+    ShowToolbarCheck(PageFootstepCreation, TOOLBAR, BUTTON, true);
+    Interface* host = GetCOREInterface();
+    host->ModalDialog(resourceLibrary, kMultipleFootstepsDialog, host->MainWindow(), MultipleFootstepsDlgProc,
+                      reinterpret_cast<LPARAM>(this));
+    ShowToolbarCheck(PageFootstepCreation, TOOLBAR, BUTTON, false);
+    if (GetMotionPanel().pages[PageFootstepCreation].window) UpdateGaitControls();
+}
+
+void KavMaster::DoSetMultipleKeysDlg() {
+    constexpr int DIALOG = 215;
+    if (multipleKeysDialog) return;
+    multipleKeysDialog = CreateDialogParam(resourceLibrary, DIALOG, GetCOREInterface()->MainWindow(),
+                                           SetMultipleKeysDlgProc, reinterpret_cast<LPARAM>(this));
+}
+
+// Drawing of layers.
+
+int KavMaster::GetVisibleBefore() {
+    return layerDisplay.visibleBefore;
+}
+
+void KavMaster::SetVisibleBefore(int count) {
+    layerDisplay.visibleBefore = count;
+    UpdateLayersRollout();
+}
+
+int KavMaster::GetVisibleAfter() {
+    return layerDisplay.visibleAfter;
+}
+
+void KavMaster::SetVisibleAfter(int count) {
+    layerDisplay.visibleAfter = count;
+    UpdateLayersRollout();
+}
+
+bool KavMaster::GetKeyHighlight() {
+    return layerDisplay.keyHighlight != 0;
+}
+
+void KavMaster::SetKeyHighlight(bool on) {
+    layerDisplay.keyHighlight = on;
+    UpdateLayersRollout();
+}
+
+// Extra tracks, and the rows of the rigs in the host's views.
+
+bool KavMaster::GetEnableSubAnims() {
+    return subAnimOptions.enableSubAnims != 0;
+}
+
+void KavMaster::SetEnableSubAnims(bool on) {
+    subAnimOptions.enableSubAnims = on;
+    UpdateWorkbenchButtons();
+    for (KavMaster* rig : CollectSceneRigs()) {
+        rig->UpdateKeyframingToolsRollout();
+        if (!rig->life.beingCreated && rig->records.record) rig->UpdatePostMatrices(*rig->records.record);
+        rig->evaluation.evalValid = 0;
+        TellRigChanged(*rig);
+    }
+    RebuildAllRigCurves();
+}
+
+bool KavMaster::GetManipSubAnims() {
+    return subAnimOptions.manipSubAnims != 0;
+}
+
+void KavMaster::SetManipSubAnims(bool on) {
+    subAnimOptions.manipSubAnims = on;
+    const bool isMotionShown = GetCOREInterface()->MotionShown() == 1;
+    for (KavMaster* rig : CollectSceneRigs()) {
+        rig->UpdateKeyframingToolsRollout();
+        TellRigChanged(*rig);
+        for (KavSlaveControl* control : CollectRigPartControllers(*rig)) {
+            if (!control->subAnims) continue;
+            if (isMotionShown)
+                control->subAnims->ReopenTrackEditing();
+            else
+                control->subAnims->EndEditTracks(this, GetMotionPanel().panelInterface, 0, nullptr);
+        }
+    }
+}
+
+bool KavMaster::GetShowAllTracksInTV() {
+    return subAnimOptions.showAllTracksInTV != 0;
+}
+
+void KavMaster::SetShowAllTracksInTV(bool on) {
+    subAnimOptions.showAllTracksInTV = on;
+    for (KavMaster* rig : CollectSceneRigs()) {
+        rig->UpdateKeyframingToolsRollout();
+        TellRigChanged(*rig);
+    }
+}
+
+bool KavMaster::GetShowKavelInTrackBar() {
+    return subAnimOptions.showKavelInTrackBar != 0;
+}
+
+void KavMaster::SetShowKavelInTrackBar(bool on) {
+    subAnimOptions.showKavelInTrackBar = on;
+    if (TrackBarInterface* bar = GetCOREInterface()->TrackBar()) bar->SetState(bar->State());
+}
+
+bool KavMaster::GetLockCom() {
+    return comTrackSelection.lock != 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,442 @@
+// The structure of a rig for scripts and other plug-ins. What a setter is given also becomes the structure of
+// the next rig. Values that the structure pages don't offer are refused.
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/digit_layout.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/figure/node_changes.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+constexpr int HORSE_LEG = 4;
+
+// Controls of both structure pages.
+enum StructureControl : int {
+    AnkleSpinner = 1019,
+    Prop3Check = 1022,
+    Prop2Check = 1023,
+    Prop1Check = 1024,
+    ToesSpinner = 1073,
+    FingerLinksSpinner = 1077,
+    FingersSpinner = 1079,
+    TrianglePelvisCheck = 1386,
+    TriangleNeckCheck = 1673,
+    ForeFeetCheck = 1674,
+    ShortThumbCheck = 1677,
+};
+constexpr MotionPage STRUCTURE_PAGES[] = {PageCreationStructure, PageFigureStructure};
+
+void ShowStructureCheck(StructureControl control, bool on) {
+    for (MotionPage page : STRUCTURE_PAGES) ShowCheck(page, control, on);
+}
+
+void ShowStructureValue(StructureControl control, double value) {
+    for (MotionPage page : STRUCTURE_PAGES) ShowSpinner(page, control, value);
+}
+
+struct CountRange {
+    int least, most;
+    bool Has(int count) const { return least <= count && count <= most; }
+};
+
+constexpr CountRange LinkRange(int part) {
+    if (IsFingersPartId(part)) return {1, 4};
+    if (IsToesPartId(part)) return {1, 3};
+    if (IsTwistLinkId(part)) return {0, kMaxSmallLinks};
+    if (IsXtraId(part)) return {1, kMaxLinks};
+    switch (part) {
+        case part::LeftLeg:
+        case part::RightLeg:
+            return {3, HORSE_LEG};
+        case part::Spine:
+            return {1, 10};
+        case part::Neck:
+            return {1, kMaxLinks};
+        case part::Tail:
+        case part::Pony1:
+        case part::Pony2:
+            return {0, kMaxLinks};
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            return {0, 1};
+        default:
+            return {0, -1};
+    }
+}
+constexpr CountRange FINGERS = {0, kMaxDigits};
+constexpr CountRange TOES = {1, kMaxDigits};
+
+bool MayShape(KavMaster& master) {
+    return master.records.record && (master.records.record->figureMode || master.IsBeingCreated());
+}
+
+void RedrawWithPanel(KavMaster& master) {
+    Interface* host = GetCOREInterface();
+    if (master.life.panelOpen) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
+}
+
+void RefreshStructurePage(KavMaster& master) {
+    const MotionPanel& panel = GetMotionPanel();
+    if (HWND structure = panel.pages[PageFigureStructure].window) {
+        master.RefreshStructureRollout();
+        master.UpdateStructureControls(structure);
+    } else if (HWND creation = panel.pages[PageCreationStructure].window) {
+        master.RefreshStructureChecks(creation);
+        master.UpdateStructureControlsIfOpen(creation);
+    }
+}
+
+void TellFigureChanged(KavMaster& master) {
+    master.evaluation.evalValid = 0;
+    NotifyNodeChanged(master.GetNode(part::Horizontal, 0));
+}
+
+void LayoutBothHands(SkeletonRecord& record) {
+    for (int arm = 0; arm < 2; ++arm) {
+        const int fingers = arm == 0 ? part::RightFingers : part::LeftFingers;
+        LayoutDigits(record, record.arms[arm].hand, GetFingerCount(record, arm),
+                     GetLinkCount(record, fingers));
+    }
+    SetDefaultFingerCurl(record);
+}
+
+void SetFingers(KavMaster& master, int fingers, int links, bool shortThumb) {
+    for (int hand : {part::RightFingers, part::LeftFingers})
+        master.SetDigitStructure(hand, fingers, links, true, shortThumb, false);
+}
+
+void SetToes(KavMaster& master, int toes, int links) {
+    for (int foot : {part::RightToes, part::LeftToes})
+        master.SetDigitStructure(foot, toes, links, true, false, false);
+    master.figure.figureRestructured = 1;
+}
+
+void SetFingerLinks(KavMaster& master, int count) {
+    SkeletonRecord& record = *master.records.record;
+    record.creationDigits[2] = structureParams.fingerLinks = count;
+    if (record.armCount > 0) SetFingers(master, GetFingerCount(record, 0), count, record.shortThumb != 0);
+}
+
+void SetLegLinks(KavMaster& master, int count) {
+    SkeletonRecord& record = *master.records.record;
+    structureParams.legLinks = count;
+    if (count == HORSE_LEG && !record.legs[0].hasExtraLink) horseLinkAdded = true;
+    ResizeLegLinkTracks(record, count);
+    for (int leg : {part::RightLeg, part::LeftLeg}) master.SetPartLinkCount(leg, count, true);
+    for (int leg : {part::LeftLeg, part::RightLeg}) DeleteLimbKeysOutsideLinkTracks(record, leg);
+    ComputeLegLengths(record);
+    master.figure.figureResized = 1;
+}
+
+// Of both sides. False where the rig has nothing that could be twisted.
+bool SetTwistLinkCounts(KavMaster& master, int part, int count) {
+    SkeletonRecord& record = *master.records.record;
+    const int pair = (part - part::FirstTwist) / 2;  // forearm, upper arm, thigh, calf, horse link
+    const bool isOnArm = pair < 2, isOnHorseLink = pair == 4;
+    if (!record.twistsOn || (isOnArm && GetLinkCount(record, part::LeftArm) == 0) ||
+        (isOnHorseLink && GetLinkCount(record, part::LeftLeg) != HORSE_LEG))
+        return false;
+    int StructureParams::*const defaults[] = {
+        &StructureParams::forearmTwistLinks, &StructureParams::upperarmTwistLinks,
+        &StructureParams::thighTwistLinks, &StructureParams::calfTwistLinks,
+        &StructureParams::horseTwistLinks};
+    record.creationTwistLinks[pair] = structureParams.*defaults[pair] = count;
+    for (int side = 0; side < 2; ++side)
+        master.SetPartLinkCount(part::FirstTwist + 2 * pair + side, count, true);
+    return true;
+}
+
+void SetProp(KavMaster& master, int part, StructureControl check, int on) {
+    constexpr int UNDO_TEXT = 40161;
+    if (!MayShape(master)) return;
+    theHold.Begin();
+    master.SaveUndo(0);
+    structureParams.props[part - part::Prop1] = on != 0;
+    master.SetPartLinkCount(part, on != 0, true);
+    ShowStructureCheck(check, on);
+    RunForwardKinematics(*master.records.record, true);
+    RedrawWithPanel(master);
+    AcceptUndo(UNDO_TEXT);
+}
+
+}  // namespace
+
+// Only older files measure the neck from the body, until they are read.
+int KavMaster::GetBodySpaceNeckRotation() {
+    return records.record ? records.record->bodySpaceNeckRotation : 0;
+}
+
+// Nothing: keys are converted when files bring them in the other space.
+void KavMaster::SetBodySpaceNeckRotation(bool) {}
+
+int KavMaster::GetSeparateTracks(int part) {
+    return records.record && kavel::GetSeparateTracks(*records.record, part);
+}
+
+int KavMaster::GetArms() {
+    return GetNumLinks(part::RightArm) > 0;
+}
+
+void KavMaster::SetArms(int on) {
+    if (!MayShape(*this)) return;
+    SaveUndo(0);
+    if (GetArms() == (on != 0)) return;
+    structureParams.arms = on;
+    SetArms(on, true);
+    RedrawWithPanel(*this);
+}
+
+int KavMaster::GetNumLinks(int part) {
+    return records.record ? GetLinkCount(*records.record, part) : 0;
+}
+
+void KavMaster::SetNumLinks(int part, int count) {
+    if (!MayShape(*this) || !LinkRange(part).Has(count)) return;
+    SkeletonRecord& record = *records.record;
+    if (IsXtraId(part) && !HasXtra(record, XtraIdToIndex(part))) return;
+    SaveUndo(0);
+    if (IsTwistLinkId(part)) {
+        if (count > 0) record.twistsOn = structureParams.twistLinks = 1;
+        if (!SetTwistLinkCounts(*this, part, count)) return;
+    } else if (IsFingersPartId(part)) {
+        SetFingerLinks(*this, count);
+    } else if (IsToesPartId(part)) {
+        record.creationDigits[3] = structureParams.toeLinks = count;
+        SetToes(*this, GetToeCount(record, 0), count);
+    } else if (part == part::LeftLeg || part == part::RightLeg) {
+        SetLegLinks(*this, count);
+    } else {
+        SetPartLinkCount(part, count, true);
+        ResizePartTrackToStructure(record, part);
+    }
+    RunForwardKinematics(record, true);
+    RefreshStructurePage(*this);
+}
+
+int KavMaster::GetNumFingers() {
+    return records.record ? GetFingerCount(*records.record, 0) : 0;
+}
+
+void KavMaster::SetNumFingers(int count) {
+    if (!MayShape(*this) || !GetArms() || !FINGERS.Has(count)) return;
+    SaveUndo(0);
+    SkeletonRecord& record = *records.record;
+    record.creationDigits[0] = record.creationDigits[1] = structureParams.fingers = count;
+    // A hand without fingers has no links: then as many as it was to have.
+    const int links = GetLinkCount(record, part::RightFingers);
+    SetFingers(*this, count, links > 0 ? links : std::max(record.creationDigits[2], 1),
+               record.shortThumb != 0);
+    kavel::SyncLinkTrackCounts(record);
+    ShowStructureValue(FingersSpinner, count);
+    RunForwardKinematics(record, true);
+    RedrawWithPanel(*this);
+}
+
+int KavMaster::GetNumToes() {
+    return records.record ? GetToeCount(*records.record, 0) : 0;
+}
+
+void KavMaster::SetNumToes(int count) {
+    if (!MayShape(*this) || !TOES.Has(count)) return;
+    SaveUndo(0);
+    SkeletonRecord& record = *records.record;
+    structureParams.toes = count;
+    SetToes(*this, count, GetLinkCount(record, part::RightToes));
+    kavel::SyncLinkTrackCounts(record);
+    ShowStructureValue(ToesSpinner, count);
+    RunForwardKinematics(record, true);
+    RedrawWithPanel(*this);
+}
+
+float KavMaster::GetAnkleAttach() {
+    if (!records.record) return 0;
+    const auto& size = records.record->legs[0].hand.size;
+    const float length = size[3] + size[0];
+    return length != 0 ? size[3] / length : 0;
+}
+
+void KavMaster::SetAnkleAttach(float ratio) {
+    if (!MayShape(*this) || !(ratio >= 0 && ratio <= 1)) return;
+    SaveUndo(0);
+    structureParams.ankleAttach = ratio;
+    for (int leg = 0; leg < 2; ++leg) SetLegAnkleAttach(ratio, leg);
+    ShowStructureValue(AnkleSpinner, ratio);
+    RunForwardKinematics(*records.record, true);
+    RedrawWithPanel(*this);
+}
+
+int KavMaster::GetTrianglePelvis() {
+    return records.record ? records.record->trianglePelvis : 0;
+}
+
+void KavMaster::SetTrianglePelvis(int on) {
+    if (!MayShape(*this)) return;
+    SaveUndo(0);
+    structureParams.trianglePelvis = on;
+    ReparentThighs(on);
+    records.record->trianglePelvis = on;
+    ShowStructureCheck(TrianglePelvisCheck, on);
+    RunForwardKinematics(*records.record, true);
+    RedrawWithPanel(*this);
+}
+
+int KavMaster::GetTriangleNeck() {
+    return records.record ? records.record->triangleNeck : 0;
+}
+
+void KavMaster::SetTriangleNeck(int on) {
+    if (!MayShape(*this)) return;
+    SaveUndo(0);
+    structureParams.triangleNeck = on;
+    ReparentClavicles(on);
+    records.record->triangleNeck = on;
+    ShowStructureCheck(TriangleNeckCheck, on);
+    RunForwardKinematics(*records.record, true);
+    RedrawWithPanel(*this);
+}
+
+int KavMaster::GetProp1Exists() {
+    return records.record ? records.record->propExists[0] : 0;
+}
+
+void KavMaster::SetProp1Exists(int on) {
+    SetProp(*this, part::Prop1, Prop1Check, on);
+}
+
+int KavMaster::GetProp2Exists() {
+    return records.record ? records.record->propExists[1] : 0;
+}
+
+void KavMaster::SetProp2Exists(int on) {
+    SetProp(*this, part::Prop2, Prop2Check, on);
+}
+
+int KavMaster::GetProp3Exists() {
+    return records.record ? records.record->propExists[2] : 0;
+}
+
+void KavMaster::SetProp3Exists(int on) {
+    SetProp(*this, part::Prop3, Prop3Check, on);
+}
+
+bool KavMaster::GetTwists() {
+    return records.record && records.record->twistsOn;
+}
+
+void KavMaster::SetTwists(bool on) {
+    if (!MayShape(*this)) return;
+    SaveUndo(0);
+    records.record->twistsOn = structureParams.twistLinks = on;
+    SetTwistLinks(on);
+}
+
+float KavMaster::GetTwistBias(int twistPart) {
+    return records.record && IsTwistLinkId(twistPart) ? kavel::GetTwistBias(*records.record, twistPart) : 0;
+}
+
+void KavMaster::SetTwistBias(int twistPart, float bias) {
+    if (!records.record || !IsTwistLinkId(twistPart)) return;
+    SaveUndo(0);
+    for (int part : {twistPart, twistPart ^ 1}) kavel::SetTwistBias(*records.record, part, bias);
+    RefreshStructurePage(*this);
+    evaluation.evalValid = 0;
+    if (!records.record->twistsOn) return;
+    for (int part : {twistPart, twistPart ^ 1}) NotifyNodeChanged(GetNode(part, 0));
+    RedrawWithPanel(*this);
+}
+
+int KavMaster::GetForeFeet() {
+    return records.record ? records.record->foreFeet : 0;
+}
+
+void KavMaster::SetForeFeet(int on) {
+    if (!records.record || records.record->knuckles) return;
+    SaveUndo(0);
+    SkeletonRecord& record = *records.record;
+    record.foreFeet = structureParams.foreFeet = on;
+    LayoutBothHands(record);
+    UpdateHandObjectsForeFeet();
+    ShowStructureCheck(ForeFeetCheck, on);
+    RunForwardKinematics(record, true);
+    RefreshStructurePage(*this);
+    TellFigureChanged(*this);
+}
+
+int KavMaster::GetKnuckles() {
+    return records.record ? records.record->knuckles : 0;
+}
+
+void KavMaster::SetKnuckles(int on) {
+    if (!MayShape(*this) || records.record->foreFeet || !GetArms()) return;
+    SaveUndo(0);
+    SkeletonRecord& record = *records.record;
+    if (on) {
+        constexpr int LINKS = 4;
+        record.creationDigits[0] = record.creationDigits[1] = structureParams.fingers = kMaxDigits;
+        record.creationDigits[2] = structureParams.fingerLinks = LINKS;
+        SetFingers(*this, kMaxDigits, LINKS, true);
+        ShowStructureValue(FingersSpinner, kMaxDigits);
+        ShowStructureValue(FingerLinksSpinner, LINKS);
+    } else {
+        constexpr int MOST_LINKS = 3;
+        int links = std::max(GetLinkCount(record, part::RightFingers), 1);
+        if (links > MOST_LINKS) {
+            links = record.creationDigits[2] = structureParams.fingerLinks = MOST_LINKS;
+            ShowStructureValue(FingerLinksSpinner, links);
+        }
+        SetFingers(*this, GetFingerCount(record, 0), links, false);
+    }
+    kavel::SyncLinkTrackCounts(record);
+    record.knuckles = structureParams.knuckles = on;
+    record.shortThumb = structureParams.shortThumb = on;
+
+    const float unit = GetGravityBaseForHeight(ComputeFigureHeight(record), GetLinkCount(record, part::Neck));
+    for (LimbRecord& arm : record.arms) {
+        auto& size = arm.hand.size;
+        size[0] = (on ? 5 : 25) * unit;
+        size[1] = size[2] = (on ? 12.5f : 25) * unit;
+        UpdateHandFootBaseMatrix(arm.hand, record.scaledDisplay != 0);
+    }
+    constexpr int HAND = 3;
+    for (int arm : {part::LeftArm, part::RightArm}) UpdateNodeObjectScale(arm, HAND);
+    UpdateHandObjectsKnuckles();
+    LayoutBothHands(record);
+    const int fingerNodes = GetLinkCount(record, part::LeftFingers) * GetNumFingers();
+    for (int link = 0; link < fingerNodes; ++link) {
+        for (int fingers : {part::LeftFingers, part::RightFingers}) UpdateNodeObjectScale(fingers, link);
+    }
+    RunForwardKinematics(record, true);
+    RefreshStructurePage(*this);
+    TellFigureChanged(*this);
+}
+
+int KavMaster::GetShortThumb() {
+    return records.record ? records.record->shortThumb : 0;
+}
+
+void KavMaster::SetShortThumb(int on) {
+    if (!records.record || !records.record->knuckles) return;
+    SaveUndo(0);
+    SkeletonRecord& record = *records.record;
+    SetFingers(*this, GetFingerCount(record, 0), GetLinkCount(record, part::RightFingers), on != 0);
+    record.shortThumb = structureParams.shortThumb = on;
+    RunForwardKinematics(record, true);
+    ShowStructureCheck(ShortThumbCheck, on);
+    TellFigureChanged(*this);
+}
+
+}  // namespace kavel

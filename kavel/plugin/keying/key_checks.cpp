@@ -1,0 +1,212 @@
+// Whether keys and footsteps can be used as they are, and what is done about those that can't.
+#include <string>
+
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/motionflow/flow_file_loading.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int TITLE = 12;
+constexpr int FIRST_REASON = 385;  // why the check ran, one text for each kind
+constexpr int FOOTSTEP_WARNING[] = {190, 191, 192, 193};
+constexpr int NEGATIVE_TIMES = 389, OUTSIDE_FOOTSTEPS = 390, OUT_OF_ORDER = 391, ASK_TO_REPAIR = 392;
+constexpr int KEY_EDIT_REFUSED[] = {195, 196, 198, 199};
+
+class Message {
+  public:
+    void Add(int textId) { AddLine(LoadResourceCStr(textId).Data()); }
+    void AddLine(const std::string& line) { text += line + "\n"; }
+
+    int Show(unsigned buttons) const {
+        return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
+                          MB_ICONEXCLAMATION | buttons);
+    }
+    // Nobody can answer while a scene is read: the log takes it.
+    void Tell() const {
+        if (!fileReading.LoadingFromScene) {
+            Show(MB_OK);
+            return;
+        }
+        GetCOREInterface()->Log(Interface::LOG_WARNING, true, LoadResourceCStr(TITLE).Data(), "%s",
+                                text.c_str());
+    }
+
+  private:
+    std::string text;
+};
+
+Message BeginWarning(int kind) {
+    Message message;
+    if (!moflowLoadFileName.empty()) message.AddLine(moflowLoadFileName);
+    message.Add(FIRST_REASON + kind - 1);
+    return message;
+}
+
+template <typename Action>
+void ForEachKeyList(SkeletonRecord& record, Action action) {
+    for (LimbRecord& arm : record.arms) action(arm.keys);
+    for (LimbRecord& leg : record.legs) action(leg.keys);
+    action(record.spine.keys);
+    action(record.tail.keys);
+    for (ChainRecord& ponytail : record.ponytails) action(ponytail.keys);
+    action(record.headKeys);
+    action(record.pelvisKeys);
+    action(record.verticalKeys);
+    action(record.horizontalKeys);
+    action(record.turnKeys);
+    for (PropRecord& prop : record.props) action(prop.keys);
+    for (auto& xtra : record.xtras) action(xtra->keys);
+}
+
+// The footsteps' time, without any of them only 0; in free form everything from 0 on.
+Interval UsableTimes(const SkeletonRecord& record) {
+    int start = 0, end = LatestTime;
+    if (!record.freeForm) record.footsteps.GetTimeRange(&start, &end);
+    return {start, end};
+}
+
+struct KeyTimeFaults {
+    bool outside = false;
+    bool unordered = false;
+    bool Any() const { return outside || unordered; }
+};
+
+KeyTimeFaults FindKeyTimeFaults(const SkeletonRecord& record) {
+    KeyTimeFaults faults;
+    const Interval usable = UsableTimes(record);
+    for (int part = -1; NextPartId(record, part);) {
+        if (IsDigitPartId(part) || part == part::Head) continue;
+        if (!record.freeForm && IsLegGroupPartId(part)) continue;  // they follow their footsteps
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        if (track && !track->AreKeysInRange(usable.Start(), usable.End(), false)) faults.outside = true;
+    }
+    int part = 0, key = 0;
+    faults.unordered = FindUnorderedKeys(record, &part, &key);
+    return faults;
+}
+
+void TellFootstepFault(int kind) {
+    Message message = BeginWarning(kind);
+    message.AddLine("");
+    for (int line : FOOTSTEP_WARNING) message.Add(line);
+    message.Tell();
+}
+
+int CountKeys(const SkeletonRecord& record) {
+    int count = 0;
+    for (int id = -1; NextPartId(record, id);)
+        if (const KeyTrack* track = GetPartKeyTrack(record, id)) count += track->GetNumKeys();
+    return count;
+}
+
+}  // namespace
+
+bool KavMaster::CheckFootstepSides(int kind) {
+    const SkeletonRecord* record = records.record;
+    if (!record || record->freeForm || record->footsteps.AreSideListsValid()) return true;
+    TellFootstepFault(kind);
+    return false;
+}
+
+int KavMaster::CheckKeyTimes(int kind, int ask) {
+    SkeletonRecord* record = records.record;
+    const KeyTimeFaults faults = record ? FindKeyTimeFaults(*record) : KeyTimeFaults();
+    if (!faults.Any()) return 0;
+
+    Message message = BeginWarning(kind);
+    if (faults.outside && !record->freeForm) message.Add(OUTSIDE_FOOTSTEPS);
+    if (faults.outside && record->freeForm && !faults.unordered) message.Add(NEGATIVE_TIMES);
+    if (faults.unordered) message.Add(OUT_OF_ORDER);
+    if (!ask || GetCOREInterface()->IsQuiet()) {
+        message.Tell();
+        return 1;
+    }
+    message.AddLine("");
+    message.Add(ASK_TO_REPAIR);
+    if (message.Show(MB_YESNO) != IDYES) return 1;
+    RemoveInvalidKeys();
+    return FindKeyTimeFaults(*record).Any();
+}
+
+int KavMaster::CheckFootstepsAndKeys(int kind, int ask) {
+    return CheckFootstepSides(kind) ? CheckKeyTimes(kind, ask) : 1;
+}
+
+void KavMaster::RemoveInvalidKeys() {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const Interval usable = UsableTimes(record);
+    ForEachKeyList(record, [&usable](auto& list) {
+        if (list.track) list.DeleteInvalidKeys(usable.Start(), usable.End(), true);
+    });
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    evaluation.evalValid = 0;
+}
+
+void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
+    SkeletonRecord* record = records.record;
+    if (!record || record->figureMode) return;
+    const WaitCursor wait(showWaitCursor);
+    int first = -1, last = -1;
+    for (int step = 0; step < record->footsteps.count; ++step) {
+        if (!record->footsteps.startSelected.Test(step) && !record->footsteps.endSelected.Test(step))
+            continue;
+        if (first < 0) first = step;
+        last = step;
+    }
+    UpdateFootstepMotion(*record, first, last);
+
+    const int now = GetCOREInterface()->GetTime();
+    EvaluatePosture(*record, now, 1);
+    RunForwardKinematics(*record, true);
+    evaluation.evalValid = 0;
+    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    UpdateSelectedTrajectories();
+    GetCOREInterface()->Redraw(now);
+}
+
+// What can be repaired is; otherwise the rig is left as it was.
+void KavMaster::ValidateMotionBeforeSave() {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const LayersCopy former(record);
+    const int keys = CountKeys(record);
+    if (!record.freeForm && !record.footsteps.AreSideListsValid()) {
+        TellFootstepFault(1);
+    } else if (CheckKeyTimes(1, 1) == 0) {
+        if (record.footsteps.count == 0 || CountKeys(record) == keys) return;  // a sound motion stays as it is
+        UpdateAllFootstepMotion(record);
+        RecordKeyFootstepPhases(record);
+        RefitComKeysToFootsteps(record);
+        return;
+    }
+    records.record = &CopyAllLayers(record, *former.current);
+}
+
+void KavMaster::ShowKeyEditRefused() {
+    Message message;
+    const char* name = GetRootName();
+    message.AddLine(name ? name : "");
+    for (int line : KEY_EDIT_REFUSED) message.Add(line);
+    message.Show(MB_OK);
+}
+
+}  // namespace kavel

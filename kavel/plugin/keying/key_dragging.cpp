@@ -1,0 +1,295 @@
+// Keys dragged in time in the track view, or copies of them. Each step of a drag starts from the keys as they were
+// when it began; its end brings everything else up to date.
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/key_tangent_refresh.h"
+
+namespace kavel {
+namespace {
+
+constexpr unsigned KEY_UNDO = 0x82;
+
+// Footsteps are dragged in their own track. The end of the drag tells when both are selected.
+bool MayDragWithFootsteps(KavMaster& master) {
+    const SkeletonRecord& record = *master.records.record;
+    if (HasSelectedFootsteps(record)) master.edits.linksSynced = 1;
+    return !HasSelectedFootsteps(record) && !record.footsteps.HasInactiveFootsteps();
+}
+
+// Gives the keys of one node their new times. Returns where the first of them was.
+int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
+    TVCurveHandler& curve = *control.curveHandler;
+    if (curve.IsRangeHandleSelected()) {
+        curve.MapKeys(map, flags);
+        return 0;
+    }
+    curve.SnapshotKeyValues();
+    KavMaster& master = *control.master;
+    const NodeKeys keys(control);
+    if (!keys || !MayDragWithFootsteps(master)) return 0;
+    master.SaveUndo(KEY_UNDO);
+    BeginTimeEdit(master, *keys.track);
+
+    // Copies are dragged as a whole, whichever links they hold.
+    std::vector<Key*> order;
+    for (Key& key : keys.track->keys) order.push_back(&key);
+    for (KeyClone& clone : control.clones) order.push_back(&clone.key);
+    const auto isClone = [&control](const Key* key) {
+        const auto holds = [key](const KeyClone& clone) { return &clone.key == key; };
+        return std::any_of(control.clones.begin(), control.clones.end(), holds);
+    };
+    if (flags & KEYS_LAST_TO_FIRST) std::reverse(order.begin(), order.end());
+
+    int firstTime = 0, shift = 0;
+    bool anyMapped = false, anyMoved = false;
+    for (Key* key : order) {
+        const bool isShown = !keys.track->separateTracks || key->linkTracks & keys.linkTracks;
+        if (key->footstepLocked || !(isShown || isClone(key))) continue;
+        const int former = keys.TimeOf(*key);
+        int time = former;
+        if (flags & KEYS_ALL || isClone(key) || keys.IsSelected(*key)) {
+            time = map.MapTime(former);
+            shift = time - former;
+            if (!anyMapped) firstTime = former;
+            anyMapped = true;
+        } else if (flags & KEYS_SLIDE_OTHERS) {
+            time += shift;
+        }
+        if (keys.record->footsteps.count > 0) time = std::max(time, 0);
+        if (time == former) continue;
+        anyMoved = true;
+        keys.SetTime(*key, time);
+        if (keys.track->separateTracks)
+            curve.SetCurveKeyTime(former, time);
+        else
+            master.ForwardCurveKeyTimes(control.part, former, time);
+    }
+    if (anyMoved) {
+        control.timesEdited = 1;
+        master.edits.linksSynced = 1;
+    } else {
+        TellChanged(&control);
+    }
+    return firstTime;
+}
+
+// Links that were moved leave their keys and join those at their new times.
+void RegroupMovedLinks(KavMaster& master, KeyTrack& track) {
+    track.linkTimesChanged = 1;
+    master.RegroupLinkTrackKeys(true);
+    master.SyncLinkKeyTimes();
+}
+
+void RefreshKeyPages(KavMaster& master) {
+    master.evaluation.evalValid = 0;
+    master.RefreshKeyInfoUI();
+    master.UpdateIKKeyRollout();
+}
+
+void TellKeysMapped(KavSlaveControl& control, KavSlaveControl& source, unsigned flags, int earliest,
+                    bool isSettled) {
+    control.curveHandler->OnKeysMapped(source, flags & KEYS_SLIDE_OTHERS, earliest, !(flags & KEYS_LAST_TO_FIRST));
+    if (isSettled && !IsDigitPartId(control.part))
+        RecomputeSelectedKeyTangents(*control.master, control.part, control.link);
+    TellChanged(&control);
+    if (isSettled && control.keyInfoDialog) control.keyInfoDialog->UpdateDialog();
+}
+
+void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
+    KavMaster& master = *control.master;
+    const NodeKeys keys(control);
+    if (master.OtherLinkHasKeySelection(control.part, control.link, keys.track->separateTracks)) return;
+    const int earliest = MapNodeKeys(control, map, flags);
+    if (!control.timesEdited) return;
+    const bool isSettled = !keys.track->clonePending;
+    if (isSettled && keys.track->separateTracks)
+        RegroupMovedLinks(master, *keys.track);
+    else if (isSettled)
+        SortPartKeys(*keys.record, control.part);
+    TellKeysMapped(control, control, flags, earliest, isSettled);
+    if (isSettled) RefreshKeyPages(master);
+}
+
+// The links of an arm or leg and its digits have keys of their own in one track. All are mapped with the first
+// that the host names, so that links which are held together stay so.
+void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
+    KavMaster& master = *source.master;
+    if (master.edits.keysMapped[source.part]) return;
+    int limb = 0, digits = 0;
+    GetLimbGroupParts(source.part, &limb, &digits);
+    SkeletonRecord& record = *master.records.record;
+    KeyTrack& track = *GetPartKeyTrack(record, limb);
+    const int limbLinks = GetLinkCount(record, limb), perDigit = GetLinkCount(record, digits);
+    const bool areDigitsSeparate = GetSeparateTracks(record, digits);
+
+    std::vector<KavSlaveControl*> moved;
+    int earliest = track.GetLastKeyTime(), sourceTrack = -1;
+    bool hasLimbMoved = false;
+    const auto mapLink = [&](int part, int link) {
+        KavSlaveControl* control = GetTrackControl(master, part, link);
+        if (!control) return;
+        const int first = MapNodeKeys(*control, map, flags);
+        if (!control->timesEdited) return;
+        moved.push_back(control);
+        earliest = std::min(earliest, first);
+        if (part == limb) hasLimbMoved = true;
+        if (part == limb || !areDigitsSeparate) sourceTrack = part == limb ? link : limbLinks;
+    };
+    for (int link = 0; link < limbLinks; ++link) mapLink(limb, link);
+    const int tracks = areDigitsSeparate ? GetDigitCount(record, digits) : 1;
+    for (int digit = 0; digit < tracks; ++digit) mapLink(digits, digit * perDigit);
+    master.edits.keysMapped[limb] = master.edits.keysMapped[digits] = 1;
+    if (moved.empty()) return;
+
+    if (flags & KEYS_SLIDE_OTHERS && hasLimbMoved) {
+        // What holds the hand or foot is one pose of all links.
+        const LimbKeyList& keys = GetLimbRecordOfPart(record, limb)->keys;
+        const int together = areDigitsSeparate ? limbLinks - 1 : limbLinks;
+        for (int i = 0; i < track.GetNumKeys(); ++i) {
+            if (IsNearZero(keys.records[i].ikBlend)) continue;
+            int(&times)[kMaxLinkTracks] = track.keys[i].linkTimes;
+            std::fill_n(times, together, int(times[sourceTrack]));
+        }
+    }
+    master.edits.linksSynced = 1;
+    const bool isSettled = !track.clonePending;
+    if (isSettled) RegroupMovedLinks(master, track);
+    for (KavSlaveControl* control : moved) TellKeysMapped(*control, source, flags, earliest, isSettled);
+    master.evaluation.evalValid = 0;
+    if (isSettled) RefreshKeyPages(master);
+}
+
+// ---- Copies.
+
+std::uint32_t SelectedLinkTracks(const Key& key) {
+    std::uint32_t selected = 0;
+    for (int l = 0; l < kMaxLinkTracks; ++l) {
+        if (key.linkSelected.Test(l)) selected |= LinkTrackBit(l);
+    }
+    return selected & key.linkTracks;
+}
+
+// Interpolation and selection of the key that was copied.
+void FinishPlacedKey(KeyTrack& track, int i, const KeyClone& clone, const KeyTrack& former) {
+    const int source = former.FindKeyAtOrBeforeTime(clone.sourceTime);
+    Key& key = track.keys[i];
+    key.selected = true;
+    if (!track.separateTracks) return track.CopyKeyParams(former, i, source);
+    for (int l = 0; l < track.linkTrackCount; ++l) {
+        if (clone.key.linkTracks & LinkTrackBit(l)) CopyLinkTrackParams(former, source, track, i, l);
+    }
+    key.linkSelected = clone.key.linkSelected;
+}
+
+}  // namespace
+
+void KavSlaveControl::MapKeys(TimeMap* map, unsigned flags) {
+    const NodeKeys keys(*this);
+    if (!map || !keys || !MayEditKeys(*this)) return;
+    int limb = 0, digits = 0;
+    if (GetLimbGroupParts(part, &limb, &digits) && keys.track->separateTracks)
+        MapLimbGroup(*this, *map, flags);
+    else
+        MapSingleNode(*this, *map, flags);
+}
+
+void KavSlaveControl::ForgetRetimedKeys() {
+    timesEdited = dragStates[0] = 0;
+    if (!std::exchange(clonePending, 0)) return;
+    clones.clear();
+    if (const NodeKeys keys(*this); keys) keys.track->clonePending = 0;
+}
+
+void KavSlaveControl::CloneSelectedKeys(bool) {
+    const NodeKeys keys(*this);
+    if (!keys || !MayEditKeys(*this) || keys.track->clonePending ||
+        master->OtherLinkHasKeySelection(part, link, keys.track->separateTracks) || !MayDragWithFootsteps(*master))
+        return;
+    KeyTrack& track = *keys.track;
+    const auto isSelected = [&track](const Key& key) {
+        return track.separateTracks ? SelectedLinkTracks(key) != 0 : key.selected;
+    };
+    if (std::none_of(track.keys.begin(), track.keys.end(), isSelected)) return;
+    master->SaveUndo(KEY_UNDO | UNDO_KEEP_FOR_CLONES);
+    for (Key& key : track.keys) {
+        if (!isSelected(key)) continue;
+        Key clone = key;
+        clone.footstepLocked = 0;
+        if (track.separateTracks) clone.linkTracks = SelectedLinkTracks(key);
+        std::fill_n(clone.linkTimes, kMaxLinkTracks, key.time);
+        clones.push_back({clone, key.time});
+        key.selected = false;
+        key.linkSelected.ClearAll();
+        curveHandler->DeselectCurveKey(key.time);
+    }
+    track.clonePending = clonePending = timesEdited = 1;
+    master->edits.linksSynced = 1;
+}
+
+// Their postures are those of the motion as it was before any of them is in its place.
+void KavSlaveControl::PlaceClonedKeys() {
+    const std::vector<KeyClone> placing = std::move(clones);
+    clones.clear();
+    const NodeKeys keys(*this);
+    if (!std::exchange(clonePending, 0) || !keys || !keys.track->clonePending) return;
+    SkeletonRecord& record = *keys.record;
+    KeyTrack& track = *keys.track;
+    track.clonePending = 0;
+    const LayersCopy former(record);
+    SkeletonRecord& source = *former.current;
+    const KeyTrack& formerTrack = *GetPartKeyTrack(source, part);
+
+    Interval placed;
+    {
+        const KeptPosture shown(record);
+        for (const KeyClone& clone : placing) {
+            const int time = track.separateTracks ? clone.key.linkTimes[keys.linkTrack] : clone.key.time;
+            EvaluatePosture(source, clone.sourceTime, 1);
+            RunForwardKinematics(source, true);
+            if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
+            CopyStructureAndPosture(record, source, true);
+            if (!record.layerBelow) RunForwardKinematics(record, true);
+            if (IsLimbPartId(part)) master->GetIKObjectTM(time, part);
+            SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, clone.key.linkTracks);
+            if (!track.HasKeyAtTime(time)) continue;
+            FinishPlacedKey(track, track.FindKeyAtOrBeforeTime(time), clone, formerTrack);
+            placed += time;
+        }
+    }
+    if (!placed.IsEmpty()) {
+        const int first = track.FindKeyAtOrBeforeTime(placed.Start()), last = track.FindKeyAtOrBeforeTime(placed.End());
+        for (int ofPart = 0; ofPart < CountAllLinks(*master, part); ++ofPart)
+            RecomputeKeyTangentsInRange(record, part, ofPart, first, last, TangentSides::Both, false);
+        curveHandler->InvalidateKeys(placed);
+    }
+    MarkClipEdited(*master);
+    master->SyncLinkKeyTimes();
+    RefreshKeyDialogs(*this);
+    curveHandler->suspendNotify = true;
+    NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
+    curveHandler->suspendNotify = false;
+}
+
+}  // namespace kavel

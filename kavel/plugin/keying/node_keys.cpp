@@ -1,0 +1,95 @@
+#include "kavel/plugin/keying/node_keys.h"
+
+#include <algorithm>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+
+namespace kavel {
+
+NodeKeys::NodeKeys(const KavSlaveControl& control) {
+    KavMaster* master = control.master;
+    if (!master || !master->records.record) return;
+    if (!IsStandardPartId(control.part) && !IsXtraId(control.part)) return;
+    record = master->records.record;
+    track = GetPartKeyTrack(*record, control.part);
+    linkTrack = master->GetLinkTrackIndex(control.part, control.link, 0);
+    linkTracks = LinkTrackBit(linkTrack);
+}
+
+int NodeKeys::FromHost(int n) const {
+    const int i = n < 0 ? n : track->LinkToTrackKeyIndexOrCount(n, linkTrack);
+    return i >= 0 && i < track->GetNumKeys() ? i : -1;
+}
+
+void NodeKeys::Select(int i, bool on) const {
+    Key& key = track->keys[i];
+    key.selected = on;
+    if (!track->separateTracks) return;
+    on ? key.linkSelected.Set(linkTrack) : key.linkSelected.Clear(linkTrack);
+}
+
+void NodeKeys::SetTime(Key& key, int time) const {
+    if (track->separateTracks) {
+        key.linkTimes[linkTrack] = time;
+        return;
+    }
+    key.time = time;
+    std::fill_n(key.linkTimes, kMaxLinkTracks, time);
+}
+
+bool IsMotionFromClips(const KavMaster& master) {
+    return master.IsDrivenByMotionFlow() || master.modes.mixerMode;
+}
+
+bool MayEditKeys(const KavSlaveControl& control) {
+    KavMaster* master = control.master;
+    return master && master->records.record && !master->records.record->figureMode &&
+           !master->IsBaseWithLayersAndSwitches();
+}
+
+bool HasSelectedFootsteps(const SkeletonRecord& record) {
+    return record.footsteps.startSelected.AnySet() || record.footsteps.endSelected.AnySet();
+}
+
+void MarkClipEdited(KavMaster& master) {
+    if (master.modes.motionFlowMode && master.sources.moflow->editing) master.records.record->clipEdited = 1;
+}
+
+void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
+    if (!master.edits.linksSynced) master.SyncLinkKeyTimes();
+    if (track.separateTracks) track.linkTimesInUse = 1;
+}
+
+void TellKeysEdited(KavSlaveControl& control, const Interval& times) {
+    control.master->evaluation.evalValid = 0;
+    TellChanged(&control);
+    if (!times.IsEmpty() && times.Start() == times.End())
+        control.curveHandler->InvalidateKeyAt(times.Start());
+    else if (!times.IsEmpty())
+        control.curveHandler->InvalidateKeys(times);
+    control.master->UpdateDependentIKObjectKeys(0, true);
+    RefreshKeyDialogs(control);
+}
+
+void RefreshKeyDialogs(KavSlaveControl& control) {
+    if (control.keyInfoDialog) control.keyInfoDialog->UpdateDialog();
+    control.master->RefreshKeyInfoUI();
+}
+
+KeptPosture::KeptPosture(SkeletonRecord& record) : record(record) {
+    CopyStructureAndPosture(GetWorkRecord(WorkRecord::TrackCloning), record, true);
+}
+
+KeptPosture::~KeptPosture() {
+    CopyStructureAndPosture(record, GetWorkRecord(WorkRecord::TrackCloning), true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,68 @@
+// The keys that a node of a rig shows: those of its part's track or, where links have keys of their own, those of
+// its link among them. What the key operations of the node controllers have in common.
+#pragma once
+
+#include <cstdint>
+
+#include "kavel/engine/keys/key_track.h"
+#include "platform/host/base/interval.h"
+
+namespace kavel {
+
+class KavMaster;
+class KavSlaveControl;
+struct SkeletonRecord;
+
+// Keys are numbered as in the track; the host counts those of the node alone.
+struct NodeKeys {
+    explicit NodeKeys(const KavSlaveControl& control);
+    explicit operator bool() const { return track != nullptr; }  // false: no keys can be here
+
+    bool Has(int i) const { return track->IsKeyInLinkTracks(i, linkTracks); }
+    int FromHost(int n) const;  // -1: there is no such key
+    int ToHost(int i) const { return track->TrackToLinkKeyIndex(i, linkTrack); }
+    bool IsSelected(const Key& key) const {
+        return track->separateTracks ? key.linkSelected.Test(linkTrack) : key.selected;
+    }
+    void Select(int i, bool on) const;
+    // While link times are edited, each link has its own.
+    int TimeOf(const Key& key) const {
+        return track->separateTracks && track->linkTimesInUse ? key.linkTimes[linkTrack] : key.time;
+    }
+    void SetTime(Key& key, int time) const;
+
+    SkeletonRecord* record = nullptr;
+    KeyTrack* track = nullptr;
+    int linkTrack = 0;
+    std::uint32_t linkTracks = 0;  // the same as a mask
+};
+
+bool IsMotionFromClips(const KavMaster& master);  // of motion flow or the mixer
+bool MayEditKeys(const KavSlaveControl& control);  // not in figure mode, nor on a locked base layer
+bool HasSelectedFootsteps(const SkeletonRecord& record);
+void MarkClipEdited(KavMaster& master);  // when the motion belongs to a clip that is edited in place
+
+// Before times of single links are edited: each link starts from where its keys are.
+void BeginTimeEdit(KavMaster& master, KeyTrack& track);
+
+// Interpolation of one link track from key i of the source to key j, with the tangents of all its links. Both have
+// the same layout.
+void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, int linkTrack);
+
+// After an edit of keys: everybody who shows them hears of it.
+void TellKeysEdited(KavSlaveControl& control, const Interval& times);
+void RefreshKeyDialogs(KavSlaveControl& control);
+
+// The posture that the rig shows, put back at the end of a block that uses the record for another one.
+class KeptPosture {
+  public:
+    explicit KeptPosture(SkeletonRecord& record);
+    ~KeptPosture();
+    KeptPosture(const KeptPosture&) = delete;
+    KeptPosture& operator=(const KeptPosture&) = delete;
+
+  private:
+    SkeletonRecord& record;
+};
+
+}  // namespace kavel

@@ -1,0 +1,169 @@
+#include "kavel/plugin/layers/layer_collapse.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <set>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/limb_key_reset.h"
+
+namespace kavel {
+namespace {
+
+// Limbs come first; the place of the body is keyed when its spine is.
+constexpr int kParts[] = {part::RightLeg, part::LeftLeg, part::RightArm,   part::LeftArm,
+                          part::Spine,    part::Tail,    part::Pony1,      part::Pony2,
+                          part::Prop1,    part::Prop2,   part::Prop3,      part::Head,
+                          part::Pelvis,   part::Turn,    part::Horizontal, part::Vertical};
+
+class LayerBaking {
+  public:
+    LayerBaking(SkeletonRecord& layer, KavMaster* master)
+        : layer(layer),
+          below(*layer.layerBelow),
+          baked(GetWorkRecord(WorkRecord::LayerCollapse)),
+          master(master) {
+        CopyStructureAndPosture(baked, below, true);
+        CopySkeletonRecord(baked, below);
+    }
+
+    // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.
+    void KeyAtTimesOf(const SkeletonRecord& source);
+
+    SkeletonRecord& GetResult() { return baked; }
+    const std::set<int>& GetPartsOfLayer() const { return partsOfLayer; }
+
+  private:
+    void KeyPart(int part, int time, std::uint32_t linkTracks, bool isKeyOfLayer);
+    void TakePosture();
+
+    SkeletonRecord& layer;
+    SkeletonRecord& below;
+    SkeletonRecord& baked;
+    KavMaster* master;
+    std::set<int> partsOfLayer;
+};
+
+// What the record below has to hold to show by itself what both show now.
+void LayerBaking::TakePosture() {
+    DiffSkeletonPostures(layer, below, layer);
+    AddSkeletonPostures(below, layer, baked);
+    if (below.layerBelow) DiffSkeletonPostures(baked, *below.layerBelow, baked);
+    RunForwardKinematics(baked, false);
+}
+
+void LayerBaking::KeyPart(int part, int time, std::uint32_t linkTracks, bool isKeyOfLayer) {
+    LimbRecord* limb = GetLimbRecordOfPart(baked, part);
+    if (limb && master) master->UpdateIKObjectMatrices(time);
+    EvaluatePosture(layer, time, 1);
+
+    if (!limb) {
+        if (part == part::Vertical) baked.verticalCurrent = below.verticalCurrent;
+        TakePosture();
+        if (part == part::Head && !below.layerBelow)
+            baked.headCurrent.headBlend = below.headCurrent.headBlend;
+        SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
+        // Only a base record has its body balanced.
+        HorizontalKeyList& path = baked.horizontalKeys;
+        if (part == part::Horizontal && below.layerBelow)
+            std::copy_n(baked.comMatrix + 12, 3,
+                        path.records[path.track->FindKeyAtOrBeforeTime(time)].position.value);
+        return;
+    }
+
+    const LimbRecord& limbBelow = *GetLimbRecordOfPart(below, part);
+    limb->limbMatrix = limbBelow.limbMatrix;
+    if (limbBelow.retargetState) {
+        // Solved by itself on the layer, such a limb has no offset.
+        if (!isKeyOfLayer) return;
+        limb->current = GetLimbRecordOfPart(layer, part)->current;
+        SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
+        return;
+    }
+    limb->current = limbBelow.current;
+    TakePosture();
+    SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
+    CopyLimbKeyIKFields(*limb, limbBelow, time);
+}
+
+void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
+    const bool isLayer = &source == &layer;
+    const auto keyPart = [&](int part) {
+        const KeyTrack* track = GetPartKeyTrack(source, part);
+        if (!track || track->keys.empty() || !PartExists(layer, part)) return;
+        for (const Key& key : track->keys) KeyPart(part, key.time, key.linkTracks, isLayer);
+        if (!isLayer) return;
+        partsOfLayer.insert(part);
+        if (IsArmGroupPartId(part)) partsOfLayer.insert(part | 2);  // the fingers
+    };
+    for (int part : kParts) keyPart(part);
+    for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
+}
+
+// Keys in footstep mode follow the feet.
+void FitFootstepsToKeys(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs)
+        for (LimbKeyRecord& key : leg.keys.records) UpdateAnglesFromQuat(key.pose);
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    BuildAirbornePeriods(record);
+    UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
+    UpdateAnimationAfterFootstepEdit(record, true);
+    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+}
+
+}  // namespace
+
+void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
+    if (!layer.layerBelow) return;
+    SkeletonRecord& below = *layer.layerBelow;
+    LayerBaking baking(layer, master);
+    baking.KeyAtTimesOf(below);
+    baking.KeyAtTimesOf(layer);
+    CopySkeletonRecord(below, baking.GetResult());
+    ClearHorizontalKeyMarks(below.horizontalKeys);
+    MakeRotationsContinuous(below);
+
+    if (!below.layerBelow) {
+        // The second time finds limbs that hang on limbs in place.
+        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master, true);
+        for (int part : baking.GetPartsOfLayer()) RecomputePartTangents(below, part, false);
+    }
+    if (!below.freeForm && below.footsteps.count > 0) FitFootstepsToKeys(below);
+}
+
+void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int time) {
+    if (destination.keys.records.empty() || source.keys.records.empty()) return;
+    const KeyTrack& track = *source.keys.track;
+    const int last = track.GetNumKeys() - 1, before = track.FindKeyAtOrBeforeTime(time);
+    const int next = track.HasKeyAtTime(time) ? before : std::min(track.FindKeyAfterTime(time), last);
+    const LimbKeyRecord& from = source.keys.records[before];
+    LimbKeyRecord& to = destination.keys.records[destination.keys.track->FindKeyAtOrBeforeTime(time)];
+    to.ikBlend = from.ikBlend;
+    to.ikSpace = from.ikSpace;
+    to.ikAnkleTension = from.ikAnkleTension;
+    to.pivotLink = from.pivotLink;
+    to.pivotDigit = from.pivotDigit;
+    to.solePivot = from.solePivot;
+    to.digitPivot = from.digitPivot;
+    to.ikJoinedPivot = source.keys.records[next].ikJoinedPivot;
+}
+
+}  // namespace kavel

@@ -1,0 +1,165 @@
+// Animation layers for scripts and other plug-ins. Layers are counted from the base, which is 0.
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/layers/layer_collapse.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+SkeletonRecord* FindLayer(KavMaster& master, int index) {
+    return master.records.record && index >= 0 ? GetLayerRecord(*master.records.record, index) : nullptr;
+}
+
+// The mixer's motion and a clip that is edited in place have no layers.
+bool MayChangeLayers(const KavMaster& master) {
+    return master.records.record && !master.records.ownRecord;
+}
+
+void NameLayer(SkeletonRecord& layer, const char* name) {
+    CopyText(layer.layerName, sizeof layer.layerName, name ? name : "");
+}
+
+void TellMotionChanged(KavMaster& master) {
+    master.evaluation.evalValid = 0;
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    master.NotifyAllControllersChanged();
+    master.InvalidatePart(part::Horizontal, 0);
+    master.UpdateSelectedTrajectories();
+}
+
+void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
+    master.SaveUndo(0);
+    master.retarget.retargetMode = mode;
+    master.retarget.retargetOption = keysOnly;
+    master.Retarget();
+    master.UpdateLayersRollout();
+    TellMotionChanged(master);
+}
+
+}  // namespace
+
+int KavMaster::NumLayers() {
+    int layers = 0;
+    if (const SkeletonRecord* layer = FindLayer(*this, 0)) {
+        while ((layer = layer->layerAbove)) ++layers;
+    }
+    return layers;
+}
+
+void KavMaster::CreateLayer(int index, const char* name) {
+    SkeletonRecord* below = FindLayer(*this, std::max(index - 1, 0));
+    if (!below || !MayChangeLayers(*this)) return;
+    SaveUndo(0);
+    records.record = below;
+    InsertLayerAboveCurrent();
+    if (!name) return;
+    NameLayer(*records.record, name);
+    UpdateLayersRollout();
+}
+
+void KavMaster::DeleteLayer(int index) {
+    SkeletonRecord* layer = FindLayer(*this, std::max(index, 0));
+    if (!layer || !MayChangeLayers(*this)) return;
+    SaveUndo(0);
+    records.record = layer;
+    DeleteCurrentLayer();
+}
+
+bool KavMaster::CollapseAtLayer(int index) {
+    SkeletonRecord* layer = FindLayer(*this, index);
+    if (!layer || !layer->layerAbove || !MayChangeLayers(*this)) return false;
+    if (index == 0 && xref.xrefState && xref.xrefLocked) return false;
+    SaveUndo(0);
+    for (const SkeletonRecord* below = layer; below; below = below->layerBelow) {
+        if (!below->layerActive) return false;
+    }
+    records.record = layer->layerAbove;
+    KeyLayeredPostureOntoScratch(*records.record, this);
+    DeleteCurrentLayer();
+    return true;
+}
+
+bool KavMaster::GetLayerActive(int index) {
+    const SkeletonRecord* layer = FindLayer(*this, index);
+    return layer && layer->layerActive;
+}
+
+void KavMaster::SetLayerActive(int index, bool on) {
+    SkeletonRecord* layer = FindLayer(*this, index);
+    if (!layer) return;
+    SaveUndo(0);
+    layer->layerActive = on;
+    UpdateLayersRollout();
+}
+
+const char* KavMaster::GetLayerName(int index) {
+    const SkeletonRecord* layer = FindLayer(*this, index);
+    return layer ? layer->layerName : "";
+}
+
+void KavMaster::SetLayerName(int index, const char* name) {
+    SkeletonRecord* layer = FindLayer(*this, index);
+    if (!layer || (index == 0 && xref.xrefState && xref.xrefLocked)) return;
+    SaveUndo(0);
+    NameLayer(*layer, name);
+    UpdateLayersRollout();
+}
+
+int KavMaster::GetCurrentLayer() {
+    int layersBelow = 0;
+    for (const SkeletonRecord* layer = records.record; layer && layer->layerBelow; layer = layer->layerBelow)
+        ++layersBelow;
+    return layersBelow - 1;
+}
+
+void KavMaster::SetCurrentLayer(int index) {
+    SkeletonRecord* layer = FindLayer(*this, index);
+    if (!layer || !MayChangeLayers(*this)) return;
+    SaveUndo(0);
+    records.record = layer;
+}
+
+void KavMaster::UpdateAfterLayerChange() {
+    if (!records.record) return;
+    RefreshRollouts(true, true);
+    UpdateLayersRollout();
+    TellMotionChanged(*this);
+    const int now = GetCOREInterface()->GetTime();
+    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        UpdateIKObjectKeys(limb, now);
+}
+
+bool KavMaster::GetLimbRetargetState(int limb) {
+    if (!IsLimbPartId(limb)) return false;
+    const bool isLeg = limb >= part::LeftLeg, isLeft = !(limb & 1);
+    return retarget.limbRetargetState[isLeg][isLeft] != 0;
+}
+
+void KavMaster::SetLimbRetargetState(int limb, bool on) {
+    if (records.record && IsLimbPartId(limb) && GetLimbRecordOfPart(*records.record, limb))
+        ChangeLimbRetargetState(limb, on);
+}
+
+INode* KavMaster::GetRetargetRefKav() {
+    return retarget.retargetMaster ? retarget.retargetMaster->GetNode(part::Horizontal, 0) : nullptr;
+}
+
+int KavMaster::SetRetargetRefKav(INode* node) {
+    if (!records.record) return 0;
+    KavMaster* reference = GetNodeMaster(node);
+    if (node && (!reference || reference == this)) return 0;
+    return SetRetargetReference(node);
+}
+
+void KavMaster::RetargetToBaseLayer(bool keysOnly) {
+    if (records.record) RetargetFrom(*this, 1, keysOnly);
+}
+
+void KavMaster::RetargetToReferenceKavel(bool keysOnly) {
+    if (records.record) RetargetFrom(*this, 2, keysOnly);
+}
+
+}  // namespace kavel

@@ -1,0 +1,23 @@
+// Which layer of the rig is current, and what its base says for all of them.
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+bool KavMaster::IsInPlaceMode() {
+    const SkeletonRecord* base = records.record;
+    while (base && base->layerBelow) base = base->layerBelow;
+    return base && base->inPlace;
+}
+
+bool KavMaster::IsUpperLayerActive() {
+    return records.record && records.record->layerBelow;
+}
+
+// An external reference that took its motion along keeps its base as it is.
+bool KavMaster::IsBaseWithLayersAndSwitches() {
+    const SkeletonRecord* record = records.record;
+    return record && record->layerAbove && !record->layerBelow && xref.xrefState == 1 && xref.xrefLocked == 1;
+}
+
+}  // namespace kavel

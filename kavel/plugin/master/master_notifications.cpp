@@ -1,0 +1,234 @@
+#include "kavel/plugin/master/master_notifications.h"
+
+#include <memory>
+#include <string>
+
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/curves/curve_action_callback.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/xtra_list.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/global_holders.h"
+#include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/ui/general_actions.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/move_all_dialog.h"
+#include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/playback.h"
+#include "kavel/ui/toolbar_icons.h"
+#include "platform/host/core/actions.h"
+#include "platform/host/core/notify.h"
+#include "platform/host/panels/host_dialogs.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+struct Registration {
+    int code;
+    NotifyHandler handler;
+    bool scratchToo = false;
+};
+
+constexpr Registration REGISTRATIONS[] = {
+    {NOTIFY_HOST_CLOSING, OnReleaseToolObjects, true},
+    {NOTIFY_HOST_READY, OnCreateToolObjects, true},
+    {NOTIFY_SELECTION, OnFigureRefresh, true},
+    {NOTIFY_ICONS, ReloadToolbarIcons, true},
+    {NOTIFY_TICKS_PER_FRAME, OnTimeUnitsChanged},
+    {NOTIFY_TIME_FORMAT, OnMixerDisplayNotification},
+    {NOTIFY_ANIM_RANGE, OnMixerDisplayNotification},
+    {NOTIFY_BEFORE_OPEN, OnSceneClosing},
+    {NOTIFY_BEFORE_RESET, OnSceneClosing},
+    {NOTIFY_BEFORE_NEW, OnSceneClosing},
+    {NOTIFY_AFTER_OPEN, OnSceneReady},
+    {NOTIFY_AFTER_RESET, OnSceneReady},
+    {NOTIFY_AFTER_NEW, OnSceneReady},
+    {NOTIFY_AFTER_NEW, OnNewScene},
+    {NOTIFY_BEFORE_SAVE, OnBeforeSave},
+    {NOTIFY_BEFORE_OPEN, OnFileOpenOrMergeStart},
+    {NOTIFY_BEFORE_MERGE, OnFileOpenOrMergeStart},
+    {NOTIFY_BEFORE_NEW, OnFileOpenOrMergeStart},
+    {NOTIFY_AFTER_OPEN, OnFileOpenOrMergeEnd},
+    {NOTIFY_AFTER_MERGE, OnFileOpenOrMergeEnd},
+    {NOTIFY_PANEL_SELECTION, OnSelectionNotification},
+    {NOTIFY_PANEL_TASK, OnSelectionNotification},
+};
+
+// Opening tells whether it is a scene.
+bool ConcernsAnotherFile(const NotifyRecord& record) {
+    if (record.code != NOTIFY_BEFORE_OPEN && record.code != NOTIFY_AFTER_OPEN) return false;
+    const int* type = static_cast<int*>(record.callParameter);
+    return type && *type != 0;
+}
+
+std::unique_ptr<KavActionCB>& GeneralCallback() {
+    static std::unique_ptr<KavActionCB> callback;
+    return callback;
+}
+
+}  // namespace
+
+void RegisterMasterNotifications(KavMaster& master) {
+    for (const Registration& entry : REGISTRATIONS) {
+        if (entry.scratchToo || !master.IsScratchMaster())
+            RegisterNotification(entry.handler, &master, entry.code);
+    }
+}
+
+void UnregisterMasterNotifications(KavMaster& master) {
+    for (const Registration& entry : REGISTRATIONS) UnRegisterNotification(entry.handler, &master);
+}
+
+void OnSceneClosing(void* parameter, NotifyRecord* record) {
+    if (ConcernsAnotherFile(*record)) return;
+    auto& master = *static_cast<KavMaster*>(parameter);
+    const bool isNew = record->code == NOTIFY_BEFORE_NEW;
+    const bool isOpen = record->code == NOTIFY_BEFORE_OPEN;
+
+    StopRealTimePlayback();
+    if (master.footsteps.footstepDeleteUser) master.SetFootstepDeleteUser(2);
+    if (!isNew) {
+        GetMixerMain().RemoveKavelFromDisplay(master);
+        GetMixerMain().ResetSceneMixers(1);
+        RemoveAllSharedMoFlows();
+    }
+    if (!isOpen || !copyPasteOptions.keepCollectionsOnOpen) ClearCopyCollections();
+    if (isNew) {
+        GetMixerMain().CloseDialogs(true);
+        notificationState.newScene = 1;
+    } else {
+        GetMixerMain().CloseMixerWindow(true);
+    }
+    CloseMoveAllDialog(true);
+    modeSwitches.moveAllMode = 0;
+    CloseMultipleKeysDialog();
+    PivotFloater::Close(true);
+    for (KavMaster* rig : CollectSceneRigs()) {
+        rig->evaluation.extraTrackEnable = 0;
+        if (!isOpen && rig->life.actionCallback) {
+            GetCOREInterface()->Actions()->Deactivate(rig->life.actionCallback.get(), CURVE_ACTION_TABLE);
+        }
+    }
+    master.ClearNodeTables();
+    notificationState.notifying = 1;
+}
+
+void OnSceneReady(void*, NotifyRecord* record) {
+    if (ConcernsAnotherFile(*record)) return;
+    notificationState.notifying = 0;
+    EnsureTrackViewGlobalNodes();
+}
+
+void OnNewScene(void*, NotifyRecord*) {
+    if (!notificationState.newScene) return;
+    notificationState.newScene = 0;
+    if (CollectSceneRigs().empty()) {
+        GetMixerMain().ClearDisplayedKavs();
+        GetMixerMain().ResetSceneMixers(1);
+    } else {
+        GetMixerMain().UpdateLayout(false);
+    }
+}
+
+void OnBeforeSave(void*, NotifyRecord*) {
+    GetMixerMain().MarkDisplayedKavels();
+    GetMixerMain().RenumberDisplayedKavels();
+    sceneStorage.copyCollectionsSaved = false;
+}
+
+void OnFigureRefresh(void* parameter, NotifyRecord*) {
+    auto& master = *static_cast<KavMaster*>(parameter);
+    const SkeletonRecord* rig = master.records.record;
+    if (!GetXtraList().selectNodes || master.IsScratchMaster() || !rig || !rig->figureMode) return;
+    if (master.IsComNodeBelow(GetCOREInterface()->Root())) master.SyncXtraListFromScene();
+}
+
+void OnCreateToolObjects(void*, NotifyRecord*) {
+    SetCurrentFileFolder(GetCOREInterface()->Folder(Interface::FOLDER_FILE_DIALOGS));
+    EnsureTrackViewGlobalNodes();
+    std::unique_ptr<KavActionCB>& callback = GeneralCallback();
+    if (callback) return;
+    callback = std::make_unique<KavActionCB>();
+    GetCOREInterface()->Actions()->Activate(callback.get(), GENERAL_ACTION_TABLE);
+}
+
+void OnReleaseToolObjects(void*, NotifyRecord*) {
+    ClearThumbnailImages();
+    std::unique_ptr<KavActionCB>& callback = GeneralCallback();
+    if (!callback) return;
+    GetCOREInterface()->Actions()->Deactivate(callback.get(), GENERAL_ACTION_TABLE);
+    callback.reset();
+}
+
+void OnFileOpenOrMergeStart(void*, NotifyRecord* record) {
+    if (ConcernsAnotherFile(*record)) return;
+    sceneStorage.firstNewCollection = static_cast<int>(GetCopyCollections().copyCollections.size());
+    sceneStorage.sharedFlowsFound = 0;
+    if (record->code == NOTIFY_BEFORE_MERGE) notificationState.merging = 1;
+}
+
+void OnFileOpenOrMergeEnd(void*, NotifyRecord* record) {
+    if (ConcernsAnotherFile(*record)) return;
+    notificationState.merging = 0;
+    GetMixerMain().FitViewToRange();
+    EnsureTrackViewGlobalNodes();
+    FinishMergedSharedFlows();
+}
+
+void OnMixerDisplayNotification(void*, NotifyRecord*) {
+    GetMixerMain().InvalidateTrackPane();
+}
+
+void OnSelectionNotification(void*, NotifyRecord*) {
+    constexpr int MOTION_TASK = 4;
+    Interface* panel = GetMotionPanel().panelInterface;
+    if (!panel || panel->PanelTask() != MOTION_TASK) return;
+    for (int i = 0; i < panel->SelectedCount(); ++i) {
+        INode* node = panel->SelectedNode(i);
+        if (!node->Controller()) continue;
+        if (KavMaster* master = GetNodeMaster(node)) master->UpdateCopyPasteRollout(true);
+        return;
+    }
+}
+
+void OnTimeUnitsChanged(void* parameter, NotifyRecord*) {
+    auto& master = *static_cast<KavMaster*>(parameter);
+    GetMixerMain().InvalidateTrackPane();
+    if (master.IsScratchMaster() || !master.records.record) return;
+    if (master.IsComNodeBelow(GetCOREInterface()->Root())) master.CheckTicksPerFrame();
+}
+
+void KavMaster::CheckTicksPerFrame() {
+    if (evaluation.ticksCheckOff || fileReading.readingFile) return;
+    const int ticks = GetTicksPerFrame();
+    if (ticks == evaluation.savedTicksPerFrame) return;
+
+    if (modes.motionFlowMode) {  // the flow's clips keep their times
+        constexpr int TITLE = 12, WARNING = 414;
+        static unsigned state = BOX_STATE_SHOW_AGAIN;
+        if (!(state & BOX_STATE_SHOW_AGAIN)) return;
+        const char* name = GetRootName();
+        const std::string text = std::string(name ? name : "") + ": " + LoadResourceCStr(WARNING).Data();
+        TavoMsgBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
+                   MB_ICONEXCLAMATION, BOX_DO_NOT_SHOW_AGAIN, &state);
+        return;
+    }
+    SkeletonRecord* base = records.record;
+    while (base && base->layerBelow) base = base->layerBelow;
+    if (base && HasNoFootsteps()) base->footsteps.timeBase = ticks;
+    evaluation.savedTicksPerFrame = ticks;
+}
+
+}  // namespace kavel

@@ -1,0 +1,237 @@
+// What the master refers to, and what the host tells it about that.
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/scene/node_monitor.h"
+#include "platform/host/scene/param_block.h"
+
+namespace kavel {
+namespace {
+
+constexpr int FIRST_MONITOR = 3;  // its reference number
+
+NodeMonitor* AsMonitor(ReferenceTarget* target) {
+    return target ? static_cast<NodeMonitor*>(target->GetInterface(NodeMonitor::INTERFACE_ID)) : nullptr;
+}
+
+}  // namespace
+
+int KavMaster::NumRefs() {
+    return FIRST_MONITOR + static_cast<int>(nodes.extraRefs.size());
+}
+
+ReferenceTarget* KavMaster::GetReference(int i) {
+    switch (i) {
+        case 0:
+            return life.randMotionParams;
+        case 1:
+            return life.pathMotionParams;
+        case 2:
+            return retarget.retargetReference;
+        default:
+            return i >= FIRST_MONITOR && i < NumRefs() ? nodes.extraRefs[i - FIRST_MONITOR] : nullptr;
+    }
+}
+
+// What a scene file refers to may be of another kind.
+void KavMaster::SetReference(int i, ReferenceTarget* target) {
+    if (i == 0) {
+        life.randMotionParams = dynamic_cast<IParamBlock2*>(target);
+    } else if (i == 1) {
+        life.pathMotionParams = dynamic_cast<IParamBlock2*>(target);
+    } else if (i == 2) {
+        retarget.retargetReference = dynamic_cast<INode*>(target);
+        retarget.retargetMaster = GetNodeMaster(retarget.retargetReference);
+        UpdateLayersRollout();
+    } else if (i >= FIRST_MONITOR) {
+        if (i < NumRefs()) {
+            nodes.extraRefs[i - FIRST_MONITOR] = target;
+        } else if (target) {
+            nodes.extraRefs.push_back(target);
+        }
+        RegisterMonitoredNode(target);
+    }
+}
+
+int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
+    switch (message) {
+        case MESSAGE_MONITOR_NODE_SET:
+            RegisterMonitoredNode(target);
+            return REFERENCE_SUCCEEDED;
+        case MESSAGE_MONITOR_NODE_DELETED:
+            if (!nodes.nodeRefsReady) return REFERENCE_SUCCEEDED;
+            SaveUndo(0);  // so that the tables are empty again when the deletion is redone
+            ClearNodeTables();
+            return REFERENCE_SUCCEEDED;
+        case MESSAGE_TARGET_DELETED:
+            if (!target || target != retarget.retargetReference) return REFERENCE_STOP;
+            retarget.retargetReference = nullptr;
+            retarget.retargetMaster = nullptr;
+            return REFERENCE_SUCCEEDED;
+        case MESSAGE_CHANGED:
+            RemoveEmptyRandMotionNodes(target);
+            InvalidateParamUI();
+            return REFERENCE_SUCCEEDED;
+        default:
+            return REFERENCE_SUCCEEDED;
+    }
+}
+
+int KavMaster::NumSubs() {
+    return 2;
+}
+
+Animatable* KavMaster::SubAnim(int i) {
+    return ParamBlockAt(i);
+}
+
+CStr KavMaster::SubAnimName(int i) {
+    constexpr int NAMES[] = {437, 436};
+    return i >= 0 && i < NumSubs() ? LoadResourceCStr(NAMES[i]) : CStr();
+}
+
+int KavMaster::ParamBlockCount() {
+    return 2;
+}
+
+IParamBlock2* KavMaster::ParamBlockAt(int i) {
+    return i == 0 ? life.randMotionParams : i == 1 ? life.pathMotionParams : nullptr;
+}
+
+IParamBlock2* KavMaster::ParamBlockById(int id) {
+    for (IParamBlock2* block : {life.pathMotionParams, life.randMotionParams}) {
+        if (block && block->BlockId() == id) return block;
+    }
+    return nullptr;
+}
+
+void KavMaster::RemoveEmptyRandMotionNodes(ReferenceTarget* changed) {
+    constexpr int NODE_LIST = 9;
+    IParamBlock2* block = life.randMotionParams;
+    if (!block || changed != block || block->LastChanged() != NODE_LIST) return;
+    for (int i = 0; i < block->Count(NODE_LIST);) {
+        if (block->Node(NODE_LIST, i)) {
+            ++i;
+        } else {
+            block->Remove(NODE_LIST, i, 1);
+        }
+    }
+}
+
+void KavMaster::InvalidateParamUI() {
+    for (IParamBlock2* block : {life.randMotionParams, life.pathMotionParams}) {
+        if (block) {
+            ClassDescriptor(PluginClass::Master)
+                ->InvalidateUI(block->Description(), block->LastChanged(), true);
+        }
+    }
+}
+
+void KavMaster::RegisterMonitoredNode(ReferenceTarget* monitor) {
+    if (!nodes.nodeRefsReady) return;
+    NodeMonitor* watching = AsMonitor(monitor);
+    INode* node = watching ? watching->Watched() : nullptr;
+    if (node) RegisterNodeInTables(node);
+}
+
+void KavMaster::RegisterNodeInTables(INode* node) {
+    int id = -1, link = 0;
+    if (!GetMasterPartLink(node, &id, &link)) return;
+    if (IsBodyTrackPartId(id)) {
+        for (int track : {part::Vertical, part::Horizontal, part::Turn}) SetNode(track, link, node);
+    } else if (IsDummyPartId(id) || IsXtraBaseId(id)) {
+        SetDummyNode(id, link, node);
+    } else {
+        SetNode(id, link, node);
+    }
+}
+
+void KavMaster::ClearNodeTables() {
+    for (int i = NumRefs() - 1; i >= 0; --i) DeleteReference(i);
+    nodes.extraRefs.clear();
+    for (auto& row : nodes.partNodes) std::fill(std::begin(row), std::end(row), nullptr);
+    for (auto& row : nodes.dummyNodes) std::fill(std::begin(row), std::end(row), nullptr);
+    for (auto& row : nodes.twistNodes) std::fill(std::begin(row), std::end(row), nullptr);
+    for (XtraNodeRecord& xtra : nodes.xtras) {
+        xtra.baseNode = nullptr;
+        std::fill(std::begin(xtra.linkNodes), std::end(xtra.linkNodes), nullptr);
+    }
+}
+
+void KavMaster::RebuildNodeRefs() {
+    nodes.nodeRefsReady = 0;
+    for (int i = NumRefs() - 1; i >= FIRST_MONITOR; --i) DeleteReference(i);
+    nodes.extraRefs.clear();
+    for (auto& row : nodes.partNodes) {
+        for (INode* node : row) AddNodeMonitor(node);
+    }
+    for (auto& row : nodes.dummyNodes) {
+        for (INode* node : row) AddNodeMonitor(node);
+    }
+    for (auto& row : nodes.twistNodes) {
+        for (INode* node : row) AddNodeMonitor(node);
+    }
+    for (XtraNodeRecord& xtra : nodes.xtras) {
+        for (INode* node : xtra.linkNodes) AddNodeMonitor(node);
+        AddNodeMonitor(xtra.baseNode);
+    }
+    nodes.nodeRefsReady = 1;
+}
+
+void KavMaster::FinishNodeSetup() {
+    RenameAllNodes();
+    if (records.record) StoreLinkDimensions(*evaluation.postMatrices, *records.record);
+    edits.justCloned = 0;
+    RegisterKavelWithMixer(*this);
+    AddRigToWorkbench(*this, true);
+    RebuildNodeRefs();
+}
+
+void KavMaster::CollectSystemNodes(INodeTab& all, int) {
+    auto append = [&all](INode* node) {
+        if (node) all.Append(1, &node);
+    };
+    auto appendLinks = [&](int id) {
+        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
+        for (int link = 0, count = GetPartLinkCount(id) * digits; link < count; ++link)
+            append(GetNode(id, link));
+    };
+
+    for (int id = 0; id < part::StandardCount; ++id) {
+        if (id != part::Vertical && id != part::Turn) appendLinks(id);  // they share a node with Horizontal
+    }
+    constexpr int DIGITS_OF_DUMMY[] = {part::RightFingers, part::LeftFingers, part::LeftToes,
+                                       part::RightToes};
+    for (int row = 0; row < kDummyParts; ++row) {
+        const int count = row < 4 ? GetPartDigitCount(DIGITS_OF_DUMMY[row]) : 1;
+        for (int i = 0; i < count; ++i) append(GetDummyNode(part::FirstDummy + row, i));
+    }
+    for (int row = 0; row < kTwistParts; ++row) appendLinks(part::FirstTwist + row);
+    for (int i = 0; i < GetXtraNodeCount(); ++i) {
+        appendLinks(XtraIndexToId(i));
+        append(GetDummyNode(XtraIndexToBaseId(i), 0));
+    }
+}
+
+void KavMaster::RescaleWorldUnits(float factor) {
+    RescaleFigure(factor);
+}
+
+bool KavMaster::PartHasSharedTrack(int part) {
+    return records.record && SharesLimbTrack(*records.record, part);
+}
+
+int KavMaster::SharedTrackKeyIKKind(int part, int key) {
+    const KeyTrack* track = PartHasSharedTrack(part) ? GetPartKeyTrack(*records.record, part) : nullptr;
+    return track && key >= 0 && key < static_cast<int>(track->keys.size()) ? track->keys[key].ikKind : 0;
+}
+
+}  // namespace kavel

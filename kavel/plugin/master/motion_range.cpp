@@ -1,0 +1,102 @@
+// When the rig moves, and what lies where no motion should be.
+#include <algorithm>
+
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/master.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+const SkeletonRecord* BaseOf(const SkeletonRecord* record) {
+    while (record && record->layerBelow) record = record->layerBelow;
+    return record;
+}
+
+// The tracks whose links can have keys of their own.
+template <typename Action>
+void ForEachLinkedTrack(SkeletonRecord* record, Action action) {
+    if (!record) return;
+    for (int part = -1; NextPartId(*record, part);) {
+        if (!IsLimbPartId(part) && !IsChainPartId(part) && part < part::Prop1) continue;
+        if (KeyTrack* track = GetPartKeyTrack(*record, part)) action(*track);
+    }
+}
+
+}  // namespace
+
+bool KavMaster::HasNoFootsteps() {
+    return records.record && !records.record->freeForm && records.record->footsteps.count == 0;
+}
+
+bool KavMaster::HasFootstepBeforeZero() {
+    if (!records.record) return false;
+    const auto& sides = records.record->footsteps.sideLists;
+    return std::any_of(std::begin(sides), std::end(sides), [](const StepList& steps) {
+        return std::any_of(steps.begin(), steps.end(), [](const StepEntry& step) { return step.start < 0; });
+    });
+}
+
+bool KavMaster::HasKeyBeforeZero() {
+    for (const SkeletonRecord* layer = BaseOf(records.record); layer; layer = layer->layerAbove) {
+        for (int part = -1; NextPartId(*layer, part);) {
+            const KeyTrack* track = GetPartKeyTrack(*layer, part);
+            if (track && track->HasNegativeKeyTime()) return true;
+        }
+    }
+    return false;
+}
+
+void KavMaster::GetFootstepRange(Interval& range) {
+    if (footsteps.footstepRangeOverride || !records.record) return;
+    const FootprintTrack& track = records.record->footsteps;
+    int start = 0, end = 0;
+    range = track.GetTimeRange(&start, &end) ? Interval(start, end) : Interval();
+}
+
+void KavMaster::GetCurrentRange(Interval& range) {
+    range = Interval(0, 0);
+    if (IsDrivenByMotionFlow()) {
+        const int end = sources.moflow->GetEndFrame();
+        if (end > 0) range = Interval(sources.moflow->GetStartFrame(), end);
+        return;
+    }
+    if (modes.mixerMode) return sources.mixer->ComputeInterval(range, true);
+
+    bool isFirst = true;
+    for (const SkeletonRecord* layer = BaseOf(records.record); layer; layer = layer->layerAbove) {
+        int start = 0, end = 0;
+        const bool moves =
+            layer->freeForm ? GetKeyRange(*layer, &start, &end) : layer->footsteps.GetTimeRange(&start, &end);
+        if (!moves) return;
+        range = isFirst ? Interval(start, end) : range += Interval(start, end);
+        isFirst = false;
+    }
+}
+
+void KavMaster::ExtendAnimRangeToMotion() {
+    Interface* host = GetCOREInterface();
+    Interval motion;
+    GetCurrentRange(motion);
+    const Interval shown = host->GetAnimRange();
+    const Interval wider(std::min(motion.Start(), shown.Start()), std::max(motion.End(), shown.End()));
+    if (!(wider == shown)) host->SetAnimRange(wider);
+}
+
+void KavMaster::SyncLinkKeyTimes() {
+    ForEachLinkedTrack(records.record, [](KeyTrack& track) { track.SyncLinkKeyTimes(); });
+}
+
+void KavMaster::ClearKeyTrackCopiedFlags() {
+    ForEachLinkedTrack(records.record, [](KeyTrack& track) { track.linkTimesInUse = 0; });
+}
+
+void KavMaster::SyncLinkTrackCounts() {
+    if (records.record) kavel::SyncLinkTrackCounts(*records.record);
+}
+
+}  // namespace kavel

@@ -1,0 +1,94 @@
+// What other plug-ins call to make a rig, and to choose the side of its next footstep.
+#include <algorithm>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/euler_settings.h"
+
+namespace kavel {
+
+IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, int arms, int trianglePelvis,
+                           int neckLinks, int spineLinks, int legLinks, int tailLinks, int ponytail1Links,
+                           int ponytail2Links, int fingers, int fingerLinks, int toes, int toeLinks,
+                           float ankleAttach, int prop1, int prop2, int prop3, int forearmTwistLinks,
+                           int upperarmTwistLinks, int thighTwistLinks, int calfTwistLinks,
+                           int horseTwistLinks) {
+    StructureParams structure;
+    structure.height = height;
+    structure.ankleAttach = ankleAttach;
+    structure.arms = arms;
+    structure.trianglePelvis = trianglePelvis;
+    structure.spineLinks = spineLinks;
+    structure.neckLinks = neckLinks;
+    structure.legLinks = legLinks;
+    structure.tailLinks = tailLinks;
+    structure.pony1Links = ponytail1Links;
+    structure.pony2Links = ponytail2Links;
+    structure.fingers = arms ? fingers : 0;
+    structure.fingerLinks = arms ? fingerLinks : 0;
+    structure.toes = toes;
+    structure.toeLinks = toeLinks;
+    structure.props[0] = prop1;
+    structure.props[1] = prop2;
+    structure.props[2] = prop3;
+
+    auto* master = new KavMaster(0);
+    InitFootstepTimingDefaults();
+    const float place[3] = {position.x, position.y, position.z};
+    auto* record = new SkeletonRecord(place, angle, structure, true, false);
+    master->records.record = record;
+    record->footsteps.timeBase = KavGetTicksPerFrame();
+    record->trianglePelvis = trianglePelvis;
+
+    // The structure page shows the new rig's twists and digits, also the fingers that it has no arms for.
+    const int twists[5] = {forearmTwistLinks, upperarmTwistLinks, thighTwistLinks, calfTwistLinks,
+                           horseTwistLinks};
+    const bool twistsOn =
+        std::any_of(std::begin(twists), std::end(twists), [](int links) { return links > 0; });
+    std::copy(std::begin(twists), std::end(twists), record->creationTwistLinks);
+    record->twistsOn = structureParams.twistLinks = twistsOn;
+    structureParams.forearmTwistLinks = forearmTwistLinks;
+    structureParams.upperarmTwistLinks = upperarmTwistLinks;
+    structureParams.thighTwistLinks = thighTwistLinks;
+    structureParams.calfTwistLinks = calfTwistLinks;
+    structureParams.horseTwistLinks = horseTwistLinks;
+    record->creationDigits[0] = record->creationDigits[1] = structureParams.fingers = fingers;
+    record->creationDigits[2] = structureParams.fingerLinks = fingerLinks;
+    record->creationDigits[3] = structureParams.toeLinks = toeLinks;
+
+    master->BuildRigNodes(GetCOREInterface());
+    master->SetAnkleAttach(ankleAttach);
+    master->life.beingCreated = 0;
+
+    EvaluatePosture(*record, 0, true);
+    for (LimbRecord* limb : {&record->legs[1], &record->legs[0], &record->arms[0], &record->arms[1]}) {
+        UpdateHandFootBaseMatrix(limb->hand, record->scaledDisplay);
+    }
+    RunForwardKinematics(*record, true);
+    master->UpdateAllNodeObjectScales(true);
+    StoreFigurePose(*record);
+    master->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    master->SyncLinkTrackCounts();
+    if (master->GetPartLinkCount(part::Tail) > 0) master->SetSeparateTracks(part::Tail, 1);
+    InitPropRecords(*record);
+    ApplyStoredEulerSettings(*master);
+    return master;
+}
+
+int GetFSAddSide() {
+    return GetFootstepCreationSettings().nextSide;
+}
+
+void SetFSAddSide(int side) {
+    GetFootstepCreationSettings().nextSide = side;
+}
+
+}  // namespace kavel

@@ -1,0 +1,312 @@
+#include "kavel/plugin/storage/post_load_repair.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/skel_nodes.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/files/host_object_anims.h"
+#include "kavel/geometry/skel_object.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/controllers/body_control.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int HEAD_TIP = 27;
+constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+
+enum BodyKind : int { CENTRE_KIND = 4, SPINE_KIND = 9 };
+
+enum RepairText : int {
+    TITLE = 12,
+    SCRIPTS_WITHOUT_CLIPS = 40048,
+    NECK_MADE = 40324,
+    NECK_NEEDS_PANEL = 40325,
+    NO_NECK = 40326,
+    DAMAGED_RIG = 40600,
+};
+
+void Report(const std::string& text) {
+    Interface* host = GetCOREInterface();
+    const std::string title = LoadResourceCStr(TITLE).Data();
+    if (ResolveQuietPromptMode(AskUser) == AskUser)
+        MessageBox(host->MainWindow(), text.c_str(), title.c_str(), MB_ICONEXCLAMATION);
+    else
+        host->Log(Interface::LOG_ERROR, false, title.c_str(), "%s", text.c_str());
+}
+
+class RigRepair {
+  public:
+    RigRepair(KavMaster& master, int version, INode* oldHeadDummy)
+        : master(master), record(*master.records.record), version(version), oldHeadDummy(oldHeadDummy) {}
+
+    void Run();
+
+  private:
+    template <class Action>
+    void ForEachNode(Action action);
+
+    void LeaveMoveAllMode();
+    void ResetState();
+    void RepairSpineMeshes();
+    void RepairNeck();
+    void AddHeadTip();
+    void RepairNodeSettings();
+    void RepairRootLinks();
+    void MoveIKObjectsToFirstLinks();
+    void RepairTipControllers();
+    void AddExtraTracks();
+    void ReadStructureFromNodes();
+    void ConnectMotionFlow();
+    void TakePendingHostObjects();
+    void DropUnwantedCollections();
+
+    KavMaster& master;
+    SkeletonRecord& record;
+    const int version;  // of the scene
+    INode* oldHeadDummy;
+};
+
+// Standard parts, twist links and tips.
+template <class Action>
+void RigRepair::ForEachNode(Action action) {
+    const auto visit = [&](auto& rows) {
+        for (auto& row : rows)
+            for (INode* node : row)
+                if (node) action(node);
+    };
+    visit(master.nodes.partNodes);
+    visit(master.nodes.twistNodes);
+    visit(master.nodes.dummyNodes);
+}
+
+void RigRepair::LeaveMoveAllMode() {
+    INode* centre = master.GetNode(part::Horizontal, 0);
+    if (!centre->MoveAll()) return;
+    if (SkelObject* mesh = GetSkelObject(centre)) mesh->SetStyleAndKind(master.display.bodyType, CENTRE_KIND);
+    centre->SetMoveAll(false);
+}
+
+void RigRepair::ResetState() {
+    master.life.beingCreated = 0;
+    master.sources.postLoadPending = false;
+    PendingEdits& edits = master.edits;
+    edits.moveRecorded = edits.linksSynced = edits.editedDuringDrag = edits.justCloned = 0;
+}
+
+void RigRepair::RepairSpineMeshes() {
+    const int links = GetLinkCount(record, part::Spine);
+    for (int link = 0; link < links; ++link) {
+        SkelObject* mesh = GetSkelObject(master.GetNode(part::Spine, link));
+        if (!mesh || mesh->kind == SPINE_KIND) continue;
+        mesh->SetLinkInfo(link, links);
+        mesh->SetStyleAndKind(master.display.bodyType, SPINE_KIND);
+    }
+}
+
+// The first rigs had none: head and arms hung from the spine.
+void RigRepair::RepairNeck() {
+    if (version > 0) {
+        if (GetLinkCount(record, part::Neck) == 0) ShowResourceMessage(NO_NECK, 1);
+        return;
+    }
+    if (!GetMotionPanel().panelInterface) {
+        ShowResourceMessage(NECK_NEEDS_PANEL, 1);
+        return;
+    }
+    INode* head = master.GetNode(part::Head, 0);
+    INode* arms[2] = {master.GetNode(part::LeftArm, 0), master.GetNode(part::RightArm, 0)};
+    for (INode* node : {head, arms[0], arms[1], oldHeadDummy})
+        if (node) node->Detach(GetCOREInterface()->GetTime(), true);
+    master.DeleteRigNode(oldHeadDummy, nullptr, part::Head);
+    master.CreatePartNodes(part::Neck, 1, nullptr);
+    Adopt(GetLastNode(master, part::Spine), master.GetNode(part::Neck, 0));
+    Adopt(GetLastNode(master, part::Neck), head);
+    if (record.armCount > 0)
+        for (INode* arm : arms) Adopt(master.GetNode(part::Neck, 0), arm);
+    ShowResourceMessage(NECK_MADE, 1);
+}
+
+void RigRepair::AddHeadTip() {
+    constexpr int WITH_HEAD_TIP = 2;
+    if (version >= WITH_HEAD_TIP) return;
+    master.CreatePartNodes(HEAD_TIP, 1, GetCOREInterface());
+    Adopt(master.GetNode(part::Head, 0), master.GetDummyNode(HEAD_TIP, 0));
+}
+
+void RigRepair::RepairNodeSettings() {
+    ForEachNode([](INode* node) { node->SetBoneAsLine(true); });
+    if (INode* footsteps = master.GetNode(part::Footprints, 0)) footsteps->SetFrozen(true);
+}
+
+// Arms and legs begin a chain of their own.
+void RigRepair::RepairRootLinks() {
+    for (int id : {part::Vertical, part::Horizontal, part::Turn})
+        if (KavSlaveControl* track = GetTrackControl(master, id, 0)) track->rootLinkFlag = 0;
+    for (int id = 0; id < part::StandardCount; ++id) {
+        if (IsBodyTrackPartId(id) || id == part::Footprints) continue;
+        for (int link = 0; link < kMaxLinks; ++link)
+            if (KavSlaveControl* control = GetTrackControl(master, id, link))
+                control->rootLinkFlag = link == 0 && IsLimbPartId(id);
+    }
+}
+
+void RigRepair::MoveIKObjectsToFirstLinks() {
+    for (int limb = 0; limb < 4; ++limb) {
+        const int id = LIMBS[limb], last = GetLinkCount(record, id) - 1;
+        KavSlaveControl* from = last > 0 ? GetTrackControl(master, id, last) : nullptr;
+        KavSlaveControl* to = GetTrackControl(master, id, 0);
+        if (!sceneStorage.misplacedIKObjects[limb] || !from || !to || !from->targetNode) continue;
+        INode* object = from->targetNode;
+        from->DeleteReference(1);
+        to->ReplaceReference(1, object);
+    }
+    for (Interval& validity : master.ik.ikObjectValidity) validity = Interval::AllTime();
+}
+
+void RigRepair::RepairTipControllers() {
+    constexpr int FIRST_WITH_TWISTS = 8, LAST_WITH_TWISTS = 9;  // under other numbers
+    const auto renumber = [](INode* const(&row)[kMaxSmallLinks], int id) {
+        for (INode* node : row)
+            if (node && node->Controller() && node->Controller()->ClassID() == SLAVE_CONTROL_CLASS_ID)
+                static_cast<KavSlaveControl*>(node->Controller())->part = id;
+    };
+    for (int row = 0; row < kDummyParts; ++row)
+        renumber(master.nodes.dummyNodes[row], part::FirstDummy + row);
+    if (version < FIRST_WITH_TWISTS || version > LAST_WITH_TWISTS) return;
+    for (int row = 0; row < 2; ++row) renumber(master.nodes.twistNodes[row], part::FirstTwist + row);
+}
+
+void RigRepair::AddExtraTracks() {
+    ForEachLink(master, [&](int id, int link) {
+        KavSlaveControl* control = GetTrackControl(master, id, link);
+        if (!control || control->subAnims) return;
+        auto* tracks = new KavelSubAnims;
+        tracks->BuildTracks(*control);
+        control->ReplaceReference(2, tracks);
+    });
+}
+
+void RigRepair::ReadStructureFromNodes() {
+    record.trianglePelvis = master.ThighsHangFromSpine();
+    record.triangleNeck = !master.ClaviclesHangFromNeck();
+    ResizeAllTracksToStructure(record);
+}
+
+void RigRepair::ConnectMotionFlow() {
+    MoFlow& flow = *master.sources.moflow;
+    flow.LoadSnippetFiles(false, ReportNothing, false);
+    if (ConvertOldSharedMoFlowList()) sceneStorage.sharedFlowsFound = 1;
+    RepairSharedMoFlowsAfterLoad();
+    if (flow.NumScripts() == 0 || flow.NumSnippets() > 0 || sceneStorage.sharedFlowsFound) return;
+    flow.DeleteAllScripts();
+    Report(std::string(master.GetRootName()) + "\n\n" + LoadResourceCStr(SCRIPTS_WITHOUT_CLIPS).Data());
+}
+
+// Clips of the mixer had to wait with theirs until the scene was whole.
+void RigRepair::TakePendingHostObjects() {
+    MixerMain& editor = GetMixerMain();
+    HostObjectAnims& table = *master.sources.hostObjects;
+    for (const auto& block : std::exchange(master.sources.postLoadTable, {})) {
+        table.Append(*block);
+        editor.MergeHostObjectsFromMotionFile(master, *block);
+        editor.UpdateLayout(true);
+        editor.UpdateToolbar();
+        table.ClearTables();
+    }
+}
+
+void RigRepair::DropUnwantedCollections() {
+    if (copyPasteOptions.loadSceneCollections && !master.xref.xrefState) return;
+    for (int i = int(GetCopyCollections().copyCollections.size()) - 1; i >= sceneStorage.firstNewCollection;
+         --i)
+        master.DeleteCopyCollection(i, false);
+}
+
+void RigRepair::Run() {
+    LeaveMoveAllMode();
+    for (int track : {part::Vertical, part::Turn})
+        master.SetNode(track, 0, master.GetNode(part::Horizontal, 0));
+
+    SkeletonRecord* base = &record;
+    while (base->layerBelow) base = base->layerBelow;
+    const int figureMode = base->figureMode;
+    for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove) layer->figureMode = 0;
+    ResetState();
+
+    RepairSpineMeshes();
+    RepairNeck();
+    AddHeadTip();
+    RepairNodeSettings();
+    RepairRootLinks();
+    MoveIKObjectsToFirstLinks();
+    RepairTipControllers();
+    AddExtraTracks();
+    master.GetFootstepRange(master.footsteps.footstepRange);
+    master.UpdateTailKeySpinners();
+
+    if (!record.scaledDisplay) {
+        EvaluatePosture(record, 0, 1);
+        RunForwardKinematics(record, true);
+        master.UpdateAllNodeObjectScales(true);
+    }
+    master.NotifyControllersStructureChanged();
+    ConnectMotionFlow();
+    ReadStructureFromNodes();
+    for (LimbRecord& leg : record.Legs()) std::fill_n(leg.baseSize, 3, 40.0f);  // only filed
+
+    StoreLinkDimensions(*master.evaluation.postMatrices, record);
+    if (figureMode) master.EnterFigureMode();
+    master.RebuildNodeRefs();
+
+    AddRigToWorkbench(master, true);
+    RegisterKavelWithMixer(master);
+    MixerMain& editor = GetMixerMain();
+    if (master.sources.shownInMixerEditor) editor.AddKavelToDisplay(master);
+    if (std::exchange(master.modes.mixerMode, 0)) master.EnterMixerMode(false);
+    editor.FitViewToRange();
+    TakePendingHostObjects();
+    DropUnwantedCollections();
+    master.ParentTwistLinks();
+}
+
+}  // namespace
+
+KavelPostLoad::KavelPostLoad(KavMaster& owner) : master(&owner) {
+    owner.sources.postLoadPending = true;
+}
+
+void KavelPostLoad::proc(ILoad*) {
+    const std::unique_ptr<KavelPostLoad> self(this);
+    auto* rig = static_cast<KavMaster*>(master.Get());
+    if (damaged) Report(LoadResourceCStr(DAMAGED_RIG).Data());
+    if (rig && rig->records.record && rig->GetNode(part::Horizontal, 0))
+        RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
+}
+
+}  // namespace kavel

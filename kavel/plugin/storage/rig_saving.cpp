@@ -1,0 +1,250 @@
+// Rigs in scene files: writing.
+#include <algorithm>
+#include <utility>
+
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
+#include "kavel/files/scene_motion.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/storage/rig_chunks.h"
+#include "kavel/plugin/storage/scene_storage.h"
+#include "platform/host/files/scene_stream.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+class RigWriter {
+  public:
+    RigWriter(KavMaster& master, ISave& save) : master(master), save(save) {}
+
+    void WriteVersion() { WriteInts(CHUNK_SCENE_VERSION, {SCENE_VERSION}); }
+    void WriteNodes();
+    void WriteMotion();
+    void WriteModes(int mixerMode);
+    void WriteShownState();
+
+    IOResult result = IO_OK;  // the first failure
+
+  private:
+    template <class Content>
+    void Chunk(RigChunk id, Content content) {
+        save.StartChunk(id);
+        content();
+        save.FinishChunk();
+    }
+    template <class Value>
+    void Write(Value value) {
+        Check(save.Write(value));
+    }
+    void Check(IOResult written) {
+        if (result == IO_OK) result = written;
+    }
+    void WriteInts(RigChunk id, std::initializer_list<std::int32_t> values) {
+        Chunk(id, [&] {
+            for (std::int32_t value : values) Write(value);
+        });
+    }
+    void WriteMatrix(const Matrix& matrix) {
+        for (float value : matrix.value) Write(value);
+    }
+    void WriteNode(INode* node) { Write<std::int32_t>(save.IdOf(node)); }
+    void WritePartNodes(int part, int links) {
+        for (int link = 0; link < links; ++link) WriteNode(master.GetNode(part, link));
+    }
+    void WriteDummies();
+    void WriteSelection();
+
+    SkeletonRecord& Record() const { return *master.records.record; }
+
+    KavMaster& master;
+    ISave& save;
+};
+
+void RigWriter::WriteNodes() {
+    const SkeletonRecord& record = Record();
+    const int fingers = record.arms[0].hand.digitCount, toes = record.legs[0].hand.digitCount;
+    Chunk(CHUNK_STRUCTURE, [&] {
+        for (int id = 0; id < part::StandardCount; ++id) Write<std::int32_t>(GetLinkCount(record, id));
+        Write<std::int32_t>(fingers);
+        Write<std::int32_t>(toes);
+        Write(ComputeFigureHeight(record));
+        Write<std::int32_t>(record.scaledDisplay);
+    });
+    Chunk(CHUNK_NODES, [&] {
+        for (int id = 0; id < part::StandardCount; ++id) {
+            const int digits = IsFingersPartId(id) ? fingers : IsToesPartId(id) ? toes : 1;
+            WritePartNodes(id, GetLinkCount(record, id) * digits);
+        }
+        WriteDummies();
+    });
+    Chunk(CHUNK_TWIST_NODES, [&] {
+        Write<std::int32_t>(kTwistParts);
+        for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
+            const int links = GetLinkCount(record, id);
+            Write<std::int32_t>(links);
+            WritePartNodes(id, links);
+        }
+    });
+    Chunk(CHUNK_XTRA_NODES, [&] {
+        const int count = GetXtraCount(record);
+        Write<std::int32_t>(count);
+        for (int i = 0; i < count; ++i) {
+            const int links = GetLinkCount(record, XtraIndexToId(i));
+            Write<std::int32_t>(links);
+            WritePartNodes(XtraIndexToId(i), links);
+            WriteNode(master.GetDummyNode(XtraIndexToBaseId(i), 0));
+        }
+    });
+    Chunk(CHUNK_IK_OBJECTS, [&] {
+        const auto& objects = master.ik.ikObjects;
+        for (INode* node : {objects[0], objects[1], objects[2], objects[3], master.ik.headTarget}) {
+            Write<std::int32_t>(node != nullptr);
+            if (node) WriteNode(node);
+        }
+    });
+    Chunk(CHUNK_AXES, [&] {
+        for (const auto& row : master.placement.axisMatrix.m)
+            for (float value : row) Write(value);
+    });
+    WriteInts(CHUNK_TICKS_PER_FRAME, {GetTicksPerFrame()});
+    WriteInts(CHUNK_FOOTSTEP_COLOURS, {std::int32_t(master.display.footstepColors[0]),
+                                       std::int32_t(master.display.footstepColors[1])});
+}
+
+// The ends of digits and chains: exactly as many as are read again.
+void RigWriter::WriteDummies() {
+    const SkeletonRecord& record = Record();
+    const int fingers = record.arms[0].hand.digitCount, toes = record.legs[0].hand.digitCount;
+    const int counts[kDummyParts] = {fingers,
+                                     fingers,
+                                     toes,
+                                     toes,
+                                     GetLinkCount(record, part::Tail) > 0,
+                                     1,
+                                     GetLinkCount(record, part::Pony1) > 0,
+                                     GetLinkCount(record, part::Pony2) > 0};
+    for (int row = 0; row < kDummyParts; ++row)
+        for (int i = 0; i < counts[row]; ++i) WriteNode(master.GetDummyNode(part::FirstDummy + row, i));
+}
+
+void RigWriter::WriteMotion() {
+    SkeletonRecord* top = &Record();
+    while (top->layerAbove) top = top->layerAbove;
+    WriteInts(CHUNK_LAYERS, {top->layerNumber + 1, Record().layerNumber});
+    const RetargetState& retarget = master.retarget;
+    WriteInts(CHUNK_RETARGETING, {retarget.limbRetargetState[0][0], retarget.limbRetargetState[0][1],
+                                  retarget.limbRetargetState[1][0], retarget.limbRetargetState[1][1],
+                                  retarget.retargetOption, retarget.retargetMode});
+
+    const bool beingCreated = master.life.beingCreated != 0;
+    if (beingCreated) Record().figureMode = 1;
+    SkeletonRecord* layer = &Record();
+    while (layer->layerBelow) layer = layer->layerBelow;
+    for (; layer; layer = layer->layerAbove)
+        if (!WriteMotionToScene(*layer, save, false)) Check(IO_ERROR);
+    if (Record().figureMode) RestoreFigurePose(Record());
+    if (beingCreated) Record().figureMode = 0;
+
+    master.sources.moflow->SaveToScene(save);
+    SaveMixerToScene(*master.sources.mixer, save);
+}
+
+void RigWriter::WriteModes(int mixerMode) {
+    WriteInts(CHUNK_MOTION_FLOW_MODE, {master.modes.motionFlowMode});
+    Chunk(CHUNK_SELECTION, [&] { WriteSelection(); });
+    WriteInts(CHUNK_FIGURE_MODE, {Record().figureMode});
+    Chunk(CHUNK_CENTRE_OF_MASS, [&] { WriteMatrix(Record().comMatrix); });
+    WriteInts(CHUNK_SHOWN_IN_MIXER, {master.sources.shownInMixerEditor});
+    WriteInts(CHUNK_MIXER_MODE, {mixerMode});
+    WriteInts(CHUNK_MIXER_DISPLAY_INDEX, {master.sources.mixerDisplayIndex});
+    WriteInts(CHUNK_BODY_TYPE, {master.display.bodyType});
+    Chunk(CHUNK_MIXER_DISPLAY, [&] { SaveMixerDisplaySettings(save); });
+}
+
+// Each track once: digits have the limb's, the neck the head's.
+void RigWriter::WriteSelection() {
+    const SkeletonRecord& record = Record();
+    const auto trackOf = [&](int id) {
+        const bool isListed = !IsDigitPartId(id) && id != part::Head && PartExists(record, id);
+        return isListed ? GetPartKeyTrack(record, id) : nullptr;
+    };
+    std::int32_t count = 0;
+    for (int id = 0; id < part::StandardCount; ++id) count += trackOf(id) != nullptr;
+    Write(count);
+    for (int id = 0; id < part::StandardCount; ++id) {
+        const KeyTrack* track = trackOf(id);
+        if (!track) continue;
+        Write<std::int32_t>(id);
+        for (const Key& key : track->keys) Write<std::int16_t>(key.selected);
+        if (!track->separateTracks) continue;
+        for (const Key& key : track->keys)
+            for (int l = 0; l < track->linkTrackCount; ++l) Write<std::int16_t>(key.linkSelected.Test(l));
+    }
+    for (int i = 0; i < record.footsteps.count; ++i) {
+        Write<std::int16_t>(record.footsteps.endSelected.Test(i));
+        Write<std::int16_t>(record.footsteps.startSelected.Test(i));
+    }
+}
+
+// Of what the rig shows, which may be a mix.
+void RigWriter::WriteShownState() {
+    Chunk(CHUNK_PLACEMENT, [&] { WriteMatrix(Record().rootMatrix); });
+    Chunk(CHUNK_SAVED_PLACEMENT, [&] {
+        WriteMatrix(master.records.savedPlacement);
+        Check(save.WriteBytes(master.records.reservedBlock, sizeof master.records.reservedBlock));
+    });
+    WriteInts(CHUNK_SUB_ANIM_OPTION, {subAnimOptions.enableSubAnims});
+    WriteInts(CHUNK_CROSS_REFERENCE, {master.xref.xrefState});
+    WriteInts(CHUNK_NODE_MONITORS, {std::int32_t(master.nodes.extraRefs.size())});
+}
+
+bool IsInScene(KavMaster& master) {
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    return std::find(rigs.begin(), rigs.end(), &master) != rigs.end();
+}
+
+}  // namespace
+
+IOResult KavMaster::Save(ISave* save) {
+    RigWriter writer(*this, *save);
+    writer.WriteVersion();
+    if (!records.record || !GetNode(part::Horizontal, 0) || !IsInScene(*this)) return writer.result;
+
+    if (records.record->figureMode) {  // to store the figure as it is now
+        ExitFigureModeEx(false, false);
+        EnterFigureModeEx(false);
+    } else {
+        UpdatePostMatrices(*records.record);
+    }
+
+    // A rig that shows its mix is saved with its own motion.
+    const int mixerMode = std::exchange(modes.mixerMode, 0);
+    SkeletonRecord* shown = records.record;
+    if (mixerMode && records.ownRecord) records.record = records.ownRecord;
+
+    writer.WriteNodes();
+    if (!std::exchange(sceneStorage.copyCollectionsSaved, true) && !SaveCopyCollectionsToScene(*save))
+        writer.result = IO_ERROR;
+    writer.WriteMotion();
+    writer.WriteModes(mixerMode);
+
+    if (mixerMode) {
+        modes.mixerMode = mixerMode;
+        SkeletonRecord* mix = sources.mixer->GetCurrentAnimation();
+        records.record = mix ? mix : shown;
+    }
+    writer.WriteShownState();
+    if (records.record->figureMode) RestoreSubAnimFlags();
+    return writer.result;
+}
+
+}  // namespace kavel

@@ -1,0 +1,306 @@
+// Marks of what moved, and the paths that are computed anew when a selected node is among it.
+#include <algorithm>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/trajectories/trajectory.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int SPARE_FRAMES = 10;
+
+// Tips of digits and chains, in the order of their dummy nodes.
+constexpr int TIP_PARTS[kDummyParts] = {part::RightFingers, part::LeftFingers, part::LeftToes,
+                                        part::RightToes,    part::Tail,        part::Head,
+                                        part::Pony1,        part::Pony2};
+
+int TipRow(int part) {
+    const auto* place = std::find(std::begin(TIP_PARTS), std::end(TIP_PARTS), part);
+    return place == std::end(TIP_PARTS) ? -1 : int(place - TIP_PARTS);
+}
+
+constexpr bool HasPath(int part) {
+    return part != part::Vertical && part != part::Turn && part != part::Footprints;
+}
+
+bool IsLimbEnd(KavMaster& master, int part, int link) {
+    return IsLimbPartId(part) && link == master.GetPartLinkCount(part) - 1;
+}
+
+struct SelectedLink {
+    int part, link;
+};
+std::vector<SelectedLink> ListSelectedLinks(KavMaster& master) {
+    std::vector<SelectedLink> selected;
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        SelectedLink found{};
+        if (GetMasterPartLink(host->SelectedNode(i), &found.part, &found.link) != &master) continue;
+        if (found.part != part::Footprints && master.GetNode(found.part, found.link))
+            selected.push_back(found);
+    }
+    return selected;
+}
+
+// The three tracks of the centre of mass that are edited.
+template <typename Action>
+void ForEachCOMTrack(Action action) {
+    const int mask = comTrackSelection.trackMask;
+    if (mask & COMHorizontal) action(part::Horizontal);
+    if (mask & COMVertical) action(part::Vertical);
+    if (mask & COMTurn) action(part::Turn);
+}
+
+// From three keys before a time to three behind it, and on to the ends of the motion where there are fewer.
+Interval KeysAround(const KeyTrack& track, int t, Interval motion) {
+    constexpr int KEYS = 3;
+    const int last = track.GetNumKeys() - 1;
+    if (last < 0) return motion;
+    const int key = track.FindKeyAtOrBeforeTime(t);
+    Interval around(track.keys[std::max(key - KEYS, 0)].time, track.keys[std::min(key + KEYS, last)].time);
+    if (key - KEYS < 0) around += motion.Start();
+    if (key + KEYS > last) around += motion.End();
+    return around;
+}
+
+// Where a hand or foot is, or the point that it is held at, and how far each counts.
+void StoreLimbEnd(KavMaster& master, Trajectory& path, int frame, int part, INode& node) {
+    constexpr Point3 FREE(75.f / 255, 175.f / 255, 1), HELD(226.f / 255, 229.f / 255, 0);
+    SkeletonRecord& record = *master.records.record;
+    const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    const int t = frame * GetTicksPerFrame();
+
+    path.points[frame] = node.WorldMatrix(t).Translation();
+    path.colours[frame] = TRAJECTORY_COLOUR;
+    path.held[frame] = 0;
+    if (limb.keys.records.empty()) return;
+
+    KeySegment segment;
+    if (!GetLimbKeySegment(record, part, t, &segment)) return;
+    const LimbKeyRecord &first = limb.keys.records[segment.first],
+                        &second = limb.keys.records[segment.second];
+    const int from = limb.keys.track->keys[segment.first].time,
+              to = limb.keys.track->keys[segment.second].time;
+    const auto colourOf = [&](const LimbKeyRecord& key) {
+        const Point3& kind = key.ikSpace == 2 ? HELD : FREE;
+        return TRAJECTORY_COLOUR * (1 - key.ikBlend) + kind * key.ikBlend;
+    };
+    const float part2 = to > from ? std::clamp(float(t - from) / float(to - from), 0.f, 1.f) : 1;
+    path.colours[frame] = colourOf(first) * (1 - part2) + colourOf(second) * part2;
+
+    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == 2 && key.ikBlend >= 1; };
+    if (!isHeld(first) || !(isHeld(second) || t == from)) return;
+    float target[4], pivot[4], place[3];
+    if (!EvaluateLimbTargetAtTime(record, limb, t, target, pivot)) return;
+    AffineTransformPoint(target, limb.limbMatrix, place);
+    path.points[frame] = Point3(place[0], -place[2], place[1]);
+    // Without an IK object the target lies in the space of the rig.
+    if (!HasLimbIKObjectMatrix(limb)) path.points[frame] = path.points[frame] * master.placement.rigFrame;
+    path.held[frame] = 1;
+}
+
+}  // namespace
+
+void KavMaster::InvalidatePart(int part, int link) {
+    if (!IsStandardPartId(part) && !IsXtraId(part)) return;
+    for (int l = std::max(link, 0); l < kMaxLinks; ++l) SetLinkDirty(part, l, 1);
+    if (IsXtraId(part)) {
+        MarkChildrenChanged(GetNode(part, link));
+    } else if (IsLimbPartId(part)) {
+        InvalidatePart(part | 2, 0);  // its digits
+    } else if (part == part::Neck) {
+        InvalidatePart(part::Head, 0);
+    } else if (part == part::Spine || (part >= part::Pelvis && part <= part::Footprints)) {
+        for (auto& links : nodes.linkDirty) std::fill(std::begin(links), std::end(links), 1);
+    }
+}
+
+void KavMaster::MarkChildrenChanged(INode* node) {
+    if (!node) return;
+    for (int i = 0; i < node->ChildCount(); ++i) {
+        int part = 0, link = 0;
+        if (GetMasterPartLink(node->Child(i), &part, &link) == this) SetLinkDirty(part, link, 1);
+        MarkChildrenChanged(node->Child(i));
+    }
+}
+
+void KavMaster::GetTrajectoryFrameRange(int& first, int& last) {
+    Interval range(0, 0);
+    if (IsDrivenByMotionFlow()) {
+        range = Interval(sources.moflow->GetStartFrame(), sources.moflow->GetEndFrame());
+    } else if (modes.mixerMode && !sources.mixer->rigRangeUsed) {
+        sources.mixer->ComputeInterval(range, true);
+    } else {
+        range.SetEmpty();
+        for (const SkeletonRecord* layer = records.record; layer; layer = layer->layerBelow) {
+            int start = 0, end = 0;
+            if (layer->freeForm) {
+                GetKeyRange(*layer, &start, &end);
+                if (start >= 0 || end >= 0) range += Interval(start, end);
+            } else if (layer->footsteps.GetTimeRange(&start, &end)) {
+                range += Interval(start, end);
+            }
+        }
+        if (range.IsEmpty()) range = Interval(0, 0);
+    }
+    first = std::max(range.Start() / GetTicksPerFrame(), 0);
+    last = std::max(range.End() / GetTicksPerFrame(), first);
+}
+
+Trajectory* KavMaster::GetTrajectory(int part, int link, bool atEnd) {
+    if (part == part::Footprints || !GetNode(part, link)) return nullptr;
+    TrajectoryStore& store = GetTrajectoryStore();
+    const int xtra = XtraIdToIndex(part);
+    if (IsXtraId(part) && xtra >= static_cast<int>(store.xtras.size()))
+        store.xtras.resize(nodes.xtras.size());
+    if (atEnd && !IsLimbEnd(*this, part, link)) {
+        const int links = GetPartLinkCount(part);
+        if (links > 0 && (link + 1) % links != 0) return GetTrajectory(part, link + 1, false);
+        if (IsXtraId(part)) return &store.xtras[xtra].end;
+        if (const int row = TipRow(part); row >= 0)
+            return &store.ends[row][IsDigitPartId(part) ? link / links : 0];
+        if (part == part::Neck) return GetTrajectory(part::Head, 0, false);
+    }
+    if (IsXtraId(part)) return &store.xtras[xtra].links[link];
+    return IsStandardPartId(part) ? &store.parts[part][link] : nullptr;
+}
+
+void KavMaster::EnsureTrajectoryCapacity() {
+    TrajectoryStore& store = GetTrajectoryStore();
+    if (store.filledFor != this) store.Clear();
+    store.filledFor = this;
+    if (store.xtras.size() < nodes.xtras.size()) store.xtras.resize(nodes.xtras.size());
+
+    int first = 0, last = 0;
+    GetTrajectoryFrameRange(first, last);
+    const size_t frames = last + 1 + SPARE_FRAMES;
+    const auto ensure = [frames](Trajectory& path, bool isLimbEnd) {
+        if (path.points.size() < frames) path.points.resize(frames);
+        path.colours.resize(isLimbEnd ? path.points.size() : 0);
+        path.held.resize(isLimbEnd ? path.points.size() : 0);
+    };
+    ForEachLink(*this, [&](int part, int link) {
+        if (!HasPath(part)) return;
+        for (bool atEnd : {false, true}) {
+            if (Trajectory* path = GetTrajectory(part, link, atEnd))
+                ensure(*path, IsLimbEnd(*this, part, link));
+        }
+    });
+}
+
+void KavMaster::RecomputeTrajectory(bool all, int firstFrame, int lastFrame) {
+    if (!displayOptions.trajectoriesShown || !records.record) return;
+    const WaitCursor wait;
+    int first = 0, last = 0;
+    GetTrajectoryFrameRange(first, last);
+    const bool areOthersKnown =
+        GetTrajectoryStore().filledFor == this && GetTrajectoryStore().Covers(first, last);
+    EnsureTrajectoryCapacity();
+    GetTrajectoryStore().firstFrame = first;
+    GetTrajectoryStore().lastFrame = last;
+    if (!all && areOthersKnown) {
+        first = std::max(first, firstFrame);
+        last = std::min(last, lastFrame);
+    }
+
+    for (int frame = first; frame <= last; ++frame) {
+        const int t = frame * GetTicksPerFrame();
+        const auto store = [&](Trajectory* path, INode* node) {
+            if (path && node) path->points[frame] = node->WorldMatrix(t).Translation();
+        };
+        ForEachLink(*this, [&](int part, int link) {
+            INode* node = GetNode(part, link);
+            Trajectory* path = HasPath(part) ? GetTrajectory(part, link, false) : nullptr;
+            if (!path || !node) return;
+            if (IsLimbEnd(*this, part, link)) {
+                StoreLimbEnd(*this, *path, frame, part, *node);
+            } else {
+                store(path, node);
+            }
+            SetLinkDirty(part, link, 0);
+        });
+        for (int row = 0; row < kDummyParts; ++row) {
+            for (int i = 0; i < kMaxSmallLinks; ++i) {
+                Trajectory& path = GetTrajectoryStore().ends[row][i];
+                if (!path.points.empty()) store(&path, GetDummyNode(part::FirstDummy + row, i));
+            }
+        }
+        for (size_t i = 0; i < nodes.xtras.size(); ++i) {
+            Trajectory& path = GetTrajectoryStore().xtras[i].end;
+            if (!path.points.empty()) store(&path, nodes.xtras[i].baseNode);
+        }
+    }
+    for (int track : {part::Vertical, part::Turn}) SetLinkDirty(track, 0, 0);
+    if (!records.record->figureMode) SelectPostureSource(GetCOREInterface()->GetTime());
+    evaluation.evalValid = 0;
+}
+
+int KavMaster::UpdateSelectedTrajectories() {
+    const SkeletonRecord* record = records.record;
+    if (!displayOptions.trajectoriesShown || !GetMotionPanel().panelInterface || !record ||
+        record->figureMode || life.beingCreated || record->evaluatedAtTime) {
+        return 0;
+    }
+    for (SelectedLink selected : ListSelectedLinks(*this)) {
+        bool isChanged = selected.part != part::Horizontal && IsLinkDirty(selected.part, selected.link);
+        if (selected.part == part::Horizontal) {
+            ForEachCOMTrack([&](int track) { isChanged |= IsLinkDirty(track, 0) != 0; });
+        }
+        if (!isChanged) continue;
+        RecomputeTrajectory(true, 0, 0);
+        return 1;
+    }
+    return 0;
+}
+
+void KavMaster::UpdateTrajectoriesAroundTime(int t) {
+    if (!displayOptions.trajectoriesShown || !records.record) return;
+    const int ticks = GetTicksPerFrame();
+    int first = 0, last = 0;
+    GetTrajectoryFrameRange(first, last);
+    const Interval motion(first * ticks, last * ticks);
+    Interval changed;
+    const auto add = [&](int part) {
+        if (const KeyTrack* track = GetPartKeyTrack(*records.record, part))
+            changed += KeysAround(*track, t, motion);
+    };
+    for (SelectedLink selected : ListSelectedLinks(*this)) {
+        if (selected.part != part::Horizontal) {
+            add(selected.part);
+        } else if (comTrackSelection.trackMask) {
+            for (int track : {part::Horizontal, part::Vertical, part::Turn}) add(track);
+        }
+    }
+    if (!changed.IsEmpty()) RecomputeTrajectory(false, changed.Start() / ticks, changed.End() / ticks);
+}
+
+void KavMaster::ApplyCOMKeyEdits(const KeyTrack& track, bool wholeTrack) {
+    const auto isSelected = [](const Key& key) { return key.selected; };
+    const auto first = std::find_if(track.keys.begin(), track.keys.end(), isSelected);
+    if (first == track.keys.end()) return;
+    const auto last = std::find_if(track.keys.rbegin(), track.keys.rend(), isSelected);
+
+    const int ticks = GetTicksPerFrame();
+    int firstFrame = 0, lastFrame = 0;
+    GetTrajectoryFrameRange(firstFrame, lastFrame);
+    const Interval motion(firstFrame * ticks, lastFrame * ticks);
+    Interval changed = KeysAround(track, first->time, motion);
+    changed += KeysAround(track, wholeTrack ? track.keys.back().time : last->time, motion);
+    RecomputeTrajectory(false, changed.Start() / ticks, changed.End() / ticks);
+}
+
+}  // namespace kavel

@@ -1,0 +1,43 @@
+// Paths of the rig's nodes through the animation, one point for each frame. One store serves all rigs: it
+// holds the paths of the rig last computed.
+#pragma once
+
+#include <vector>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "platform/host/base/points.h"
+
+namespace kavel {
+
+class KavMaster;
+
+constexpr Point3 TRAJECTORY_COLOUR(0.5f, 0, 0.5f);
+
+struct Trajectory {
+    Box3 box;
+    std::vector<Point3> points;  // by frame
+    // Only at the ends of limbs: red, green, blue, and whether the point is that which holds the hand or
+    // foot.
+    std::vector<Point3> colours;
+    std::vector<char> held;
+};
+
+struct TrajectoryStore {
+    Trajectory parts[part::StandardCount][kMaxLinks];
+    Trajectory ends[8][10];  // tips of digits and chains, as the dummy nodes
+    struct XtraPaths {
+        Trajectory links[kMaxLinks];
+        Trajectory end;
+    };
+    std::vector<XtraPaths> xtras;
+    const KavMaster* filledFor = nullptr;  // whose paths these are,
+    int firstFrame = 0, lastFrame = -1;    // and from where to where they go
+
+    // False when the motion has become longer since.
+    bool Covers(int first, int last) const { return firstFrame <= first && last <= lastFrame; }
+    void Clear() { *this = TrajectoryStore(); }
+};
+
+TrajectoryStore& GetTrajectoryStore();  // made on first use
+
+}  // namespace kavel

@@ -1,0 +1,138 @@
+// The paths of selected nodes in the viewports, with a mark at each frame and each key.
+#include <algorithm>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/trajectories/trajectory.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/views/view_exp.h"
+
+namespace kavel {
+namespace {
+
+constexpr Point3 WHITE(1, 1, 1), RED(1, 0, 0);
+// By how the key holds the hand or foot: free, sliding, planted, in body space.
+constexpr Point3 KEY_COLOURS[] = {
+    TRAJECTORY_COLOUR, {226.f / 255, 229.f / 255, 0}, {1, 128.f / 255, 0}, {75.f / 255, 175.f / 255, 1}};
+
+void SetColour(GraphicsWindow& window, const Point3& colour) {
+    window.SetLineColour(colour.x, colour.y, colour.z);
+}
+
+int PathPart(int part) {
+    return IsBodyTrackPartId(part) ? part::Horizontal : part;
+}
+
+struct FrameWindow {
+    int first = 0, last = -1;
+};
+
+bool ArePathsShown(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    return displayOptions.trajectoriesShown && GetMotionPanel().panelInterface && record &&
+           !record->figureMode && !master.life.beingCreated;
+}
+
+FrameWindow ShownFrames(KavMaster& master, const Trajectory* path) {
+    if (!path || !ArePathsShown(master)) return {};
+    FrameWindow frames;
+    master.GetTrajectoryFrameRange(frames.first, frames.last);
+    if (!displayOptions.ShowWholeTraj) {
+        const int now = GetCOREInterface()->GetTime() / GetTicksPerFrame();
+        frames.first = std::max(frames.first, now - displayOptions.AfterTraj);
+        frames.last = std::min(frames.last, now + displayOptions.BeforeTraj);
+    }
+    const TrajectoryStore& known = GetTrajectoryStore();
+    frames.first = std::max(frames.first, known.firstFrame);
+    frames.last = std::min({frames.last, known.lastFrame, static_cast<int>(path->points.size()) - 1});
+    return frames;
+}
+
+void DrawPath(GraphicsWindow& window, const Trajectory& path, FrameWindow frames) {
+    const bool isLimbEnd = !path.colours.empty();
+    SetColour(window, TRAJECTORY_COLOUR);
+    for (int frame = frames.first; frame < frames.last; ++frame) {
+        if (isLimbEnd) {
+            if (path.held[frame] != path.held[frame + 1]) continue;  // the point itself is another
+            SetColour(window, path.colours[frame]);
+        }
+        window.Polyline(2, &path.points[frame], nullptr, 0);
+    }
+    SetColour(window, WHITE);
+    for (int frame = frames.first; frame <= frames.last; ++frame) {
+        window.Marker(path.points[frame], GraphicsWindow::PLUS_SIGN);
+    }
+}
+
+}  // namespace
+
+int KavMaster::DrawTrajectory(int part, int link, int t, ViewExp* view, unsigned flags, bool hitTest,
+                              bool* hit, INode* node) {
+    part = PathPart(part);
+    if (!ArePathsShown(*this)) return 0;
+    // A pose that is being edited isn't in the keys yet: the path waits for it.
+    const bool isOwn = GetTrajectoryStore().filledFor == this;
+    int first = 0, last = 0;
+    GetTrajectoryFrameRange(first, last);
+    const bool isKnown = isOwn && GetTrajectoryStore().Covers(first, last) && !IsLinkDirty(part, link);
+    if (!isKnown && !records.record->evaluatedAtTime) {
+        RecomputeTrajectory(true, 0, 0);
+    } else if (!isOwn) {
+        return 0;
+    }
+    const Trajectory* path = GetTrajectory(part, link, !displayOptions.BoneBase);
+    const FrameWindow frames = ShownFrames(*this, path);
+    if (frames.last < frames.first) return 0;
+
+    GraphicsWindow& window = *view->Graphics();
+    window.SetTransform(Matrix3());
+    if (!hitTest) DrawPath(window, *path, frames);
+    if (part != part::Horizontal) {
+        DrawKeyMarkers(part, link, frames.first, frames.last, view, hitTest, hit);
+        return 1;
+    }
+    const int mask = comTrackSelection.trackMask;
+    if (mask & COMHorizontal)
+        DrawKeyMarkers(part::Horizontal, link, frames.first, frames.last, view, hitTest, hit);
+    if (mask & COMVertical)
+        DrawKeyMarkers(part::Vertical, link, frames.first, frames.last, view, hitTest, hit);
+    if (mask & COMTurn) DrawKeyMarkers(part::Turn, link, frames.first, frames.last, view, hitTest, hit);
+    return 1;
+}
+
+void KavMaster::DrawKeyMarkers(int part, int link, int firstFrame, int lastFrame, ViewExp* view, bool hitTest,
+                               bool* hit) {
+    const KeyTrack* track = records.record ? GetPartKeyTrack(*records.record, part) : nullptr;
+    const Trajectory* path = GetTrajectory(PathPart(part), link, !displayOptions.BoneBase);
+    if (!track || !path) return;
+    const bool isLimbEnd = IsLimbPartId(part) && link == GetPartLinkCount(part) - 1;
+    GraphicsWindow& window = *view->Graphics();
+    for (int i = 0; i < track->GetNumKeys(); ++i) {
+        const Key& key = track->keys[i];
+        const int frame = key.time / GetTicksPerFrame();
+        if (key.time < 0 || frame < firstFrame || frame > lastFrame) continue;
+        if (track->separateTracks && !track->IsKeyInLinkTracks(i, GetLinkTrackMask(part, link))) continue;
+
+        SetColour(window, TRAJECTORY_COLOUR);
+        if (isLimbEnd) SetColour(window, KEY_COLOURS[std::clamp(key.ikKind, 0, 3)]);
+        if (IsBodyTrackPartId(part) && key.selected) SetColour(window, RED);
+        if (hitTest) window.ClearHit();
+        window.Marker(path->points[frame], GraphicsWindow::PIVOT_MARK);
+        if (!hitTest || !window.WasHit()) continue;
+        view->LogHit(GetNode(part, link), window.HitDistance(), i, nullptr);
+        if (hit) *hit = true;
+    }
+}
+
+void KavMaster::AddTrajectoryToBox(int part, int link, Box3& box) {
+    const Trajectory* path = GetTrajectory(PathPart(part), link, !displayOptions.BoneBase);
+    if (GetTrajectoryStore().filledFor != this) return;
+    const FrameWindow frames = ShownFrames(*this, path);
+    for (int frame = frames.first; frame <= frames.last; ++frame) box += path->points[frame];
+}
+
+}  // namespace kavel

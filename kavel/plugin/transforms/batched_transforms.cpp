@@ -1,0 +1,171 @@
+// A batch of transforms is replayed in two passes: first the body gets its posture at every time, then the
+// hands and feet reach for their places from there.
+#include <utility>
+
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+enum class Pass { Body, Ends };
+
+// Requests that a rig can't follow now are dropped.
+bool TakesRequests(KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    return record && !record->figureMode && !master.modes.motionFlowMode && !master.modes.mixerMode;
+}
+
+bool IsProp(int part) {
+    return part >= part::Prop1 && part <= part::Prop3;
+}
+
+// What gets its place with the body.
+bool MovesBody(int part) {
+    return part == part::Vertical || part == part::Horizontal || IsProp(part);
+}
+
+bool IsLimbEnd(const SkeletonRecord& record, const SavedSetValues& request) {
+    return !request.isRotation && IsLimbPartId(request.part) &&
+           GetPartLinkRole(record, request.part, request.link) == EndLink;
+}
+
+void Apply(KavMaster& master, int t, const SavedSetValues& request, Pass pass) {
+    INode* node = master.GetNode(request.part, request.link);
+    if (!node) return;
+    if (LimbRecord* limb = GetLimbRecordOfPart(*master.records.record, request.part))
+        limb->current.ikSpace = 0;
+    if (request.isRotation) {
+        Matrix3 parent = node->ParentMatrix(t);
+        parent.NoScale();
+        master.SetLinkWorldRotationAndKey(request.rotation * Quat(parent), t, request.part, request.link);
+        return;
+    }
+    AffineParts parts;
+    decomp_affine(request.record.axis, &parts);
+    // A hand turns with the arm that reaches for its place, so that its own turn comes last.
+    if (pass == Pass::Ends || MovesBody(request.part))
+        master.SetPartPositionAtTime(parts.t, t, request.part, request.link);
+    master.SetLinkWorldRotationAndKey(parts.q, t, request.part, request.link);
+}
+
+// The keys of the first pass were set one by one.
+void FinishKeys(SkeletonRecord& record) {
+    for (auto limbs : {record.Legs(), record.Arms()})
+        for (LimbRecord& limb : limbs) UpdateLimbKeyTypes(limb.keys);
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    MakeRotationsContinuous(record);
+    for (int i = 0; i < 3; ++i) {
+        PropKeyList& keys = record.props[i].keys;
+        if (!record.propExists[i]) continue;
+        RecomputePropKeyOffsets(record, keys, 0, static_cast<int>(keys.records.size()));
+        keys.EnforceQuatContinuity();
+    }
+}
+
+void TellReplayed(KavMaster& master) {
+    master.evaluation.evalValid = 0;
+    master.edits.editedDuringDrag = 0;
+    master.NotifyAllControllersChanged();
+    master.NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
+    master.UpdateDependentIKObjectKeys(0, true);
+    master.UpdateSelectedTrajectories();
+    master.RefreshKeyInfoUI();
+    master.RefreshAllKeyInfo();
+}
+
+}  // namespace
+
+void SetValuesQueue::AddTransform(int t, const PartTransformRecord& record, int commit, int method, int part,
+                                  int link) {
+    SavedSetValues request;
+    request.part = part;
+    request.link = link;
+    request.record = record;
+    request.commit = commit;
+    request.method = method;
+    requests[t].push_back(request);
+}
+
+void SetValuesQueue::AddRotation(int t, const Quat& rotation, int part, int link) {
+    SavedSetValues request;
+    request.part = part;
+    request.link = link;
+    request.isRotation = true;
+    request.rotation = rotation;
+    requests[t].push_back(request);
+}
+
+void SetValuesQueue::Replay(KavMaster& master) {
+    const auto replayed = std::move(requests);
+    requests.clear();
+    if (!master.records.record) return;
+    SkeletonRecord& record = *master.records.record;
+    const SuspendedHold noUndo;
+    const AnimateScope animate(true);
+    const int formerTracks = std::exchange(subAnimOptions.enableSubAnims, 0);
+    master.EnterFreeForm();
+
+    master.evaluation.evalValid = 0;
+    for (const auto& [t, bucket] : replayed)
+        for (const SavedSetValues& request : bucket) Apply(master, t, request, Pass::Body);
+    FinishKeys(record);
+    for (const auto& [t, bucket] : replayed) {
+        master.evaluation.evalValid = 0;
+        for (const SavedSetValues& request : bucket)
+            if (IsLimbEnd(record, request)) Apply(master, t, request, Pass::Ends);
+        // A hand took its prop along.
+        for (const SavedSetValues& request : bucket)
+            if (IsProp(request.part)) Apply(master, t, request, Pass::Ends);
+    }
+    FinishKeys(record);
+    subAnimOptions.enableSubAnims = formerTracks;
+    TellReplayed(master);
+}
+
+void KavMaster::BeginSetValues() {
+    edits.batchOpen = 1;
+}
+
+void KavMaster::EndSetValues() {
+    edits.batchOpen = 0;
+    SaveUndo(0x82);  // the replay itself records nothing
+    edits.setValuesQueue.Replay(*this);
+}
+
+void KavMaster::SetPartTransform(int t, const Matrix3& world, int part, int link) {
+    Control* controller = GetPartController(part, link);
+    PartTransformRecord request;
+    request.command = PartTransformRecord::SET;
+    request.axis = world;
+    if (!edits.batchOpen)
+        SetPartValue(part, link, t, request, 1, METHOD_RELATIVE, controller);
+    else if (controller && TakesRequests(*this))
+        edits.setValuesQueue.AddTransform(t, request, 1, METHOD_RELATIVE, part, link);
+}
+
+void KavMaster::SetPartRotation(int t, Quat& rotation, int part, int link) {
+    if (edits.batchOpen) {
+        if (GetPartController(part, link) && TakesRequests(*this))
+            edits.setValuesQueue.AddRotation(t, rotation, part, link);
+        return;
+    }
+    INode* node = GetNode(part, link);
+    if (!node) return;
+    Matrix3 parent = node->ParentMatrix(t);
+    parent.NoScale();
+    rotation = rotation * Quat(parent);
+    SetLinkWorldRotation(rotation, t, part, link, true, true, true, true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,248 @@
+// The end of a drag. Its steps only changed the posture, the key times and what is noted for this moment; now
+// keys are checked, what depends on them follows, and the moved parts get their keys.
+#include <utility>
+
+#include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/animate.h"
+
+namespace kavel {
+namespace {
+
+constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+
+int Now() {
+    return GetCOREInterface()->GetTime();
+}
+
+void Evaluate(KavMaster& master) {
+    SkeletonRecord& record = *master.records.record;
+    if (master.IsDrivenByMotionFlow())
+        master.sources.moflow->EvaluateScriptAtTime(record, Now());
+    else
+        EvaluatePostureWithSubAnims(record, master, Now(), 1);
+}
+
+void TellMotionChanged(KavMaster& master, int t) {
+    master.evaluation.evalValid = 0;
+    master.NotifyAllControllersChanged();
+    master.UpdateDependentIKObjectKeys(0, true);
+    master.UpdateSelectedTrajectories();
+    GetCOREInterface()->Redraw(t);
+}
+
+void SolveIKObjectKeys(KavMaster& master) {
+    for (int limb : LIMBS) master.UpdateIKObjectKeys(limb, Now());
+}
+
+// ---- Keys that were dragged in the track view.
+
+constexpr bool MovesBody(int part) {
+    return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
+}
+
+// Which tracks have new times.
+struct RetimedParts {
+    void Add(int part) {
+        int limb = 0, digits = 0;
+        if (GetLimbGroupParts(part, &limb, &digits)) limbs[limb] = true;
+        if (MovesBody(part)) body = true;
+    }
+    bool HasLegs() const { return limbs[part::LeftLeg] || limbs[part::RightLeg]; }
+
+    bool limbs[part::LeftLeg + 2] = {};
+    bool body = false;
+    bool clonesPlaced = false;
+};
+
+// In footstep mode the motion lasts as long as the footsteps.
+bool AreKeyTimesValid(SkeletonRecord& record, KeyTrack& track) {
+    int start = 0, end = 0, badKey = 0;
+    record.footsteps.GetTimeRange(&start, &end);
+    const bool isFree = record.freeForm;
+    if (!isFree && !track.AreKeysInRange(start, end, true)) return false;
+    if (!track.CheckKeyOrder(&badKey, !isFree, true)) return false;
+    if (track.separateTracks) track.linkTimesChanged = 1;
+    return true;
+}
+
+// False when some keys can't stay where they were dragged to.
+bool CollectRetimedParts(KavMaster& master, RetimedParts& retimed) {
+    SkeletonRecord& record = *master.records.record;
+    bool allValid = true;
+    ForEachLink(master, [&](int part, int link) {
+        KavSlaveControl* control = GetTrackControl(master, part, link);
+        if (!allValid || !control || !(control->timesEdited || control->dragStates[0])) return;
+        control->timesEdited = control->dragStates[0] = 0;
+        KeyTrack* track = GetPartKeyTrack(record, part);
+        if (!track) return;
+        retimed.Add(part);
+        if (control->clonePending) {
+            control->PlaceClonedKeys();
+            retimed.clonesPlaced = true;
+        } else if (track->clonePending) {
+            return;
+        }
+        allValid = AreKeyTimesValid(record, *track);
+    });
+    return allValid;
+}
+
+// A key of a held foot at the edge of a step goes on with its foot.
+bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
+    const LimbKeyList& keys = GetLimbRecordOfPart(record, leg)->keys;
+    for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
+        constexpr int SLIDING = 1, PLANTED = 2, TOUCH_DOWN = 0, LIFT_OFF = 2;
+        const Key& key = keys.track->keys[i];
+        const int phase = keys.records[i].footstepPhase;
+        if (key.selected && (key.ikKind == SLIDING || key.ikKind == PLANTED) &&
+            (phase == TOUCH_DOWN || phase == LIFT_OFF))
+            return true;
+    }
+    return false;
+}
+
+void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
+    FootprintTrack& footsteps = record.footsteps;
+    const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
+    const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
+    const bool recordPhases = footsteps.count > 0 && !keepsPhases;
+    UpdateAnimationAfterFootstepEdit(record, false);
+    footsteps.SaveTransitions();
+    footsteps.Rebuild();
+    FootstepChanges changes;
+    changes.last = footsteps.count - 1;
+    changes.regenerates = !footsteps.TransitionsUnchanged();
+    if (recordPhases || changes.regenerates) RecordKeyFootstepPhases(record);
+    ApplyFootstepChanges(record, changes);
+}
+
+void ResetRetimedLimbs(KavMaster& master, const RetimedParts& retimed) {
+    SkeletonRecord& record = *master.records.record;
+    int anchored[4];
+    for (int i = 0; i < 4; ++i)
+        anchored[i] = std::exchange(GetLimbRecordOfPart(record, LIMBS[i])->holdFlag, 0);
+    for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg})
+        if (retimed.limbs[limb]) ResetLimbKeys(&master, record, *GetLimbRecordOfPart(record, limb), false);
+    for (int i = 0; i < 4; ++i) GetLimbRecordOfPart(record, LIMBS[i])->holdFlag = anchored[i];
+}
+
+void RekeyProps(SkeletonRecord& record, int draggedPart) {
+    const bool isArm = draggedPart == part::LeftArm || draggedPart == part::RightArm;
+    for (int i = 0; i < 3; ++i) {
+        const int prop = part::Prop1 + i;
+        if (record.propExists[i] && (isArm || draggedPart == prop))
+            RekeyPropKeysWithPreviousParents(record, record.props[i].keys, prop);
+    }
+}
+
+void ClearRetimedMarks(KavMaster& master) {
+    ForEachLink(master, [&](int part, int link) {
+        if (KavSlaveControl* control = GetTrackControl(master, part, link))
+            control->ForgetRetimedKeys();
+    });
+}
+
+void SettleRetimedKeys(KavMaster& master, int part, int link) {
+    SkeletonRecord& record = *master.records.record;
+    if (HasSelectedFootsteps(record)) {
+        constexpr int FOOTSTEPS_SELECTED = 117, AS_INFORMATION = 1;
+        ShowResourceMessage(FOOTSTEPS_SELECTED, AS_INFORMATION);
+        return;
+    }
+    RetimedParts retimed;
+    if (!CollectRetimedParts(master, retimed)) {
+        master.ShowKeyEditRefused();
+        master.RestoreSavedRecord(retimed.clonesPlaced);
+        master.GetFootstepRange(master.footsteps.footstepRange);
+        return;
+    }
+    if (retimed.clonesPlaced) MakeRotationsContinuous(record);
+    if (!record.freeForm) FollowRetimedKeys(record, part);
+    if (record.layerBelow) return;
+    if (retimed.body || retimed.HasLegs()) {
+        if (!record.freeForm) {
+            RefitComKeysToFootsteps(record);
+            UpdateAllFootstepMotion(record);
+        }
+        Evaluate(master);
+    }
+    master.RegroupLinkTrackKeys(false);
+    RecordKeyFootstepPhases(record);
+    retimed.body ? SolveIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
+    master.InvalidatePart(part, link);
+    if (IsSamePartGroup(part, keyInfoSelection.selectedPart)) master.UpdateKeyTimeSpinner();
+    MarkClipEdited(master);
+    RekeyProps(record, part);
+}
+
+// ---- The rest.
+
+// The links that this drag moved become those of the drag before.
+void AgeLinkStates(KavMaster& master) {
+    constexpr int UNTOUCHED = 0, MOVED_BEFORE = 1, MOVED_NOW = 2;
+    for (int part = -1; NextPartId(*master.records.record, part);) {
+        for (int link = 0, links = CountAllLinks(master, part); link < links; ++link) {
+            const bool isMoved = master.GetLinkState(part, link) == MOVED_NOW;
+            master.SetLinkState(part, link, isMoved ? MOVED_BEFORE : UNTOUCHED);
+        }
+    }
+}
+
+void RefitBodyKeys(KavMaster& master, int part, int link) {
+    SkeletonRecord& record = *master.records.record;
+    if (!record.freeForm) RefitComKeysToFootsteps(record);
+    SolveIKObjectKeys(master);
+    Evaluate(master);
+    master.InvalidatePart(part, link);
+    if (part == keyInfoSelection.selectedPart) master.UpdateKeyTimeSpinner();
+    MarkClipEdited(master);
+    master.RegroupLinkTrackKeys(false);
+    RecordKeyFootstepPhases(record);
+    TellMotionChanged(master, Now());
+}
+
+}  // namespace
+
+void KavMaster::KeyMovedPart(int part, int link, int t) {
+    if (!records.record) return;
+    edits.handRotated[0] = edits.handRotated[1] = 0;
+    notificationState.mouseCycleStarted = 0;
+    if (std::exchange(edits.justCloned, 0))
+        edits.moveRecorded = edits.linksSynced = edits.editedDuringDrag = 0;
+    ClearKeyTrackCopiedFlags();
+
+    if (std::exchange(edits.linksSynced, 0)) {
+        for (int& mapped : edits.keysMapped) mapped = 0;
+        SettleRetimedKeys(*this, part, link);
+        ClearRetimedMarks(*this);
+        TellMotionChanged(*this, t);
+    }
+    if (std::exchange(edits.moveRecorded, 0)) AgeLinkStates(*this);
+    if (std::exchange(edits.comRefitPending, 0)) RefitBodyKeys(*this, part, link);
+    if (std::exchange(edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
+        MakeRotationsContinuous(*records.record);
+        if (!records.record->figureMode) Evaluate(*this);
+        SetPartKeyNow(false, true, false, -1, -1);
+    }
+    if (!records.record->layerBelow) records.record->evaluatedAtTime = 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,114 @@
+#include "kavel/plugin/transforms/edited_posture.h"
+
+#include <utility>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/key_working_set.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/notification_state.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+
+void PoseRigAt(KavMaster& master, int t) {
+    if (INode* centre = master.GetNode(part::Horizontal, 0)) centre->WorldMatrix(t);
+}
+
+void ShowEditedPosture(KavMaster& master) {
+    RunForwardKinematics(*master.records.record, true);
+}
+
+INode* GetIKObject(const KavMaster& master, int part) {
+    if (!IsLimbPartId(part)) return nullptr;
+    return master.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
+}
+
+bool IsHeld(const LimbRecord& limb) {
+    return limb.current.ikSpace != 0 && limb.current.ikBlend > 0;
+}
+
+int GetLimbTime(const LimbRecord& limb, int t) {
+    return limb.holdFlag ? limb.heldTime : t;
+}
+
+Point3 GetMoveInRig(const KavMaster& master, const PartTransformRecord& request) {
+    return TransformVector(TransformVector(request.point, request.axis), master.placement.rigFrameInverse);
+}
+
+Quat GetTurnInRig(const KavMaster& master, const Quat& turn, const Matrix3& axes) {
+    return TransformQuat(master.placement.rigFrameInverse, TransformQuat(axes, turn));
+}
+
+bool IsMirroredEdit(KavMaster& master, int part) {
+    if (GetCOREInterface()->RefSystem() != Interface::REF_LOCAL) return false;
+    if (!IsXtraId(part)) return !IsNotRightSidePartId(part) && master.AreBothSidesSelected();
+    const XtraRecord* xtra = GetXtra(*master.records.record, XtraIdToIndex(part));
+    constexpr int LEFT = 1;
+    if (!xtra || xtra->side != LEFT) return false;
+    const int partner = XtraIndexToId(xtra->oppositeIndex);
+    for (int link = 0; link < master.GetPartLinkCount(partner); ++link) {
+        const INode* node = master.GetNode(partner, link);
+        if (node && node->Selected()) return true;
+    }
+    return false;
+}
+
+bool MayKeyEdit(KavMaster& master, int part, int t) {
+    const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
+    return Animating() && !movesRig && !master.records.record->figureMode &&
+           master.MayKeyAtTimeWithFootsteps(t, false) && master.MayKeyLimbOnLayer(part, false);
+}
+
+unsigned GetEditedLinkTracks(KavMaster& master, int part, int link) {
+    const SkeletonRecord& record = *master.records.record;
+    const bool drag = master.edits.dragActive;
+    if (drag && IsLinkSpreadModeActive() && IsChainPartId(part))
+        return GetPartAllLinkTracksMask(record, part);
+    unsigned mask = master.GetSelectedLinkMask(part, false, 1);
+    // A script edits nodes that nobody has selected.
+    if (!mask) mask = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
+    if (keyToolOptions.keyPreviousLink && link > 0)
+        mask |= LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true));
+    if (!drag && keyToolOptions.keyParentLinks && part <= part::RightToes)
+        mask = ExtendMaskToParentLinks(mask);
+    return mask;
+}
+
+void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
+    SkeletonRecord& record = *master.records.record;
+    if (master.HasNoFootsteps()) master.EnterFreeForm();
+    // The end of a drag brings everything else up to date.
+    const bool isStep = master.edits.dragActive || master.edits.multipleKeys;
+    const bool keysOnly = isStep && !record.layerBelow;
+    if (keysOnly && record.extraTrackEffects.empty()) {
+        SetPartKeyAtTime(record, part, t, SetKeyOnly, linkTracks);
+        return;
+    }
+    SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
+    CopyStructureAndPosture(shown, record, true);
+    TakeExtraTracksOff(master, part, t);
+    const bool isSolvedOnLayer =
+        GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
+    if (record.layerBelow && !isSolvedOnLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
+    SetPartKeyAtTime(record, part, t, keysOnly ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
+    CopyStructureAndPosture(record, shown, true);
+    if (!isStep) master.evaluation.evalValid = 0;
+}
+
+EditScope::EditScope() : former(std::exchange(notificationState.notifying, 1)) {}
+
+EditScope::~EditScope() {
+    notificationState.notifying = former;
+}
+
+}  // namespace kavel

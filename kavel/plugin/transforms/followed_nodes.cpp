@@ -1,0 +1,288 @@
+#include "kavel/plugin/transforms/followed_nodes.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+constexpr int OBJECT_SPACE = 2;
+constexpr Class_ID CONSTRAINT_CLASS_ID(0x873FE764, 0xAABE8601);
+
+// A node that the rig follows may hang from the rig itself. While it is asked for its place, the rig answers
+// with the posture that it has.
+class ReadingScene {
+  public:
+    explicit ReadingScene(KavMaster& master) : master(master), before(master.ik.beingRead) {
+        master.ik.beingRead = true;
+    }
+    ~ReadingScene() { master.ik.beingRead = before; }
+    ReadingScene(const ReadingScene&) = delete;
+    ReadingScene& operator=(const ReadingScene&) = delete;
+
+  private:
+    KavMaster& master;
+    bool before;
+};
+
+bool IsSame(const float a[16], const float b[16]) {
+    return std::equal(a, a + 16, b);
+}
+
+// Puts the posture back that a rig had, with its evaluation.
+class KeptPosture {
+  public:
+    explicit KeptPosture(KavMaster& master)
+        : master(master), posture(true, master.records.record->scaledDisplay != 0) {
+        CopyStructureAndPosture(posture, *master.records.record, true);
+        time = master.evaluation.evalTime;
+        isValid = master.evaluation.evalValid;
+    }
+    void Restore() {
+        CopyStructureAndPosture(*master.records.record, posture, true);
+        master.evaluation.evalTime = time;
+        master.evaluation.evalValid = isValid;
+    }
+
+  private:
+    KavMaster& master;
+    SkeletonRecord posture;
+    int time, isValid;
+};
+
+// The head's target as the rig sees it. False when it is where it was.
+bool ReadHeadTarget(KavMaster& master, int t) {
+    SkeletonRecord& record = *master.records.record;
+    Point3 target(0, 0, 0);
+    if (master.ik.headTarget) {
+        ReadingScene reading(master);
+        Matrix3 node = master.ik.headTarget->WorldMatrix(t);
+        target = node.Translation() * Inverse(GetPlacement(record));
+    }
+    float* known = record.headTargetPoint;
+    if (target.x == known[0] && target.y == known[1] && target.z == known[2]) return false;
+    for (int i = 0; i < 3; ++i) known[i] = target[i];
+    return true;
+}
+
+}  // namespace
+
+bool IsHeldByObject(const KavMaster& master, int part) {
+    if (!master.ik.ikObjects[GetIKObjectIndex(part)]) return false;
+    const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
+    if (limb.current.ikSpace != OBJECT_SPACE || limb.keys.records.empty()) return false;
+    return IsArmGroupPartId(part) || limb.current.footstepPhase == InAir || limb.current.ikBlend > 0;
+}
+
+int GetIKObjectIndex(int part) {
+    const int* found = std::find(std::begin(LIMBS), std::end(LIMBS), part);
+    return found == std::end(LIMBS) ? -1 : static_cast<int>(found - LIMBS);
+}
+
+KavMaster* FindRigMasterAbove(INode* node) {
+    for (; node; node = node->Parent()) {
+        Control* control = node->Controller();
+        if (KavMaster* master = GetControllerMaster(control)) return master;
+        if (!control || control->ClassID() != CONSTRAINT_CLASS_ID) continue;
+        for (int i = 0; i < control->NumRefs(); ++i) {
+            ReferenceTarget* target = control->GetReference(i);
+            if (!target || target->SuperClassID() != SUPER_CLASS_NODE) continue;
+            if (KavMaster* master = FindRigMasterAbove(static_cast<INode*>(target))) return master;
+        }
+    }
+    return nullptr;
+}
+
+Point3 GetInPlaceOffset(const SkeletonRecord& record) {
+    constexpr int ONLY_X = 1, ONLY_Y = 2;
+    const float x = -(record.comMatrix[12] + record.comOffset[0]);
+    const float y = record.comMatrix[14] + record.comOffset[2];
+    return Point3(record.inPlaceKind == ONLY_Y ? 0 : x, record.inPlaceKind == ONLY_X ? 0 : y, 0);
+}
+
+bool PlaceRecord(SkeletonRecord& record, const Matrix3& world) {
+    Matrix placement;
+    Matrix3ToMatrix4SwapYZ(world, placement);
+    SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    bool isNew = false;
+    for (; layer; layer = layer->layerAbove) {
+        if (IsSame(layer->rootMatrix, placement)) continue;
+        layer->rootMatrix = placement;
+        isNew = true;
+    }
+    return isNew;
+}
+
+Matrix3 GetPlacement(const SkeletonRecord& record) {
+    const SkeletonRecord* base = &record;
+    while (base->layerBelow) base = base->layerBelow;
+    Matrix3 world;
+    Matrix4ToMatrix3SwapYZ(base->rootMatrix, world);
+    return world;
+}
+
+bool IsCarriedByParent(KavMaster& master) {
+    INode* centre = master.GetNode(part::Horizontal, 0);
+    return centre && centre->Parent() && !centre->Parent()->IsRoot();
+}
+
+void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
+    if (master.ik.beingRead) return;
+    SkeletonRecord& record = *master.records.record;
+    if (part == part::Head) {
+        master.UpdateHeadTarget(t);
+        return;
+    }
+    const int limb = GetIKObjectIndex(part);
+    if (limb < 0 || link != 0 || record.evaluatedAtTime || !IsHeldByObject(master, part)) return;
+    master.GetIKObjectTM(t, part);
+    if (master.ik.limbMoved[limb]) master.UpdateLimbFromIKObject(part, t);
+}
+
+void ReadFollowedNodes(KavMaster& master, int t) {
+    if (master.ik.beingRead) return;
+    master.UpdateIKObjectMatrices(t);
+    ReadHeadTarget(master, t);
+    std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), false);
+}
+
+void KavMaster::GetIKObjectTM(int t, int part) {
+    const int limb = GetIKObjectIndex(part);
+    if (limb < 0 || !ik.ikObjects[limb] || !records.record) return;
+    ReadingScene reading(*this);
+    Matrix3 object = ik.ikObjects[limb]->WorldMatrix(t);
+    object.Orthogonalize();
+    if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
+    Matrix matrix;
+    Matrix3ToMatrix4SwapYZ(object, matrix);
+    SkeletonRecord* layer = records.record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    for (; layer; layer = layer->layerAbove) {
+        Matrix& known = GetLimbRecordOfPart(*layer, part)->limbMatrix;
+        if (IsSame(known, matrix)) continue;
+        known = matrix;
+        ik.limbMoved[limb] = true;
+    }
+}
+
+void KavMaster::UpdateIKObjectMatrices(int t) {
+    UpdatePlacementFromParent(t);
+    for (int part : LIMBS) GetIKObjectTM(t, part);
+}
+
+void KavMaster::UpdateLimbFromIKObject(int part, int t) {
+    const int index = GetIKObjectIndex(part);
+    if (index < 0 || !ik.ikObjects[index] || !records.record) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(*records.record, part);
+    GetIKObjectTM(t, part);
+    ik.limbMoved[index] = false;
+    EvaluateLimbInObjectSpace(*records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
+    RunForwardKinematics(*records.record, true);
+}
+
+void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
+    const int index = GetIKObjectIndex(part);
+    if (index < 0 || !records.record || notificationState.merging) return;
+    SkeletonRecord& record = *records.record;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    ik.ikObjectValidity[index] = Interval::AllTime();  // at once: the IK object may ask this rig for a place
+    if (!ik.ikObjects[index]) limb.limbMatrix = Matrix();
+    std::vector<int> held;
+    for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
+        if (limb.keys.records[k].ikSpace == OBJECT_SPACE && edited.InInterval(limb.keys.track->keys[k].time))
+            held.push_back(k);
+    }
+    if (held.empty()) return;
+
+    KeptPosture posture(*this);
+    const LimbKeyRecord current = limb.current;
+    const int holdFlag = limb.holdFlag;
+    limb.holdFlag = 0;
+    for (int k : held) {
+        const int time = limb.keys.track->keys[k].time;
+        UpdatePlacementFromParent(time);
+        GetIKObjectTM(time, part);
+        EvaluatePostureWithSubAnims(record, *this, time, 1, part);
+        RunForwardKinematics(record, true);
+        // The joints are those of the object's new place; what holds the hand or foot stays the key's own.
+        LimbKeyRecord& key = limb.keys.records[k];
+        limb.current.ikTarget = key.ikTarget;
+        limb.current.firstPivot = key.firstPivot;
+        limb.current.secondPivot = key.secondPivot;
+        limb.current.footstepPoint = key.footstepPoint;
+        AssignLimbKeyBody(key, limb.current);
+    }
+    limb.current = current;
+    limb.holdFlag = holdFlag;
+    UpdatePlacementFromParent(t);
+    GetIKObjectTM(t, part);
+    MakeRotationsContinuous(record);
+    posture.Restore();
+    if (!record.evaluatedAtTime) evaluation.evalValid = 0;
+}
+
+void KavMaster::UpdateAllIKObjectKeys(Interval edited) {
+    const int now = GetCOREInterface()->GetTime();
+    for (int part : LIMBS) UpdateIKObjectKeys(part, now, edited);
+}
+
+void KavMaster::UpdateDependentIKObjectKeys(int t, bool useCurrentTime) {
+    const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
+    for (KavMaster* rig : CollectSceneRigs()) {
+        for (int i = 0; i < 4; ++i) {
+            if (rig->ik.ikObjects[i] && FindRigMasterAbove(rig->ik.ikObjects[i]) == this)
+                rig->UpdateIKObjectKeys(LIMBS[i], time);
+        }
+    }
+}
+
+void KavMaster::UpdateHeadTarget(int t) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    if (!ReadHeadTarget(*this, t) || !(record.headCurrent.headBlend > 0)) return;
+    if (record.layerAbove || record.layerBelow) {
+        if (!record.evaluatedAtTime) evaluation.evalValid = 0;  // layers add up: all are needed
+        return;
+    }
+    // From the keys, since the head is turned towards the target from there.
+    EvaluateHeadAndNeck(record, t, false);
+    RunForwardKinematics(record, true);
+}
+
+void KavMaster::UpdatePlacementFromParent(int t) {
+    if (!records.record || !IsCarriedByParent(*this)) return;
+    Matrix3 world = placement.axisMatrix * GetNode(part::Horizontal, 0)->ParentMatrix(t);
+    world.Orthogonalize();
+    if (PlaceRecord(*records.record, world))
+        std::fill(std::begin(ik.limbMoved), std::end(ik.limbMoved), true);
+}
+
+int KavMaster::SetPlacementParent(int, const Matrix3&, const Matrix3& newParent, const Matrix3&) {
+    // The rig stays where it is, and from now on moves with the parent.
+    SaveUndo(0);
+    const Matrix3 world = records.record ? GetPlacement(*records.record) : Matrix3();
+    placement.axisMatrix = world * Inverse(newParent);
+    evaluation.evalValid = 0;
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    return 1;
+}
+
+}  // namespace kavel

@@ -1,0 +1,253 @@
+#include "kavel/plugin/transforms/link_sizes.h"
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/digit_nodes.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/link_dimensions.h"
+#include "platform/host/controllers/part_transform_record.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+void Scale(float* offset, float x, float y, float z) {
+    offset[0] *= x;
+    offset[1] *= y;
+    offset[2] *= z;
+}
+
+bool IsTopOfSpine(const SkeletonRecord& record, int part, int link) {
+    return part == part::Spine && link == GetLinkCount(record, part) - 1;
+}
+
+// Brings in line what depends on a link's size. Each factor is how the size has changed; offsets follow.
+class Resizing {
+  public:
+    Resizing(SkeletonRecord& record, int part, int link, int t, const Point3& factors, KavMaster* master)
+        : record(record), part(part), link(link), t(t), factors(factors), master(master) {}
+
+    void Follow() {
+        if (IsLimbPartId(part)) {
+            FollowLimb();
+        } else if (IsDigitPartId(part)) {
+            LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+            const int perDigit = GetLinkCount(record, part);
+            UpdateLinkBoxMatrix(limb.hand.digits[link / perDigit].links[link % perDigit], record.scaledDisplay);
+            if (IsToesPartId(part)) MarkRestructured();
+        } else if (IsChainPartId(part)) {
+            FollowChain();
+        } else if (part == part::Head) {
+            record.pelvisDims[0] *= factors.x;
+            for (ChainRecord& ponytail : record.ponytails) ScaleAttachment(ponytail.baseOffset + 12);
+            if (factors.y != 1) MarkResized();
+        } else if (part == part::Pelvis) {
+            FollowPelvis();
+        }
+    }
+
+    // What hangs from a link lies in the link's own axes.
+    void ScaleAttachment(float* offset) { Scale(offset, factors.y, factors.x, factors.z); }
+
+  private:
+    void FollowLimb() {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        const bool isLeg = IsLegLimb(limb);
+        if (isLeg) MarkResized();
+        switch (GetPartLinkRole(record, part, link)) {
+            case ClavicleLink:
+                UpdateClavicleMatrices(record);
+                break;
+            case EndLink:
+                if (isLeg) {
+                    limb.hand.size[3] *= factors.y;
+                    MarkRestructured();
+                }
+                for (DigitChain& digit : limb.hand.digits) {
+                    float* mount = digit.base + 12;
+                    isLeg ? Scale(mount, factors.x, factors.y, factors.z)
+                          : Scale(mount, factors.x, factors.z, factors.y);
+                }
+                UpdateHandFootBaseMatrix(limb.hand, record.scaledDisplay);
+                break;
+            default: {
+                const int i = isLeg ? link : link - 1;
+                LimbLinkRecord& sizes = limb.links[i];
+                sizes.length = limb.linkLength[i];
+                LimbForwardKinematics(limb);
+                AffineScale(sizes.box, sizes.length, sizes.width, sizes.depth);
+                sizes.volume = sizes.length * sizes.width * sizes.depth;
+            }
+        }
+        ComputeLegLengths(record);
+    }
+
+    void FollowChain() {
+        BuildLinkMatrix(GetChainRecord(record, part)->entries[3 * link + 2], record.scaledDisplay);
+        if (IsTopOfSpine(record, part, link) && record.armCount > 0) {
+            for (LimbRecord& arm : record.arms) Scale(arm.baseOffset, factors.z, factors.z, factors.z);
+            UpdateClavicleMatrices(record);
+        }
+        if (part == part::Spine && !record.figureMode && !record.horizontalKeys.records.empty())
+            EvaluateComAndSpine(record, t);
+        if (part == part::Spine || part == part::Neck) MarkResized();
+    }
+
+    void FollowPelvis() {
+        UpdateHipAttachPoints(record);
+        for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
+        UpdateComHostMatrix(record);
+        ScaleAttachment(record.tail.baseOffset + 12);
+        if (factors.z != 1) MarkResized();
+    }
+
+    bool ChangesFigure() const { return master && record.figureMode && factors != Point3(1, 1, 1); }
+    void MarkResized() {
+        if (ChangesFigure()) master->figure.figureResized = 1;
+    }
+    void MarkRestructured() {
+        if (ChangesFigure()) master->figure.figureRestructured = 1;
+    }
+
+    SkeletonRecord& record;
+    int part, link, t;
+    Point3 factors;
+    KavMaster* master;
+};
+
+// A tip is a fraction of the link that it ends.
+bool GetTipSize(const SkeletonRecord& record, int id, int link, Point3& size) {
+    for (const DigitPart& digits : DIGIT_PARTS) {
+        if (digits.tips != id) continue;
+        const int perDigit = GetLinkCount(record, digits.part), count = GetDigitCount(record, digits.part);
+        if (link < 0 || link >= count || perDigit <= 0) return false;
+        const int last = LinksOfDigit(digits.part, link, count, perDigit, record.shortThumb) - 1;
+        const Point3 end = GetLinkDimensions(record, digits.part, link * perDigit + last);
+        size = Point3(end.x / 6, end.y / 4, end.z / 4);
+        return true;
+    }
+    constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
+    if (id == HEAD_TIP) {
+        const float edge = record.pelvisDims[2] * 0.125f;
+        size = Point3(edge, edge, edge);
+        return true;
+    }
+    const int chain = id == TAIL_TIP        ? part::Tail
+                      : id == PONYTAIL1_TIP ? part::Pony1
+                      : id == PONYTAIL2_TIP ? part::Pony2
+                      : IsXtraBaseId(id)    ? XtraIndexToId(XtraBaseIdToIndex(id))
+                                            : -1;
+    const int links = chain < 0 ? 0 : GetLinkCount(record, chain);
+    if (links <= 0) return false;
+    const Point3 end = GetLinkDimensions(record, chain, links - 1);
+    size = Point3(end.y * 0.25f, end.x * 0.1f, end.z * 0.25f);
+    return true;
+}
+
+bool GetBodySize(const SkeletonRecord& record, int part, int link, Point3& size) {
+    if (IsBodyTrackPartId(part) || part == part::Footprints) {
+        const float edge = 0.05f * record.pelvisDims[6];
+        size = Point3(edge, edge, edge);
+        return true;
+    }
+    if (!FindLinkSizes(const_cast<SkeletonRecord&>(record), part, link)) return false;
+    size = GetLinkDimensions(record, part, link);
+    if (part == part::Pelvis) {
+        size.z *= 2;
+    } else if (part == part::Head) {
+        size = Point3(record.pelvisDims[3], record.pelvisDims[1], record.pelvisDims[2]);
+    } else if (IsLimbPartId(part) && GetPartLinkRole(record, part, link) == EndLink) {
+        const float* hand = GetLimbRecordOfPart(record, part)->hand.size;
+        size = IsLegGroupPartId(part) ? Point3(hand[1], hand[0] + hand[3], hand[2])
+                                      : Point3(hand[0], hand[1], hand[2]);
+    }
+    return true;
+}
+
+}  // namespace
+
+bool GetLinkSize(const SkeletonRecord& record, int part, int link, float* x, float* y, float* z) {
+    Point3 size(1, 1, 1);
+    int limb = part, limbLink = link;
+    const bool isTwist = GetTwistLinkLimb(part, &limb, &limbLink);
+    const bool isTip = IsDummyPartId(part) || IsXtraBaseId(part);
+    const bool isKnown =
+        isTip ? GetTipSize(record, part, link, size) : GetBodySize(record, limb, limbLink, size);
+    if (const int links = isTwist ? GetLinkCount(record, part) : 0; links > 0 && isKnown) size.x /= links;
+    *x = size.x;
+    *y = size.y;
+    *z = size.z;
+    return isKnown;
+}
+
+void SetLinkSize(SkeletonRecord& record, int part, int link, int t, const PartTransformRecord& request,
+                 bool updateNode, KavMaster* master) {
+    const LinkSizeFields sizes = FindLinkSizes(record, part, link);
+    if (!sizes) return;
+    const bool isLeg = part == part::LeftLeg || part == part::RightLeg;
+    Point3 factors;
+    float* const fields[3] = {sizes.length, sizes.width, sizes.depth};
+    for (int i = 0; i < 3; ++i) {
+        const bool isTaken = request.point[i] > 0 || (isLeg && i == 1);
+        const float size = isTaken ? request.point[i] : 1;
+        factors[i] = *fields[i] == 0 ? 1 : size / *fields[i];
+        *fields[i] = size;
+    }
+    Resizing(record, part, link, t, factors, master).Follow();
+    if (updateNode && master && !record.scaledDisplay) master->UpdateNodeObjectScale(part, link);
+}
+
+int TwistPartOfLink(const SkeletonRecord& record, int limbPart, int link) {
+    for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
+        int limb = 0, limbLink = 0;
+        GetTwistLinkLimb(id, &limb, &limbLink);
+        if (limb != limbPart || limbLink != link) continue;
+        const bool isOnHorseLink = id >= part::LeftHorseTwist;
+        return isOnHorseLink && !GetLimbRecordOfPart(record, limb)->hasExtraLink ? -1 : id;
+    }
+    return -1;
+}
+
+int FirstTwistPartFromLink(const SkeletonRecord& record, int limbPart, int firstLink) {
+    for (int link = firstLink; link < GetLinkCount(record, limbPart); ++link) {
+        const int twist = TwistPartOfLink(record, limbPart, link);
+        if (twist < 0) return -1;
+        if (GetLinkCount(record, twist) > 0) return twist;
+    }
+    return -1;
+}
+
+void KavMaster::ScaleLink(int part, int link, int t, float x, float y, float z) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const Point3 factors(x, y, z);
+    Resizing resizing(record, part, link, t, factors, this);
+    if (part == part::Horizontal) {
+        Scale(record.comOffset, x, y, z);
+    } else if (const LinkSizeFields sizes = FindLinkSizes(record, part, link)) {
+        *sizes.length *= x;
+        *sizes.width *= y;
+        *sizes.depth *= z;
+        resizing.Follow();
+        if (!record.scaledDisplay) UpdateNodeObjectScale(part, link);
+    }
+
+    INode* node = GetNode(part, link);
+    for (int i = 0; node && i < node->ChildCount(); ++i) {
+        for (int xtra = 0; xtra < GetXtraCount(record); ++xtra) {
+            XtraRecord& chain = *GetXtra(record, xtra);
+            if (GetNode(XtraIndexToId(xtra), 0) == node->Child(i) && chain.parentPart == part &&
+                chain.parentLink == link)
+                resizing.ScaleAttachment(chain.baseOffset + 12);
+        }
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,119 @@
+// Where the host gets the places of a rig's nodes from. The first node that is asked at a time poses the whole
+// rig; the others read their matrices.
+#include <algorithm>
+
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "platform/host/controllers/control.h"
+
+namespace kavel {
+namespace {
+
+void SetRigFrame(RigPlacement& placement, const Matrix3& frame) {
+    placement.rigFrame = frame;
+    placement.rigFrameInverse = Inverse(frame);
+}
+
+// The centre of mass carries the rig: its parent's matrix places the rig in the scene, and without a parent the
+// rig stands where it was left.
+void PlaceRig(KavMaster& master, const Matrix3& parent) {
+    SkeletonRecord& record = *master.records.record;
+    if (!IsCarriedByParent(master) && parent.IsIdentity()) {
+        SetRigFrame(master.placement, GetPlacement(record));
+        return;
+    }
+    Matrix3 frame = master.placement.axisMatrix * parent;
+    frame.Orthogonalize();
+    SetRigFrame(master.placement, frame);
+    if (PlaceRecord(record, frame))
+        std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), true);
+}
+
+// A clip that is edited in place stands where its script has put it.
+Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
+    const SkeletonRecord* top = &record;
+    while (top->layerAbove) top = top->layerAbove;
+    const Matrix3 pivot = TranslationMatrix(Point3(top->clipEditPivot[0], -top->clipEditPivot[2], 0));
+    Matrix3 turn = RotateZMatrix(top->clipEditAngle);
+    const float* position = top->clipEditPosition;
+    turn.SetTranslation(Point3(position[0], -position[2], position[1]));
+    return Inverse(pivot) * turn * pivot;
+}
+
+void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
+    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        const int limb = GetIKObjectIndex(part);
+        if (master.ik.ikObjects[limb] && !master.ik.ikObjectValidity[limb].InInterval(t))
+            master.UpdateIKObjectKeys(part, t);
+    }
+}
+
+void PoseRig(KavMaster& master, int t, bool follows) {
+    EvaluationState& evaluation = master.evaluation;
+    evaluation.beingPosed = true;
+    evaluation.evalTime = t;
+    if (follows) ReadFollowedNodes(master, t);
+    master.EvaluateSubAnims(t);
+    master.SelectPostureSource(t);
+    if (evaluation.extraTrackContribution) master.ApplySubAnimsToPosture(t, nullptr);
+    evaluation.evalValid = 1;  // adding the extra tracks counts as an edit
+    evaluation.beingPosed = false;
+}
+
+// Brings the rig up to date for a node that is asked. In figure mode it stays as it is edited.
+void PrepareRig(KavMaster& master, int t, int part, int link) {
+    EvaluationState& evaluation = master.evaluation;
+    SkeletonRecord& record = *master.records.record;
+    if (t != evaluation.evalTime) record.evaluatedAtTime = 0;
+    if (record.figureMode || evaluation.beingPosed) return;
+    const bool follows = !master.IsDrivenByMotionFlow();
+    if (follows && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
+    if (follows && evaluation.evalValid && t == evaluation.evalTime) FollowMovedNodes(master, t, part, link);
+    if (!evaluation.evalValid || t != evaluation.evalTime) PoseRig(master, t, follows);
+}
+
+}  // namespace
+
+void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int method, int part, int link) {
+    if (!records.record) return;
+    const Matrix3 parent = value;
+    valid.SetInstant(t);
+    if (part == part::Horizontal) PlaceRig(*this, parent);
+    PrepareRig(*this, t, part, link);
+
+    const SkeletonRecord& record = *records.record;
+    GetLinkTransform(record, part, link, value);
+    if (IsInPlaceMode()) SetRigFrame(placement, TranslationMatrix(GetInPlaceOffset(record)));
+    if (record.clipEditActive) SetRigFrame(placement, GetClipEditFrame(record));
+    if (method == METHOD_RELATIVE && !record.figureMode && !placement.rigFrame.IsIdentity())
+        value = value * placement.rigFrame;
+
+    const bool hasExtraScale = subAnimOptions.enableSubAnims && evaluation.extraTrackEnable &&
+                               evaluation.subAnimsScaled && !life.beingCreated && !edits.justCloned;
+    if (hasExtraScale && !record.scaledDisplay)  // there the matrix has it already
+        evaluation.postMatrices->ApplyPostScale(parent, value, part, link);
+}
+
+void KavMaster::SelectPostureSource(int t) {
+    if (!records.record) return;
+    if (IsDrivenByMotionFlow()) {
+        sources.moflow->EvaluateScriptAtTime(*records.record, t);
+    } else if (!modes.mixerMode) {
+        EvaluatePosture(*records.record, t, 1);
+    } else {
+        sources.mixer->EvaluatePosture(t);
+    }
+    RunForwardKinematics(*records.record, true);
+    // Without footsteps the rig stands on its feet as they are now, whatever was posed before.
+    if (records.record->footsteps.count == 0) ComputeGroundLevel(*records.record, t);
+}
+
+}  // namespace kavel

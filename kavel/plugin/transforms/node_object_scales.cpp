@@ -1,0 +1,70 @@
+// The objects on a rig's nodes are made for links of unit size. Unless the node's matrix carries the size, the
+// node scales its object.
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/digit_nodes.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/link_sizes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+void ScaleObject(INode* node, const SkeletonRecord& record, int part, int link) {
+    Point3 size;
+    if (node && GetLinkSize(record, part, link, &size.x, &size.y, &size.z))
+        node->SetObjectScale(ScaleValue(size));
+}
+
+// The tip that a link ends in; -1 where another link follows.
+struct Tip {
+    int id = -1;
+    int link = 0;
+};
+Tip FindTip(const SkeletonRecord& record, int part, int link) {
+    constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
+    const int links = GetLinkCount(record, part);
+    if (const DigitPart* digits = FindDigitPart(part)) {
+        if (links <= 0) return {};
+        const int digit = link / links;
+        const int inDigit = LinksOfDigit(part, digit, GetDigitCount(record, part), links, record.shortThumb);
+        return link % links == inDigit - 1 ? Tip{digits->tips, digit} : Tip{};
+    }
+    if (part == part::Head) return {HEAD_TIP};
+    if (link != links - 1) return {};
+    if (part == part::Tail) return {TAIL_TIP};
+    if (part == part::Pony1) return {PONYTAIL1_TIP};
+    if (part == part::Pony2) return {PONYTAIL2_TIP};
+    return IsXtraId(part) ? Tip{XtraIndexToBaseId(XtraIdToIndex(part))} : Tip{};
+}
+
+}  // namespace
+
+void KavMaster::UpdateNodeObjectScale(int part, int link) {
+    if (!records.record || edits.justCloned || !(IsStandardPartId(part) || IsXtraId(part))) return;
+    const SkeletonRecord& record = *records.record;
+    if (record.scaledDisplay) return;
+    ScaleObject(GetNode(part, link), record, part, link);
+
+    const int twist = record.twistsOn && IsLimbPartId(part) ? TwistPartOfLink(record, part, link) : -1;
+    for (int i = 0; twist >= 0 && i < GetLinkCount(record, twist); ++i)
+        ScaleObject(GetNode(twist, i), record, twist, i);
+
+    if (const Tip tip = FindTip(record, part, link); tip.id >= 0)
+        ScaleObject(GetDummyNode(tip.id, tip.link), record, tip.id, tip.link);
+}
+
+void KavMaster::UpdateAllNodeObjectScales(bool storeDimensions) {
+    if (!records.record) return;
+    for (int id = -1; NextPartId(*records.record, id);) {
+        if (id == part::Vertical || id == part::Turn) continue;  // they share a node with Horizontal
+        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
+        for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
+            if (GetNode(id, link)) UpdateNodeObjectScale(id, link);
+        }
+    }
+    if (storeDimensions) StoreLinkDimensions(*evaluation.postMatrices, *records.record);
+}
+
+}  // namespace kavel

@@ -1,0 +1,330 @@
+// Places and sizes of the rig's nodes, for scripts and other plug-ins: read, and set as if the user had
+// edited the node. Positions and rotations are those of the world.
+#include <optional>
+#include <vector>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/link_sizes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int SET_KEY_UNDO = 94;
+
+using Request = PartTransformRecord;
+
+// Parts whose nodes can be turned. The node of the centre of mass turns with its turn track.
+bool IsTurned(int& part) {
+    if (IsBodyTrackPartId(part)) part = part::Turn;
+    return part != part::Footprints && (IsStandardPartId(part) || IsXtraId(part));
+}
+
+bool IsMoved(int part) {
+    return part != part::Footprints && (IsStandardPartId(part) || IsXtraId(part));
+}
+
+Matrix3 WithoutScale(Matrix3 m) {
+    m.NoScale();
+    return m;
+}
+
+// The posture without what the extra tracks add, as long as it lives. Rigs that nothing is added to keep an
+// edit that has no key yet.
+class ExtraTracksOff {
+  public:
+    ExtraTracksOff(KavMaster& master, int t) : master(master) {
+        EvaluationState& evaluation = master.evaluation;
+        if (!subAnimOptions.enableSubAnims || !evaluation.extraTrackEnable || !AnyApplied()) return;
+        isOff = true;
+        Switch(0);
+        PoseRigAt(master, t);
+    }
+    ~ExtraTracksOff() {
+        if (isOff) Switch(1);
+    }
+    ExtraTracksOff(const ExtraTracksOff&) = delete;
+    ExtraTracksOff& operator=(const ExtraTracksOff&) = delete;
+
+  private:
+    bool AnyApplied() {
+        if (!master.records.record) return false;
+        for (int part = -1; NextPartId(*master.records.record, part);) {
+            const PostMatManager::PartValues* values = master.evaluation.postMatrices->Part(part);
+            if (values && values->movedLinks) return true;
+        }
+        return false;
+    }
+    void Switch(int on) {
+        master.evaluation.extraTrackEnable = on;
+        master.evaluation.evalValid = 0;
+        master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    }
+
+    KavMaster& master;
+    bool isOff = false;
+};
+
+void SetRotationInRig(KavMaster& master, int part, int link, const Quat& rotation) {
+    const float q[4] = {rotation.x, rotation.y, rotation.z, rotation.w};
+    SetLinkRotation(*master.records.record, part, link, q);
+    master.edits.editedDuringDrag = 0;
+    master.records.record->evaluatedAtTime = 0;
+    ShowEditedPosture(master);
+}
+
+// Moves a node to a place, wherever it is now.
+Request MoveTo(KavMaster& master, const Point3& position, int t, INode* node) {
+    PoseRigAt(master, t);
+    Request request;
+    request.InitKind0(node->ParentMatrix(t), Matrix3(), position - node->WorldMatrix(t).Translation());
+    return request;
+}
+
+// The centre of mass has its place in two tracks.
+std::vector<int> PositionTracks(int part) {
+    if (part == part::Horizontal || part == part::Vertical) return {part::Horizontal, part::Vertical};
+    return {part};
+}
+
+}  // namespace
+
+// ---- Reading.
+
+Point3 KavMaster::GetKavelPosition(int t, INode* node) {
+    return node ? node->WorldMatrix(t).Translation() : Point3();
+}
+
+Quat KavMaster::GetKavelRotation(int t, INode* node, int relative) {
+    if (!node) return Quat();
+    const Quat rotation(WithoutScale(node->WorldMatrix(t)));
+    if (!relative) return rotation;
+    int part = 0, link = 0;
+    const Quat parent = GetNodePartLink(node, part, link) ? GetParentNodeRot(t, part, link)
+                                                          : Quat(WithoutScale(node->ParentMatrix(t)));
+    return rotation * Inverse(parent);
+}
+
+ScaleValue KavMaster::GetKavelScale(int, INode* node) {
+    ScaleValue scale;
+    int part = 0, link = 0;
+    if (records.record && GetNodePartLink(node, part, link))
+        GetLinkSize(*records.record, part, link, &scale.s.x, &scale.s.y, &scale.s.z);
+    return scale;
+}
+
+void KavMaster::GetNodeLinkPosition(Point3& position, int t, INode* node) {
+    INode* centre = GetNode(part::Horizontal, 0);
+    Matrix3 place = centre ? centre->ParentMatrix(t) : Matrix3();
+    int part = 0, link = 0;
+    if (centre && records.record && GetNodePartLink(node, part, link))
+        GetLinkTransform(*records.record, part, link, place);
+    position = place.Translation();
+}
+
+void KavMaster::GetNodeLinkRotation(Quat& rotation, int t, INode* node) {
+    INode* centre = GetNode(part::Horizontal, 0);
+    Matrix3 place = centre ? centre->ParentMatrix(t) : Matrix3();
+    int part = 0, link = 0;
+    if (centre && records.record && GetNodePartLink(node, part, link)) {
+        GetLinkTransform(*records.record, part, link, place);
+        StripScale(place, place);
+    }
+    rotation = Quat(place);
+}
+
+// ---- Turning.
+
+void KavMaster::SetKavelRotation(const Quat& rotation, int t, INode* node, int setKey) {
+    SetNodeWorldRotation(rotation, t, node, setKey, true);
+}
+
+void KavMaster::SetNodeWorldRotation(const Quat& rotation, int t, INode* node, bool key, bool refresh) {
+    int part = 0, link = 0;
+    if (GetNodePartLink(node, part, link))
+        SetLinkWorldRotation(rotation, t, part, link, true, key, true, refresh);
+}
+
+void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int link, bool apply, bool key,
+                                     bool compensate, bool refresh) {
+    if (life.beingCreated || !records.record || !IsTurned(part)) return;
+    PoseRigAt(*this, t);
+    Quat wanted = rotation;
+    std::optional<ExtraTracksOff> tracksOff;
+    if (INode* node = GetNode(part, link); node && compensate) {
+        // The extra tracks turn the node on from there.
+        const Quat shown = GetKavelRotation(t, node, 0);
+        tracksOff.emplace(*this, t);
+        wanted = rotation * Inverse(shown) * GetKavelRotation(t, node, 0);
+    }
+    RigEdit step(*this, SET_KEY_UNDO);
+    if (apply) SetRotationInRig(*this, part, link, wanted * Quat(placement.rigFrameInverse));
+    if (key && !records.record->figureMode)
+        SetPartKey(t, false, true, false, part, link, refresh);
+    else if (compensate && refresh)
+        NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+void KavMaster::SetLinkWorldRotationAndKey(const Quat& rotation, int t, int part, int link) {
+    if (life.beingCreated || !records.record || records.record->figureMode || !IsTurned(part)) return;
+    PoseRigAt(*this, t);
+    SetRotationInRig(*this, part, link, rotation * Quat(placement.rigFrameInverse));
+    SetPartKeyAtTime(*records.record, part, t, SetKeyOnly,
+                     LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)));
+}
+
+void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool apply) {
+    int part = 0, link = 0;
+    if (!records.record || !GetNodePartLink(node, part, link) || !IsTurned(part)) return;
+    PoseRigAt(*this, t);
+    RigEdit step(*this, SET_KEY_UNDO);
+    if (apply) SetRotationInRig(*this, part, link, rotation);
+    if (!records.record->figureMode) {
+        SetPartKey(t, false, true, false, part, link, true);
+        return;
+    }
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    GetCOREInterface()->Redraw(t);
+}
+
+// ---- Moving.
+
+void KavMaster::SetKavelPosition(const Point3& position, int t, INode* node, int setKey) {
+    SetNodePosition(position, t, node, setKey, true);
+}
+
+void KavMaster::SetNodePosition(const Point3& position, int t, INode* node, bool setKey, bool update) {
+    int part = 0, link = 0;
+    if (life.beingCreated || !records.record || !GetNodePartLink(node, part, link) || !IsMoved(part)) return;
+    Request request = MoveTo(*this, position, t, node);
+    const ExtraTracksOff tracksOff(*this, t);
+    RigEdit step(*this, SET_KEY_UNDO);
+    for (int track : PositionTracks(part)) {
+        PoseRigAt(*this, t);
+        Request again = request;
+        SetLinkValue(again, t, track, link, setKey, update, true);
+    }
+}
+
+void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int link, bool setKey,
+                             bool update, bool refreshPanel) {
+    if (life.beingCreated || !records.record || !(IsStandardPartId(part) || IsXtraId(part))) return;
+    SkeletonRecord& record = *records.record;
+    RigEdit step(*this, SET_KEY_UNDO);
+    if (part == part::Head) record.headCurrent.headBlend = 0;
+    record.evaluatedAtTime = 0;
+    keyToolOptions.keyPreviousLink = 0;
+    SolveMoveRelative(part, link, t, request, 1, false);
+    ShowEditedPosture(*this);
+    if (update) {
+        NotifyChangedNodes(part, link, &request, t);
+        if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
+    }
+    if (!edits.justCloned) edits.editedDuringDrag = 1;
+    if (refreshPanel && GetMotionPanel().panelMaster && !fileReading.readingFile &&
+        t == GetCOREInterface()->GetTime() && IsSoleFlaggedNode(part, link))
+        UpdateKeyframingButtonsEnable();
+    if (setKey && !record.figureMode)
+        SetPartKey(t, false, true, false, part, link, update);
+    else if (MayKeyEdit(*this, part, t))
+        KeyEditedPart(*this, part, t, GetEditedLinkTracks(*this, part, link));
+}
+
+void KavMaster::SetPartPositionAtTime(const Point3& position, int t, int part, int link) {
+    INode* node = GetNode(part, link);
+    if (life.beingCreated || !records.record || !IsMoved(part) || !node) return;
+    const Request request = MoveTo(*this, position, t, node);
+    // All links of a limb bring its end there.
+    const unsigned linkTracks =
+        IsLimbPartId(part) ? GetLimbKeyMask(*records.record, part)
+                           : LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, false));
+    for (int track : PositionTracks(part)) {
+        records.record->evaluatedAtTime = 0;
+        Request again = request;
+        SolveMoveRelative(track, link, t, again, 1, false);
+        ShowEditedPosture(*this);
+        edits.editedDuringDrag = 1;
+        SetPartKeyAtTime(*records.record, track, t, SetKeyOnly, linkTracks);
+    }
+}
+
+// In the rig's own frame, like the rotation that SetNodeRotation takes.
+void KavMaster::SetLimbOrComPosition(const Point3& position, int t, INode* node) {
+    int part = 0, link = 0;
+    if (!records.record || !GetNodePartLink(node, part, link)) return;
+    SkeletonRecord& record = *records.record;
+    PoseRigAt(*this, t);
+    const auto show = [&] {
+        ShowEditedPosture(*this);
+        TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+        NotifyAllControllersChanged();
+        GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    };
+    if (IsLimbPartId(part)) {
+        const float target[3] = {position.x, position.y, position.z};
+        SetLimbEndTarget(record, part, target);
+        return show();
+    }
+    if (part != part::Vertical && part != part::Horizontal) return;
+
+    // A place on the ground at the origin, or a height of 0, stays as it is.
+    RigEdit step(*this, SET_KEY_UNDO);
+    const float *com = record.comMatrix + 12, *offset = record.comOffset;
+    const auto keyUnlessFigure = [&](int track) {
+        ShowEditedPosture(*this);
+        if (!record.figureMode) SetPartKey(t, false, true, false, track, 0, true);
+    };
+    if (position.x != 0 || position.y != 0) {
+        SetComPosition(record, position.x - offset[0], com[1], -position.y - offset[2], t);
+        record.horizontalCurrent.balanceFactor = 0;
+        keyUnlessFigure(part::Horizontal);
+    }
+    if (position.z != 0) {
+        record.verticalCurrent.comHeight = position.z - offset[1];
+        record.verticalCurrent.dynamicsBlend = 0;
+        SetComPosition(record, com[0], record.verticalCurrent.comHeight, com[2], t);
+        keyUnlessFigure(part::Vertical);
+    }
+    if (record.figureMode) show();
+}
+
+// ---- Scaling.
+
+void KavMaster::SetKavelScale(int relative, const ScaleValue& scale, int t, INode* node) {
+    Point3 factors = scale.s;
+    if (!relative) {
+        const Point3 size = GetKavelScale(t, node).s;
+        for (int i = 0; i < 3; ++i) factors[i] = size[i] != 0 ? factors[i] / size[i] : 1;
+    }
+    ScaleNode(factors, t, node);
+}
+
+void KavMaster::ScaleNode(const Point3& factors, int t, INode* node) {
+    int part = 0, link = 0;
+    if (!records.record || !GetNodePartLink(node, part, link) || !IsMoved(part)) return;
+    Request request;
+    request.InitKind2(Matrix3(), Matrix3(), factors, 0);
+    if (part == part::Vertical || part == part::Horizontal) {
+        if (KavSlaveControl* control = GetTrackControl(*this, part::Horizontal, 0))
+            control->SetValue(t, &request, 1, METHOD_RELATIVE);
+    } else {
+        SetPartValue(part, link, t, request, 1, METHOD_RELATIVE, nullptr);
+    }
+    edits.editedDuringDrag = 0;
+    records.record->evaluatedAtTime = 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,383 @@
+// Moving a part: what a move means for a hand, an upper arm, a finger, an extra chain, a prop or the whole
+// body.
+#include <algorithm>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/two_bone_ik.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/host_axes.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int OBJECT_SPACE = 2;
+constexpr int LEFT_SIDE = 1;
+
+enum class Result { Refused, Applied };
+
+// A direction of the rig as a frame sees it.
+void TurnInto(const float frame[16], float v[3]) {
+    const float direction[4] = {v[0], v[1], v[2], 0};
+    float turned[4];
+    Matrix inverse;
+    MatrixInvertRigid(inverse, frame);
+    MatrixTransformVec4(inverse, direction, turned);
+    VecCopy(turned, v);
+}
+
+// One edit of the current posture. The move is in the rig's frame; the vectors of the engine have its axes.
+class PartMove {
+  public:
+    PartMove(KavMaster& master, int part, int link, int t, const Point3& move, bool isAbsolute = false)
+        : master(master),
+          record(*master.records.record),
+          part(part),
+          link(link),
+          t(t),
+          move(move),
+          isAbsolute(isAbsolute),
+          inFigure(record.figureMode || record.talentFigMode),
+          resizes(inFigure && modeSwitches.rubberBandMode) {
+        const float axes[3] = {move.x, move.y, move.z};
+        VecCopy(axes, v);
+        PointToEngineAxes(v);
+    }
+
+    Result Apply() {
+        if (IsLimbPartId(part)) return MoveLimb();
+        if (isAbsolute)
+            return part == part::Vertical || part == part::Horizontal ? PlaceBody() : Result::Applied;
+        if (IsDigitPartId(part)) return MoveDigit();
+        if (IsChainPartId(part)) return MoveChain();
+        switch (part) {
+            case part::Head:
+                return MoveHead();
+            case part::Vertical:
+                return MoveBody({0, 0, move.z}, COMVertical, move.x != 0 || move.y != 0);
+            case part::Horizontal:
+                return MoveBody({move.x, move.y, 0}, COMHorizontal, move.z != 0);
+            case part::Prop1:
+            case part::Prop2:
+            case part::Prop3:
+                MoveProp();
+                return Result::Applied;
+            default:
+                return Result::Applied;
+        }
+    }
+
+    // The hand or foot goes along with the move, and the elbow or knee turns with the limb.
+    void MoveLimbEnd(LimbRecord& limb) {
+        LimbKeyRecord& pose = limb.current;
+        float step[3], goal[3];
+        VecCopy(v, step);
+        TurnInto(limb.linkWorld[4], step);
+        VecAdd(pose.endPosition, step, goal);
+        RotateByArc(goal, pose.endPosition, pose.pole, pose.pole);
+        VecCopy(goal, pose.endPosition);
+        SolveLimbIK(limb);
+        if (!IsLegLimb(limb) && pose.ikBlend > 0) KeepHandOrientation(limb);
+        UpdateTarget(limb);
+    }
+
+    void MoveProp() {
+        PropKeyRecord& pose = record.props[part - part::Prop1].current;
+        if (record.layerBelow) {
+            const PropKeyRecord& below = record.layerBelow->props[part - part::Prop1].current;
+            pose.posSpace = below.posSpace;
+            pose.rotSpace = below.rotSpace;
+        }
+        ComputePropFromParents(record, pose);
+        for (int i = 0; i < 3; ++i) pose.points[0][i] += move[i];
+        pose.points[0][3] = 1;
+        ComputePropParentOffsetsEx(record, pose, true);
+    }
+
+    void MoveXtra() {
+        ChainRecord& chain = *GetChainRecord(record, part);
+        float step[3];
+        GetStepOfBase(chain, step);
+        VecAdd(chain.current.base, step, chain.current.base);
+    }
+
+  private:
+    static void UpdateTarget(LimbRecord& limb) {
+        MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
+    }
+
+    void KeepHandOrientation(LimbRecord& arm) {
+        if (GetIKObject(master, part & ~2))
+            master.GetIKObjectTM(t, part & ~2);
+        else
+            arm.limbMatrix = Matrix();
+        UpdateLimbLinkMatrices(arm, record.scaledDisplay);
+        UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
+    }
+
+    void ShowEditOf(const LimbRecord& limb) {
+        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE)
+            record.evaluatedAtTime = 1;
+    }
+
+    Result MoveLimb() {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        ShowEditOf(limb);
+        switch (GetPartLinkRole(record, part, link)) {
+            case UpperLink:
+                resizes ? MoveJoint(limb, 1) : SwingLimb(limb);
+                break;
+            case LowerLink:
+                resizes ? MoveJoint(limb, 2) : MoveLimbEnd(limb);
+                break;
+            case EndLink:
+            case HorseLink:
+                MoveLimbEnd(limb);
+                break;
+            case ClavicleLink:
+                if (!inFigure) return Result::Refused;
+                MoveClavicle(limb);
+                break;
+            default:
+                break;
+        }
+        UpdateTarget(limb);
+        return Result::Applied;
+    }
+
+    // About its root, so that the middle joint follows the move.
+    void SwingLimb(LimbRecord& limb) {
+        LimbKeyRecord& pose = limb.current;
+        const float* joint = limb.joints[1];
+        float goal[3];
+        VecCopy(v, goal);
+        TurnInto(limb.linkWorld[4], goal);
+        if (!isAbsolute) VecAdd(joint, goal, goal);
+        RotateByArc(goal, joint, pose.pole, pose.pole);
+        QuatFromFrameAxes(goal, pose.pole, pose.upperRotation);
+        LimbForwardKinematics(limb);
+    }
+
+    // The links beside the joint get other lengths. A hand stays turned as it is.
+    void MoveJoint(LimbRecord& limb, int joint) {
+        LimbKeyRecord& pose = limb.current;
+        const Matrix hand = limb.hand.worldMatrix;
+        float step[3];
+        VecCopy(v, step);
+        TurnInto(limb.linkWorld[4], step);
+        VecAdd(limb.joints[joint], step, limb.joints[joint]);
+        MeasureLimbFromJoints(limb);
+        QuatFromFrameAxes(limb.joints[1], pose.pole, pose.upperRotation);
+        LimbForwardKinematics(limb);
+        if (IsLegLimb(limb)) {
+            ComputeLegLengths(record);
+            if (record.figureMode) master.figure.figureResized = 1;
+        } else {
+            UpdateLimbLinkMatrices(limb, record.scaledDisplay);
+            Matrix turn;
+            MatrixInverseMultiply(limb.linkWorld[5], hand, turn);
+            MatrixToQuat(turn, pose.pose.rotation);
+        }
+        if (!record.scaledDisplay) master.UpdateAllNodeObjectScales(true);
+    }
+
+    void MoveClavicle(LimbRecord& arm) {
+        float step[3];
+        VecCopy(v, step);
+        TurnInto(record.spine.endWorld, step);
+        if (arm.limbSide == LEFT_SIDE) VecScale(-1, step);
+        VecAdd(arm.baseOffset, step, arm.baseOffset);
+        UpdateClavicleMatrices(record);
+    }
+
+    // Only the figure's digits can be moved; otherwise they take their hand or foot along.
+    Result MoveDigit() {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        if (GetLinkCount(record, part) == 0) return Result::Applied;
+        ShowEditOf(limb);
+        if (!inFigure) {
+            MoveLimbEnd(limb);
+            return Result::Applied;
+        }
+        int digit = 0, linkInDigit = 0;
+        SplitLinkIndex(record, part, link, &digit, &linkInDigit);
+        if (linkInDigit != 0 || digit < 0 || digit >= limb.hand.digitCount) return Result::Refused;
+        float step[3];
+        VecCopy(v, step);
+        TurnInto(limb.hand.worldMatrix, step);
+        float* place = limb.hand.digits[digit].base + 12;
+        VecAdd(place, step, place);
+        return Result::Applied;
+    }
+
+    // The move as the parent of a chain's base sees it. The neck begins where the spine ends, however it is
+    // turned there.
+    void GetStepOfBase(const ChainRecord& chain, float step[3]) const {
+        VecCopy(v, step);
+        if (part == part::Neck) return TurnInto(record.spine.endWorld, step);
+        TurnInto(chain.baseWorld, step);
+        const float direction[4] = {step[0], step[1], step[2], 0};
+        float turned[4];
+        MatrixTransformVec4(chain.baseOffset, direction, turned);
+        VecCopy(turned, step);
+    }
+
+    Result MoveChain() {
+        ChainRecord* chain = GetChainRecord(record, part);
+        if (!chain || link != 0 || (!inFigure && !IsXtraId(part))) return Result::Refused;
+        if (!inFigure) {
+            MoveXtra();
+            return Result::Applied;
+        }
+        float step[3];
+        GetStepOfBase(*chain, step);
+        VecAdd(chain->baseOffset + 12, step, chain->baseOffset + 12);
+        if (part == part::Spine || part == part::Neck) master.RefreshHeightSpinner();
+        return Result::Applied;
+    }
+
+    Result MoveHead() {
+        if (!record.figureMode) return Result::Applied;
+        float step[3];
+        VecCopy(v, step);
+        TurnInto(record.neck.endWorld, step);
+        VecAdd(record.headAttach, step, record.headAttach);
+        return Result::Applied;
+    }
+
+    // ---- The centre of mass.
+
+    // In the figure its node can lie beside the body's own centre.
+    void MoveFigureCentre(const Point3& step) {
+        float offset[3] = {step.x, step.y, step.z};
+        PointToEngineAxes(offset);
+        if (isAbsolute) {  // on the ground; its height stays
+            offset[0] -= record.comOffset[0];
+            offset[2] -= record.comOffset[2];
+        }
+        TurnInto(record.comMatrix, offset);
+        VecAdd(record.balanceVector, offset, record.balanceVector);
+        ComputeBalanceOffset(record, t);
+    }
+
+    Result MoveBody(const Point3& step, int track, bool movesBothTracks) {
+        if (step == Point3(0, 0, 0)) return Result::Refused;
+        if (resizes) {
+            MoveFigureCentre(step);
+        } else if (modeSwitches.moveAllMode && !fileReading.readingFile) {
+            master.MoveWholeRig(step);
+        } else {
+            SelectTracks(movesBothTracks ? COMHorizontal | COMVertical : track);
+            record.verticalCurrent.comHeight += step.z;
+            OffsetComPosition(record, step.x, step.z, -step.y, t);
+        }
+        return Result::Applied;
+    }
+
+    Result PlaceBody() {
+        if (resizes)
+            MoveFigureCentre({move.x, move.y, 0});
+        else
+            SetComPosition(record, v[0], v[1], v[2], t);
+        return Result::Applied;
+    }
+
+    void SelectTracks(int tracks) {
+        if (comTrackSelection.lock || comTrackSelection.trackMask == tracks) return;
+        comTrackSelection.trackMask = tracks;
+        master.RefreshAfterCOMTrackChange();
+    }
+
+    KavMaster& master;
+    SkeletonRecord& record;
+    const int part;
+    const int link;
+    const int t;
+    const Point3 move;
+    const bool isAbsolute;
+    const bool inFigure;
+    const bool resizes;  // joints move freely, and the links follow
+    float v[3];
+};
+
+}  // namespace
+
+int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord& request, int, bool drag) {
+    if (!records.record || IsBaseWithLayersAndSwitches()) return 0;
+    if (edits.justCloned && !IsBodyTrackPartId(part)) return 0;
+    if (drag && !IsLinkEditRoot(part, link)) return 0;
+    edits.lastMove = request;
+    edits.moveRecorded = 1;
+    SkeletonRecord& record = *records.record;
+    if (record.layerBelow) record.evaluatedAtTime = 1;
+    if (link == 0 && IsXtraId(part) && IsMirroredEdit(*this, part)) request.point.z = -request.point.z;
+
+    const bool movesRig = modeSwitches.moveAllMode;
+    const Point3 move = movesRig || record.figureMode ? TransformVector(request.point, request.axis)
+                                                      : GetMoveInRig(*this, request);
+    const auto apply = [&](int moved) { return PartMove(*this, moved, link, t, move).Apply() == Result::Applied; };
+    // Any other part takes the whole rig along, which each track of the centre of mass moves its own way.
+    const bool takesRigAlong = movesRig && part != part::Vertical && part != part::Horizontal;
+    bool applied = apply(takesRigAlong ? int(part::Horizontal) : part);
+    if (takesRigAlong && apply(part::Vertical)) applied = true;
+    if (!applied) return 0;
+    // A prop stays with the hand that carries it.
+    for (int i = 0; i < 3; ++i) {
+        if (!record.propExists[i]) continue;
+        RunForwardKinematics(record, true);
+        ComputePropParentOffsets(record, record.props[i].current);
+    }
+    return 1;
+}
+
+int KavMaster::SolveMoveAbsolute(int part, int link, int t, PartTransformRecord& request, int, bool check) {
+    if (!records.record || IsBaseWithLayersAndSwitches()) return 0;
+    if (check && !IsLinkEditRoot(part, link)) return 0;
+    return PartMove(*this, part, link, t, GetMoveInRig(*this, request), true).Apply() == Result::Applied;
+}
+
+void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
+    if (!records.record || records.record->figureMode) return;
+    SkeletonRecord& record = *records.record;
+    const int now = GetCOREInterface()->GetTime();
+    PoseRigAt(*this, now);
+    PartMove move(*this, part, link, now, Point3(x, y, z));
+    if (IsLimbPartId(part)) {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        if (GetIKObject(*this, part) || limb.current.ikSpace == OBJECT_SPACE) record.evaluatedAtTime = 1;
+        const LinkRole role = GetPartLinkRole(record, part, link);
+        if (role == EndLink || role == HorseLink) move.MoveLimbEnd(limb);
+    } else if (part == part::Vertical && z != 0) {
+        record.verticalCurrent.comHeight += z;
+        OffsetComPosition(record, 0, z, 0, now);
+    } else if (part == part::Horizontal && (x != 0 || y != 0)) {
+        OffsetComPosition(record, x, 0, -y, now);
+    } else if (part >= part::Prop1 && part <= part::Prop3) {
+        move.MoveProp();
+    } else if (IsXtraId(part) && GetChainRecord(record, part)) {
+        move.MoveXtra();
+    }
+    ShowEditedPosture(*this);
+    for (int i = 0; i <= link; ++i) {
+        if (Control* control = GetNodeControl(*this, part, i))
+            control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
+    }
+    if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
+}
+
+}  // namespace kavel

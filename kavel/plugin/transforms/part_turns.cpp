@@ -1,0 +1,353 @@
+// Turning a part. Most nodes take any turn, as far as their joint allows; hinges take the part of it about
+// their own axis. Hands and feet that are held turn about their pivot and stay there.
+#include <cmath>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_evaluation.h"
+#include "kavel/engine/posture/host_axes.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/keytools/chain_twist.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int OBJECT_SPACE = 2;
+
+// The turn about one axis, in the sense of quaternions.
+float AngleAbout(const Quat& q, int axis) {
+    return 2 * std::atan2(q[axis], q.w);
+}
+
+// The axis about which it turns most; -1 without a turn.
+int MainAxis(const Quat& q) {
+    int axis = -1;
+    float most = 0;
+    for (int i = 0; i < 3; ++i)
+        if (std::abs(q[i]) > most) most = std::abs(q[axis = i]);
+    return axis;
+}
+
+// One edit of the current posture.
+class PartTurn {
+  public:
+    // The turn is in the rig's frame, in host axes.
+    PartTurn(KavMaster& master, int part, int link, int t, const Quat& turn, bool drag)
+        : master(master),
+          record(*master.records.record),
+          part(part),
+          link(link),
+          t(t),
+          turn(turn),
+          drag(drag) {}
+
+    void Apply() {
+        if (IsLimbPartId(part)) return TurnLimb();
+        if (IsDigitPartId(part)) return TurnDigit();
+        if (IsChainPartId(part)) return TurnChain();
+        switch (part) {
+            case part::Head:
+                return TurnNode();
+            case part::Pelvis:
+                return TurnPelvis();
+            case part::Prop1:
+            case part::Prop2:
+            case part::Prop3:
+                ComputePropFromParents(record, record.props[part - part::Prop1].current);
+                return TurnNode();
+            default:
+                return;
+        }
+    }
+
+    // The whole body, about a point of the rig.
+    void TurnBody(const Point3* centre) {
+        const float* place = record.comHostMatrix + 12;
+        const Point3 former(place[0], place[1], place[2]);
+        TurnNode();
+        BalanceBody();
+        if (!centre) return;
+        const Point3 step = *centre + (former - *centre) * Matrix3(turn) - former;
+        record.verticalCurrent.comHeight += step.z;
+        OffsetComPosition(record, step.x, step.z, -step.y, t);
+    }
+
+  private:
+    // The node where it is, turned.
+    void TurnNode() {
+        Matrix3 node;
+        GetLinkTransform(record, part, link, node);
+        const Point3 place = node.Translation();
+        RotateMatrix(node, turn);
+        node.SetTranslation(place);
+        SetLinkTransform(record, part, link, node);
+    }
+
+    // The turn in the node's own axes.
+    Quat OwnTurn() const {
+        Matrix3 node;
+        GetLinkTransform(record, part, link, node);
+        return TransformQuat(Inverse(node), turn);
+    }
+
+    // ---- Limbs.
+
+    void ShowEditOf(const LimbRecord& limb) {
+        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE)
+            record.evaluatedAtTime = 1;
+    }
+
+    void TurnLimb() {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        ShowEditOf(limb);
+        switch (GetPartLinkRole(record, part, link)) {
+            case UpperLink:
+                TurnNode();
+                break;
+            case LowerLink:
+                TurnLowerLink(limb);
+                break;
+            case EndLink:
+                TurnNode();
+                IsLegLimb(limb) ? HoldFoot(limb) : HoldHand(limb);
+                break;
+            case ClavicleLink:
+                TurnNode();
+                if (IsHeld(limb)) PlaceLimbPivotAt(record, limb, Point(limb.current.firstPivot));
+                break;
+            case HorseLink:
+                TurnHorseLink(limb);
+                break;
+            default:
+                break;
+        }
+        MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
+    }
+
+    // Elbow and knee bend about the z axis of the node. A turn about its length swings the joint around the
+    // line from shoulder to hand, or from hip to foot.
+    void TurnLowerLink(LimbRecord& limb) {
+        constexpr float NO_SWIVEL = 1e-7f;
+        const Quat own = OwnTurn();
+        const bool isLeft = IsNotRightSidePartId(part);
+        limb.current.joint[0] -= AngleAbout(own, 2);
+        LimbForwardKinematics(limb);
+        const float swivel = (isLeft ? -1.0f : 1.0f) * AngleAbout(own, 0);
+        if (std::abs(swivel) > NO_SWIVEL) {
+            SolveLimbIKSwivel(limb, swivel);
+            LimbForwardKinematics(limb);
+            keyToolOptions.keyPreviousLink = 1;
+        }
+        if (!IsLegLimb(limb) && IsHeld(limb) && !record.layerBelow) KeepHandOrientation(limb);
+    }
+
+    // As far as the keys hold the hand: its own rotation comes from them.
+    void KeepHandOrientation(LimbRecord& arm) {
+        const int time = GetLimbTime(arm, t);
+        if (GetIKObject(master, part))
+            master.GetIKObjectTM(time, part);
+        else
+            arm.limbMatrix = Matrix();
+        UpdateLimbLinkMatrices(arm, record.scaledDisplay);
+        if (!arm.keys.records.empty() && !record.figureMode)
+            EvaluateHandOrFootAtTime(record, arm.keys, time, arm.current, true, arm.hasExtraLink);
+        UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
+    }
+
+    void HoldHand(LimbRecord& arm) {
+        if (!IsHeld(arm)) return;
+        const int time = GetLimbTime(arm, t);
+        LimbRotationToLocal(arm, record.rootMatrix, arm.current.pose.orientation,
+                            arm.current.pose.orientation);
+        PlaceLimbPivotAt(record, arm, Point(arm.current.firstPivot));
+        ComputeLimbPivotAtTime(record, arm, time);
+        if (!record.figureMode && IsLimbKeyBodySpaceAtTime(record, arm, time))
+            master.edits.handRotated[IsNotRightSidePartId(part)] = 1;
+    }
+
+    void HoldFoot(LimbRecord& leg) {
+        HandFootPose& foot = leg.current.pose;
+        MatrixMultiplyQuat(record.comMatrix, foot.rotation, foot.orientation);
+        if (!IsHeld(leg)) return;
+        const int time = GetLimbTime(leg, t);
+        SetLimbPivotFromKey(record, leg, time);
+        if (IsLimbKeyBodySpaceAtTime(record, leg, time))
+            ComputeLimbLinkRelativeRotations(leg, record.rootMatrix);
+        ComputeLimbPivotAtTime(record, leg, time);
+    }
+
+    // The foot stays; the other links make up for it.
+    void TurnHorseLink(LimbRecord& leg) {
+        const Quat own = OwnTurn();
+        const int axis = MainAxis(own);
+        if (axis < 0) return;
+        const Point foot = leg.current.endPosition;
+        leg.current.joint[1] -= AngleAbout(own, axis);
+        LimbForwardKinematics(leg);
+        leg.current.endPosition = foot;
+        SolveLimbIK(leg);
+    }
+
+    // ---- Digits.
+
+    void TurnDigit() {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        ShowEditOf(limb);
+        int digit = 0, linkInDigit = 0;
+        SplitLinkIndex(record, part, link, &digit, &linkInDigit);
+        if (digit < 0 || digit >= limb.hand.digitCount) return;
+        const bool isLocal = drag && GetCOREInterface()->RefSystem() == Interface::REF_LOCAL;
+        if (record.figureMode && isLocal && linkInDigit == 0)
+            TurnDigitMount(limb.hand, limb.hand.digits[digit]);
+        else
+            TurnNode();
+        if (IsHeld(limb)) SetLimbPivotFromKey(record, limb, t);
+    }
+
+    // How the figure's finger or toe sits on its hand or foot.
+    void TurnDigitMount(const HandFootRecord& hand, DigitChain& digit) {
+        Matrix inRig, mount;
+        MatrixMultiply(hand.worldMatrix, digit.base, mount);
+        const float engineTurn[4] = {turn.x, turn.z, -turn.y, turn.w};
+        MatrixSetRotationFromQuat(engineTurn, inRig);
+        MatrixMultiply(inRig, mount, mount);
+        MatrixInverseMultiply(hand.worldMatrix, mount, mount);
+        for (int column = 0; column < 12; column += 4) VecCopy(mount + column, digit.base + column);
+    }
+
+    // ---- Chains.
+
+    void TurnChain() {
+        ChainRecord* chain = GetChainRecord(record, part);
+        if (!chain || link < 0 || link >= GetLinkCount(record, part)) return;
+        const Quat own = OwnTurn();
+        const int axis = MainAxis(own);
+        if (axis < 0) return;
+        const float nodeTurn[4] = {own.x, own.y, own.z, own.w};
+        const float linkTurn[4] = {own.y, own.x, -own.z, own.w};
+        const int mode = modeSwitches.chainLinkMode;
+        const bool isTwist = axis == 0;
+        if (mode == TwistLinks && isTwist)
+            RotateChainProgressive(*chain, nodeTurn);
+        else if (mode == BendLinks || mode == TwistLinks)
+            RotateAllChainLinks(*chain, linkTurn);
+        else if (mode == SmoothTwist && drag)
+            TurnChainEnds(*chain, nodeTurn, linkTurn, isTwist);
+        else if (mode == TwistIndividual && drag && isTwist)
+            RotateChainLinkAndNext(*chain, link, nodeTurn);
+        else
+            QuatMultiply(linkTurn, chain->current.rotations[link], chain->current.rotations[link]);
+
+        if (part == part::Neck) record.headCurrent.neck = chain->current;
+        if (part == part::Spine) BalanceBody();
+    }
+
+    // The first and the last link are turned, as far as they are selected; those between them share the
+    // twist.
+    void TurnChainEnds(ChainRecord& chain, const float nodeTurn[4], const float linkTurn[4], bool isTwist) {
+        const int last = GetLinkCount(record, part) - 1;
+        for (int end : {0, last}) {
+            const INode* node = master.GetNode(part, end);
+            if (!node || !node->Selected() || last == 0) continue;
+            if (isTwist)
+                RotateChainLinkAndNext(chain, end, nodeTurn);
+            else
+                QuatMultiply(linkTurn, chain.current.rotations[end], chain.current.rotations[end]);
+        }
+        ShowEditedPosture(master);
+        SmoothChainTwist(master, part, keyToolOptions.chainTwistBias);
+    }
+
+    // ---- The body.
+
+    void TurnPelvis() {
+        TurnNode();
+        for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
+        BalanceBody();
+    }
+
+    // The body balances against the bend of its spine, and the node of its centre stays where it is. Held
+    // limbs stay too.
+    void BalanceBody() {
+        if (record.figureMode) return ComputeBalanceOffset(record, t);
+        const Point offset = record.comOffset;
+        const Point place = {{record.comMatrix[12] + offset[0], 0, record.comMatrix[14] + offset[2], 1}};
+        EvaluateComAndSpine(record, t);
+        const float dx = place[0] - record.comMatrix[12] - record.comOffset[0];
+        const float dz = place[2] - record.comMatrix[14] - record.comOffset[2];
+        if (dx != 0 || dz != 0) OffsetComPosition(record, dx, 0, dz, t);
+    }
+
+    KavMaster& master;
+    SkeletonRecord& record;
+    const int part;
+    const int link;
+    const int t;
+    const Quat turn;
+    const bool drag;
+};
+
+// Of several selected links of a chain that turns as a whole, the lowest one carries the edit.
+bool IsCarriedByLowerLink(KavMaster& master, int part, int link) {
+    if (!IsLinkSpreadModeActive() || !IsChainPartId(part)) return false;
+    for (int lower = 0; lower < link; ++lower) {
+        const INode* node = master.GetNode(part, lower);
+        if (node && node->Selected()) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+void KavMaster::RotatePart(int part, int link, int t, PartTransformRecord& request, int, bool drag) {
+    if (!records.record || IsBaseWithLayersAndSwitches()) return;
+    SkeletonRecord& record = *records.record;
+    if (record.layerBelow) record.evaluatedAtTime = 1;
+    if (edits.justCloned && part != part::Turn) return;
+    if (drag && IsCarriedByLowerLink(*this, part, link)) return;
+    edits.lastMove = request;
+    edits.moveRecorded = 1;
+
+    const Quat worldTurn = TransformQuat(request.axis, request.rotation);
+    if (drag && modeSwitches.moveAllMode) part = part::Turn;
+    if (part == part::Turn && modeSwitches.moveAllMode) {
+        const Quat heading = QFromAngAxis(AngleAbout(worldTurn, 2), Point3(0, 0, 1));
+        if (!fileReading.readingFile) return RotateWholeRig(heading);
+        return PartTurn(*this, part, 0, t, heading, drag).TurnBody(nullptr);
+    }
+
+    Quat asked = request.rotation;
+    if (drag && IsMirroredEdit(*this, part)) asked = Quat(-asked.x, -asked.y, asked.z, asked.w);
+    PartTurn edit(*this, part, link, t, GetTurnInRig(*this, asked, request.axis), drag);
+    if (part != part::Turn) return edit.Apply();
+    const Point3 centre = request.axis.Translation() * placement.rigFrameInverse;
+    edit.TurnBody(request.localOrigin ? nullptr : &centre);
+}
+
+void KavMaster::SetTurnFromRotation(int part, int link, int t, PartTransformRecord& request, int) {
+    if (!records.record || IsBaseWithLayersAndSwitches() || part != part::Turn || request.rotation.z == 0)
+        return;
+    SetComHeading(*records.record, -AngleAbout(request.rotation, 2), t);
+    if (!records.record->figureMode) EvaluateComAndSpine(*records.record, t);
+}
+
+}  // namespace kavel

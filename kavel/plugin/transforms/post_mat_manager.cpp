@@ -1,0 +1,100 @@
+#include "kavel/plugin/transforms/post_mat_manager.h"
+
+#include <algorithm>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/link_dimensions.h"
+#include "kavel/plugin/transforms/link_sizes.h"
+#include "platform/host/base/matrix3.h"
+#include "platform/host/core/core_interface.h"
+
+namespace kavel {
+namespace {
+
+int CountLinks(const SkeletonRecord& record, int part) {
+    const int digits = IsDigitPartId(part) ? GetDigitCount(record, part) : 1;
+    return std::min(GetLinkCount(record, part) * digits, kMaxLinks);
+}
+
+}  // namespace
+
+const PostMatManager::PartValues* PostMatManager::Find(int part) const {
+    if (IsStandardPartId(part)) return &parts_[part];
+    const int xtra = IsXtraId(part) ? XtraIdToIndex(part) : -1;
+    return xtra >= 0 && xtra < static_cast<int>(xtras_.size()) ? &xtras_[xtra] : nullptr;
+}
+
+PostMatManager::PartValues* PostMatManager::Part(int part) {
+    if (!IsStandardPartId(part) && !IsXtraId(part)) return nullptr;
+    if (IsXtraId(part) && XtraIdToIndex(part) >= static_cast<int>(xtras_.size()))
+        xtras_.resize(XtraIdToIndex(part) + 1);
+    return const_cast<PartValues*>(Find(part));
+}
+
+void PostMatManager::SetXtraCount(int count) {
+    xtras_.resize(std::clamp(count, 0, kMaxXtras));
+}
+
+void PostMatManager::ClearSubAnimFlags() {
+    for (PartValues& values : parts_) values.scaledLinks = values.movedLinks = 0;
+    for (PartValues& values : xtras_) values.scaledLinks = values.movedLinks = 0;
+}
+
+unsigned PostMatManager::HasSubAnimFlag(int part, int link) const {
+    const PartValues* values = Find(part);
+    return values ? values->scaledLinks & 1u << (link & 31) : 0;
+}
+
+void PostMatManager::ApplyPostScale(const Matrix3& parent, Matrix3& value, int part, int link) const {
+    if (link < 0 || link >= kMaxLinks || !HasSubAnimFlag(part, link)) return;
+    const Point3 place = value.Translation();
+    Matrix3 frame = parent;
+    frame.NoScale();
+    Matrix3 local = value * Inverse(frame);
+    local.PreScale(Find(part)->links[link].extraScale);
+    value = local * frame;
+    value.SetTranslation(place);
+}
+
+void StoreLinkDimensions(PostMatManager& manager, const SkeletonRecord& record) {
+    manager.SetXtraCount(GetXtraCount(record));
+    for (int id = -1; NextPartId(record, id);) {
+        PostMatManager::PartValues& values = *manager.Part(id);
+        values.storedLinks = CountLinks(record, id);
+        for (int link = 0; link < values.storedLinks; ++link) {
+            values.links[link].dimensions = GetLinkDimensions(record, id, link);
+            values.links[link].offset = GetPartBaseOffset(record, id, link);
+        }
+    }
+}
+
+void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavMaster& master) {
+    const int now = GetCOREInterface()->GetTime();
+    const auto forEachStored = [&](auto restore) {
+        for (int id = -1; NextPartId(record, id);) {
+            if (id == part::Footprints) continue;
+            const PostMatManager::PartValues& values = *manager.Part(id);
+            for (int link = 0; link < std::min(values.storedLinks, CountLinks(record, id)); ++link)
+                restore(id, link, values.links[link]);
+        }
+    };
+    forEachStored([&](int id, int link, const PostMatManager::LinkValues& values) {
+        PartTransformRecord request;
+        request.InitKind2(Matrix3(), Matrix3(), values.dimensions, 1);
+        SetLinkSize(record, id, link, now, request, false, &master);
+    });
+    // Offsets have followed the sizes of what carries them.
+    forEachStored([&](int id, int link, const PostMatManager::LinkValues& values) {
+        SetLinkBaseOffset(record, id, link, now, values.offset);
+    });
+}
+
+void KavMaster::UpdatePostMatrices(SkeletonRecord& record) {
+    RestoreLinkDimensions(*evaluation.postMatrices, record, *this);
+    evaluation.evalValid = 0;
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+}  // namespace kavel

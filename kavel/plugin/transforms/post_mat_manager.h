@@ -1,0 +1,51 @@
+// The sizes and offsets that a rig's links have without their extra tracks, and what these tracks add now.
+#pragma once
+
+#include <vector>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "platform/host/base/points.h"
+
+class Matrix3;
+
+namespace kavel {
+
+class KavMaster;
+struct SkeletonRecord;
+
+class PostMatManager {
+  public:
+    struct LinkValues {
+        Point3 dimensions{0, 0, 0};       // length, width, depth as last stored
+        Point3 offset{0, 0, 0};           // of the part's base
+        Point3 extraScale{1, 1, 1};       // what its extra track makes of the dimensions
+    };
+    struct PartValues {
+        LinkValues links[kMaxLinks];
+        int storedLinks = 0;       // those whose dimensions and offset were stored
+        unsigned scaledLinks = 0;  // one bit for each link with an extra scale,
+        unsigned movedLinks = 0;   // and with an extra rotation or position to apply
+    };
+
+    // Of a standard part or an Xtra, which is made on first use; null for every other id.
+    PartValues* Part(int part);
+    void SetXtraCount(int count);
+
+    void ClearSubAnimFlags();
+    unsigned HasSubAnimFlag(int part, int link) const;  // an extra scale
+
+    // Scales a link's world matrix by its extra scale, within its parent.
+    void ApplyPostScale(const Matrix3& parent, Matrix3& value, int part, int link) const;
+
+  private:
+    const PartValues* Find(int part) const;
+
+    PartValues parts_[part::StandardCount];
+    std::vector<PartValues> xtras_;
+};
+
+// Takes the sizes and offsets from a record, and puts them back.
+void StoreLinkDimensions(PostMatManager& manager, const SkeletonRecord& record);
+void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavMaster& master);
+
+}  // namespace kavel

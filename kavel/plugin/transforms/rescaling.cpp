@@ -1,0 +1,113 @@
+// The whole rig made larger, and its motion stretched in time.
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/master.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// One stretch of time laid on another. What lies outside keeps its distance from the nearer end.
+struct TimeStretch {
+    int from0, from1, to0, to1;
+
+    int Map(int t) const {
+        if (t <= from0) return t + (to0 - from0);
+        if (t >= from1) return t + (to1 - from1);
+        return int(double(t - from0) * (double(to1) - to0) / (double(from1) - from0) + to0);
+    }
+};
+
+}  // namespace
+
+// At rest the feet hold the rig up: the lowest of them, or of their toes, is what it stands on.
+float KavMaster::GetLowestToeHeight() {
+    const int now = GetCOREInterface()->GetTime();
+    std::optional<float> lowest;
+    for (auto [toes, leg] : {std::pair(part::RightToes, part::RightLeg), {part::LeftToes, part::LeftLeg}}) {
+        INode* node = GetNode(toes, 0);
+        if (!node) node = GetNode(leg, GetPartLinkCount(leg) - 1);
+        if (!node) continue;
+        const float height = node->WorldMatrix(now).Translation().z;
+        lowest = lowest ? std::min(*lowest, height) : height;
+    }
+    return lowest.value_or(0);
+}
+
+void KavMaster::RescaleFigure(float scale) {
+    if (!records.record) return;
+    const float height = ComputeFigureHeight(*records.record) * scale;
+    const int now = GetCOREInterface()->GetTime();
+    const bool keepGround = HasNoFootsteps();
+    const float before = keepGround ? GetLowestToeHeight() : 0;
+    const Rotation turn = records.record->turnCurrent.rotation;
+
+    const bool enterFigureMode = !records.record->figureMode;
+    if (enterFigureMode) EnterFigureModeEx(false);
+    SetHeight(height, 1);
+    if (keepGround) {
+        OffsetComPosition(*records.record, 0, before - GetLowestToeHeight(), 0, now);
+        records.record->verticalCurrent.comHeight = records.record->comMatrix[13];
+    }
+    if (enterFigureMode) ExitFigureModeEx(true, false);
+    if (!keepGround) return;
+
+    SkeletonRecord& record = *records.record;
+    record.turnCurrent.rotation = turn;
+    MatrixSetRotationFromQuat(turn, record.comMatrix);
+    EvaluateLegsInObjectSpace(record, now, 1, LimbPass::BeforeLayerSum);
+    MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
+    if (record.tailExists > 0) {
+        MatrixMultiply(record.comMatrix, record.tail.baseOffset, record.tail.baseWorld);
+    }
+    EvaluateArmsInObjectSpace(record, now, LimbPass::BeforeLayerSum);
+}
+
+void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) {
+    if (!records.record || !records.record->freeForm) return;
+    if (from0 == EarliestTime && from1 == EarliestTime) return;
+
+    SkeletonRecord* base = records.record;
+    while (base->layerBelow) base = base->layerBelow;
+    const TimeStretch stretch{from0, from1, to0, to1};
+    for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove) {
+        for (int part = -1; NextPartId(*layer, part);) {
+            if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
+            KeyTrack* track = GetPartKeyTrack(*layer, part);
+            if (!track) continue;
+            for (int i = 0; i < track->GetNumKeys(); ++i) {
+                track->SetKeyTime(i, stretch.Map(track->keys[i].time));
+            }
+        }
+    }
+    UpdateAllFootstepMotion(*base);
+
+    SkeletonRecord* current = std::exchange(records.record, base);
+    const int now = GetCOREInterface()->GetTime();
+    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        UpdateIKObjectKeys(limb, now);
+    CheckFootstepsAndKeys(3, 1);
+    UpdateAllFootstepMotion(*base);
+    RecordKeyFootstepPhases(*base);
+    if (modes.motionFlowMode && sources.moflow->editing) base->clipEdited = 1;
+    records.record = current;
+
+    evaluation.evalValid = 0;
+    InvalidatePart(part::Horizontal, 0);
+    UpdateKeyTimeSpinner();
+    NotifyAllControllersChanged();
+    UpdateDependentIKObjectKeys(0, true);
+    UpdateSelectedTrajectories();
+}
+
+}  // namespace kavel

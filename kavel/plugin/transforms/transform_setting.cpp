@@ -1,0 +1,234 @@
+// The one road of every edit of a node's transform, whether the user drags the node or a script sets it.
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/files/file_reading.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/extra_track_edits.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/link_sizes.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int IN_AIR = 3;
+
+using Request = PartTransformRecord;
+
+// The curves of the edited node stay as they are while it tells of its own edit.
+class CurveScope {
+  public:
+    explicit CurveScope(Control* control) {
+        if (control && control->ClassID() == SLAVE_CONTROL_CLASS_ID)
+            handler = static_cast<KavSlaveControl*>(control)->curveHandler.get();
+        if (handler) handler->suspendNotify = true;
+    }
+    ~CurveScope() {
+        if (handler) handler->suspendNotify = false;
+    }
+    CurveScope(const CurveScope&) = delete;
+    CurveScope& operator=(const CurveScope&) = delete;
+
+  private:
+    TVCurveHandler* handler = nullptr;
+};
+
+// A clone is put in its place with its footsteps.
+void MoveFootsteps(KavMaster& master, const Request& request) {
+    SkeletonRecord& record = *master.records.record;
+    const Point3 step = GetMoveInRig(master, request);
+    for (int i = 0; i < record.footsteps.count; ++i) {
+        Point& place = record.footsteps.positions[i];
+        place[0] += step.x;
+        place[1] += step.z;
+        place[2] -= step.y;
+    }
+    RebuildFootstepMatrices(record.footsteps);
+    UpdateFootstepMotion(record, 0, record.footsteps.count - 1);
+    master.UpdateAllIKObjectKeys();
+    EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+    ShowEditedPosture(master);
+    if (Control* centre = GetNodeControl(master, part::Horizontal, 0))
+        centre->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
+}
+
+bool IsTabDown() {
+    return GetKeyState(VK_TAB) < 0;
+}
+
+// With the Tab key the body moves about the edited part, which itself is put back.
+void MoveBodyAboutPart(KavMaster& master, int part, int link, int t, Request& request, bool setKeys) {
+    INode *centre = master.GetNode(part::Horizontal, 0), *node = master.GetNode(part, link);
+    if (!centre || !node) return;
+    Matrix3 body = centre->WorldMatrix(t), pivot = node->WorldMatrix(t);
+    body.NoScale();
+    pivot.NoScale();
+    if (request.command == Request::ROTATE) {
+        const Matrix3 turn(TransformQuat(request.axis, request.rotation));
+        const Point3 place = pivot.Translation();
+        body = body * TranslationMatrix(-place) * turn * TranslationMatrix(place);
+        master.SetKavelRotation(Quat(body), t, centre, setKeys);
+        master.SetKavelPosition(body.Translation(), t, centre, setKeys);
+        Matrix3 moved = node->WorldMatrix(t);
+        moved.NoScale();
+        const Quat back = Inverse(Quat(moved)) * Quat(pivot);
+        request.rotation = TransformQuat(Inverse(request.axis), back);
+        AngAxisFromQ(request.rotation, request.angleAxis.angle, request.angleAxis.axis);
+    } else {
+        const Point3 step = TransformVector(request.point, request.axis);
+        master.SetKavelPosition(body.Translation() + step, t, centre, setKeys);
+        const Point3 back = pivot.Translation() - node->WorldMatrix(t).Translation();
+        request.point = TransformVector(back, Inverse(request.axis));
+    }
+}
+
+void ScaleNodeLink(KavMaster& master, int part, int link, int t, const Request& request) {
+    const auto factor = [](float f) { return f > 0 ? f : 1; };
+    master.ScaleLink(part, link, t, factor(request.point.x), factor(request.point.y),
+                     factor(request.point.z));
+    const bool isArmOrToes = IsArmGroupPartId(part) || IsToesPartId(part);
+    if (!isArmOrToes && !IsBodyTrackPartId(part)) master.RefreshHeightSpinner();
+}
+
+// False when the edit was refused.
+bool Solve(KavMaster& master, int part, int link, int t, Request& request, int commit, int method) {
+    const bool isRelative = method == METHOD_RELATIVE, drag = master.edits.dragActive;
+    if (isRelative && request.command != Request::SCALE && !master.edits.multipleKeys) {
+        constexpr int MOVED_IN_THIS_DRAG = 2;
+        master.SetLinkState(part, link, MOVED_IN_THIS_DRAG);
+    }
+    switch (request.command) {
+        case Request::MOVE:
+        case Request::SET:
+            return isRelative ? master.SolveMoveRelative(part, link, t, request, commit, drag)
+                              : master.SolveMoveAbsolute(part, link, t, request, commit, true);
+        case Request::ROTATE:
+            if (isRelative)
+                master.RotatePart(part, link, t, request, commit, drag);
+            else
+                master.SetTurnFromRotation(part, link, t, request, commit);
+            return true;
+        case Request::SCALE:
+            if (isRelative)
+                ScaleNodeLink(master, part, link, t, request);
+            else
+                SetLinkSize(*master.records.record, part, link, t, request, true, &master);
+            return true;
+        default:
+            return false;
+    }
+}
+
+void KeyEdit(KavMaster& master, int part, int link, int t) {
+    if (!IsBodyTrackPartId(part))
+        return KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, link));
+    constexpr struct {
+        int part, track;
+    } TRACKS[] = {{part::Horizontal, COMHorizontal}, {part::Vertical, COMVertical}, {part::Turn, COMTurn}};
+    for (const auto& [track, bit] : TRACKS) {
+        if (!master.edits.dragActive || comTrackSelection.trackMask & bit) KeyEditedPart(master, track, t, 1);
+    }
+}
+
+// Fingers of a hand that serves as a foot stay as they were on the ground when the drag began.
+void ReplantFingers(KavMaster& master, int t) {
+    const PendingEdits& edits = master.edits;
+    if (!master.records.record->foreFeet || master.records.record->figureMode || !edits.dragActive) return;
+    if (edits.handRotated[0]) master.ReplantForeFeetFingers(part::RightFingers, t);
+    if (edits.handRotated[1]) master.ReplantForeFeetFingers(part::LeftFingers, t);
+}
+
+}  // namespace
+
+void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& request, int commit, int method,
+                             Control* controller) {
+    if (!records.record || IsBaseWithLayersAndSwitches()) return;
+    if (!IsStandardPartId(part) && !IsXtraId(part)) return;
+    SkeletonRecord& record = *records.record;
+    PoseRigAt(*this, t);
+    keyToolOptions.keyPreviousLink = 0;
+    record.evaluatedAtTime = 0;
+    if (edits.justCloned && part == part::Horizontal && record.footsteps.count > 0 && !record.figureMode) {
+        SaveUndo(0);
+        return MoveFootsteps(*this, request);
+    }
+
+    if (!controller) controller = GetPartController(part, link);
+    const bool shapesFigure = record.figureMode || record.talentFigMode;
+    if (!shapesFigure && request.command == Request::SCALE &&
+        EditExtraScale(*this, part, link, t, request, commit, method, controller))
+        return;
+    if (EditExtraTrack(part, link, t, request, commit, method, controller)) return;
+
+    EditScope edit;
+    CurveScope curve(controller);
+    if (IsDrivenByMotionFlow() && request.command != Request::SCALE && sources.moflow->HasActiveScript())
+        sources.moflow->PutUndo(false, true);
+    else
+        SaveUndo(0);
+    if (shapesFigure) {
+        record.horizontalCurrent.supportState = IN_AIR;
+        for (LimbRecord& leg : record.legs) leg.current.footstepPhase = IN_AIR;
+    }
+    if (part == part::Head) record.headCurrent.headBlend = 0;
+
+    const bool isTurnOrMove = request.command == Request::MOVE || request.command == Request::ROTATE;
+    if (isTurnOrMove && method == METHOD_RELATIVE && !IsBodyTrackPartId(part) && IsTabDown())
+        MoveBodyAboutPart(*this, part, link, t, request, commit && Animating());
+
+    if (request.command == Request::SET && (record.figureMode || GetNode(part, link))) {
+        if (!record.figureMode) SetNodeWorldTransform(part, link, t, request.axis);
+        return ReplantFingers(*this, t);
+    }
+    const bool solved = Solve(*this, part, link, t, request, commit, method);
+    if (solved) {
+        ShowEditedPosture(*this);
+        NotifyChangedNodes(part, link, &request, t);
+        if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
+    }
+    if (!edits.justCloned) edits.editedDuringDrag = 1;
+    if (GetMotionPanel().panelMaster && !fileReading.readingFile && t == GetCOREInterface()->GetTime() &&
+        IsSoleFlaggedNode(part, link))
+        UpdateKeyframingButtonsEnable();
+    if (solved && MayKeyEdit(*this, part, t)) KeyEdit(*this, part, link, t);
+    ReplantFingers(*this, t);
+}
+
+void KavMaster::SetNodeWorldTransform(int part, int link, int t, const Matrix3& world) {
+    INode* node = GetNode(part, link);
+    if (!node || !records.record) return;
+    AffineParts parts;
+    decomp_affine(world, &parts);
+    const bool setKey = MayKeyEdit(*this, part, t);
+    // In this order: a hand turns with the arm that reaches for its place.
+    SetNodePosition(parts.t, t, node, setKey, true);
+    SetNodeWorldRotation(parts.q, t, node, setKey, true);
+    records.record->evaluatedAtTime = 1;
+}
+
+void KavMaster::ReplantForeFeetFingers(int handPart, int t) {
+    const int links = GetPartLinkCount(handPart), hand = handPart == part::LeftFingers ? 0 : 1;
+    const int digits = std::min(GetPartDigitCount(handPart), kMaxDigits);
+    for (int digit = 0; digit < digits; ++digit) {
+        Matrix3 finger;
+        GetLinkTransform(*records.record, handPart, digit * links, finger);
+        Matrix3& saved = edits.foreFootSaved[hand][digit];
+        saved.SetTranslation(finger.Translation());
+        SetNodeWorldTransform(handPart, digit * links, t, saved * placement.rigFrame);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,74 @@
+// Move-all mode: the whole rig at another place in the scene. Motion flow then starts its script there.
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/move_all_dialog.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+void PlaceRig(KavMaster& master, const Matrix3& world) {
+    RigPlacement& placement = master.placement;
+    PlaceRecord(*master.records.record, world);
+    placement.rigFrame = world;
+    placement.rigFrameInverse = Inverse(world);
+    if (IsCarriedByParent(master)) {
+        INode* centre = master.GetNode(part::Horizontal, 0);
+        placement.axisMatrix = world * Inverse(centre->ParentMatrix(GetCOREInterface()->GetTime()));
+    }
+    std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), true);
+    UpdateMoveAllDialog(master);
+}
+
+void TellRigMoved(KavMaster& master, std::initializer_list<int> tracks) {
+    master.InvalidatePart(part::Footprints, 0);
+    if (Control* centre = GetNodeControl(master, part::Horizontal, 0))
+        centre->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
+    for (int track : tracks) {
+        KavSlaveControl* control = GetTrackControl(master, track, 0);
+        if (control && control->curveHandler) control->curveHandler->Invalidate();
+    }
+}
+
+}  // namespace
+
+void KavMaster::MoveWholeRig(const Point3& delta) {
+    if (!records.record) return;
+    if (IsDrivenByMotionFlow()) {
+        if (!sources.moflow->HasActiveScript()) return;
+        sources.moflow->MoveScriptStart(delta);
+    } else {
+        Matrix3 world = GetPlacement(*records.record);
+        world.SetTranslation(world.Translation() + delta);
+        PlaceRig(*this, world);
+    }
+    TellRigMoved(*this, {part::Horizontal, part::Vertical});
+}
+
+// About its centre of mass.
+void KavMaster::RotateWholeRig(const Quat& rotation) {
+    if (!records.record) return;
+    if (IsDrivenByMotionFlow()) {
+        if (!sources.moflow->HasActiveScript()) return;
+        sources.moflow->TurnScriptStart(-2 * std::atan2(rotation.z, rotation.w));
+    } else {
+        const float* place = records.record->comHostMatrix + 12;
+        const Point3 centre(place[0], place[1], place[2]);
+        Matrix3 world = GetPlacement(*records.record);
+        const Point3 former = centre * world;
+        world = world * Matrix3(rotation);
+        world.SetTranslation(world.Translation() + former - centre * world);
+        PlaceRig(*this, world);
+    }
+    TellRigMoved(*this, {part::Turn});
+}
+
+}  // namespace kavel

@@ -1,0 +1,81 @@
+// The whole state of a rig at one moment.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "kavel/plugin/master/master_state.h"
+#include "platform/host/base/points.h"
+
+namespace kavel {
+
+class KavSlaveControl;
+class PostMatManager;
+struct MocapImportState;
+
+// A copy of a record with all layers of its rig.
+class LayersCopy {
+  public:
+    explicit LayersCopy(const SkeletonRecord& record);
+    ~LayersCopy();
+    LayersCopy(const LayersCopy&) = delete;
+    LayersCopy& operator=(const LayersCopy&) = delete;
+
+    std::unique_ptr<SkeletonRecord> base;
+    SkeletonRecord* current;  // answers to the record that was copied
+};
+
+// Which nodes the rig has, what each stands for, and the body meshes that follow the structure.
+struct NodeSnapshot {
+    explicit NodeSnapshot(KavMaster& master);
+    void RestoreTo(KavMaster& master) const;
+
+    struct Link {
+        KavSlaveControl* control;
+        int part, link, isRootLink;
+    };
+    struct Scale {
+        INode* node;
+        ScaleValue scale;
+    };
+    struct Mesh {
+        INode* node;
+        int style, kind, link, links;
+        float dimensions[2];
+    };
+    INode* parts[part::StandardCount][kMaxLinks];
+    INode* dummies[kDummyParts][kMaxSmallLinks];
+    INode* twists[kTwistParts][kMaxSmallLinks];
+    std::vector<XtraNodeRecord> xtras;
+    std::vector<Link> links;
+    std::vector<Scale> scales;
+    std::vector<Mesh> meshes;
+};
+
+struct RigSnapshot {
+    RigSnapshot(KavMaster& master, bool withMocapRecords);
+    ~RigSnapshot();
+
+    // Modes that change which record is shown are switched first. Tells nobody.
+    void RestoreTo(KavMaster& master) const;
+
+    std::unique_ptr<LayersCopy> own;    // null for a master without a record
+    std::unique_ptr<LayersCopy> shown;  // the mix or clip that the rig shows in place of its own motion
+    // The records may hold sizes with the extra tracks in them.
+    std::unique_ptr<const PostMatManager> ownDimensions;
+    Matrix savedPlacement;
+    Matrix3 axisMatrix;
+    Interval ikObjectValidity[4];
+    Interval footstepRange;
+    FigureEdits figure;
+    RetargetState retarget;
+    int motionFlowMode;
+    int mixerMode;
+    std::shared_ptr<const SkeletonRecord> ownMotion;
+    std::vector<int> switches;  // as ListSwitches names them
+    float chainTwistBias;
+    std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet
+    std::shared_ptr<const MocapImportState> mocap;
+};
+
+}  // namespace kavel

@@ -1,0 +1,280 @@
+#include "kavel/plugin/undo/rig_undo.h"
+
+#include <algorithm>
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/curves/value_curve_undo.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/keytools/local_coordinates.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// Which copies of the scene's collections there are.
+class CopyCollectionsRest : public RestoreObj {
+  public:
+    void Restore(int isUndo) override {
+        if (isUndo) after = State();
+        before.Apply();
+    }
+    void Redo() override { after.Apply(); }
+
+  private:
+    struct State {
+        State() : active(GetCopyCollections().activeCollection) {
+            for (const auto& collection : GetCopyCollections().copyCollections) {
+                collections.push_back(collection->Clone());
+            }
+        }
+        void Apply() const {
+            CopyCollections& scene = GetCopyCollections();
+            scene.copyCollections.clear();
+            for (const auto& collection : collections) scene.copyCollections.push_back(collection->Clone());
+            scene.activeCollection = active;
+            if (IKavMaster12* shown = GetMotionPanel().panelMaster) shown->RefreshRollouts();
+        }
+
+        std::vector<std::unique_ptr<CopyCollection>> collections;
+        int active;
+    };
+    State before;
+    State after;
+};
+
+// Which layer is current.
+class LayerStepRest : public RestoreObj {
+  public:
+    LayerStepRest(KavMaster& master) : master(&master), before(master.records.record->layerNumber) {}
+
+    void Restore(int isUndo) override {
+        if (isUndo) after = Record() ? Record()->layerNumber : before;
+        GoTo(before);
+    }
+    void Redo() override { GoTo(after); }
+
+  private:
+    SkeletonRecord* Record() const {
+        auto* rig = static_cast<KavMaster*>(master.Get());
+        return rig ? rig->records.record : nullptr;
+    }
+    // As near as there are layers.
+    void GoTo(int number) {
+        SkeletonRecord* layer = Record();
+        if (!layer) return;
+        while (layer->layerNumber > number && layer->layerBelow) layer = layer->layerBelow;
+        while (layer->layerNumber < number && layer->layerAbove) layer = layer->layerAbove;
+        auto& rig = *static_cast<KavMaster*>(master.Get());
+        rig.records.record = layer;
+        rig.evaluation.evalValid = 0;
+        rig.RefreshRollouts(true, true);
+        rig.UpdateLayersRollout();
+        rig.InvalidatePart(part::Horizontal, 0);
+        rig.UpdateSelectedTrajectories();
+        rig.NotifyAllControllersChanged();
+    }
+
+    WeakReference master;
+    int before;
+    int after = 0;
+};
+
+// What the panel and the track view show differently for the rig.
+struct Look {
+    explicit Look(const KavMaster& master)
+        : motionFlowMode(master.modes.motionFlowMode), mixerMode(master.modes.mixerMode) {
+        const SkeletonRecord* record = master.records.record;
+        if (!record) return;
+        figureMode = record->figureMode;
+        freeForm = record->freeForm;
+        std::copy(std::begin(record->separateTracks), std::end(record->separateTracks), separateTracks);
+    }
+    bool HasOtherPages(const Look& other) const {
+        return figureMode != other.figureMode || freeForm != other.freeForm || mixerMode != other.mixerMode ||
+               motionFlowMode != other.motionFlowMode;
+    }
+    bool HasOtherTracks(const Look& other) const {
+        return !std::equal(std::begin(separateTracks), std::end(separateTracks), other.separateTracks);
+    }
+
+    int motionFlowMode;
+    int mixerMode;
+    int figureMode = 0;
+    int freeForm = 0;
+    int separateTracks[9] = {};
+};
+
+// What was to be done about keys with new times belongs to a state that is gone.
+void DropRetimedMarks(KavMaster& master) {
+    master.edits.linksSynced = 0;
+    ForEachLink(master, [&master](int part, int link) {
+        if (KavSlaveControl* control = GetTrackControl(master, part, link)) control->ForgetRetimedKeys();
+    });
+}
+
+// The same for all that drags left to be done.
+void DropPendingEdits(KavMaster& master) {
+    PendingEdits& edits = master.edits;
+    edits.moveRecorded = edits.editedDuringDrag = edits.comRefitPending = 0;
+    DropRetimedMarks(master);
+}
+
+void RefreshPanel(KavMaster& master, bool withOtherPages) {
+    MotionPanel& panel = GetMotionPanel();
+    if (!panel.panelInterface) return;
+    if (withOtherPages) master.RebuildMotionPanel();
+    master.RefreshRollouts(true, true);
+    master.UpdateLocalCoordsFlagFromSelection();
+    ApplyLocalCoordsFlag();
+    master.UpdateTwistPoseRollout();
+}
+
+// The rig has another state than before: everybody who shows it hears of that.
+void TellRestored(KavMaster& master, const Look& former) {
+    SkeletonRecord* record = master.records.record;
+    if (!record) return;
+    DropPendingEdits(master);
+    const int isEditedPose = record->evaluatedAtTime, isPosed = master.evaluation.evalValid;
+    master.FinishControllerMouseCycles();
+
+    const Look look(master);
+    if (look.HasOtherPages(former)) SwitchSubAnimsForModes(master);
+    if (look.HasOtherTracks(former)) {
+        master.NotifyControllersStructureChanged();
+        master.UpdateSelectedPart();
+    }
+    master.NotifyAllControllersChanged();
+    TellChanged(GetNodeControl(master, part::Footprints, 0));
+    if (INode* steps = master.GetNode(part::Footprints, 0); steps && look.HasOtherPages(former)) {
+        steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
+    }
+    master.UpdateDependentIKObjectKeys(0, true);
+    master.InvalidatePart(part::Horizontal, 0);
+    const bool isPosedAnew = master.UpdateSelectedTrajectories() != 0;
+    RefreshPanel(master, look.HasOtherPages(former));
+
+    // Nobody who was told has edited the rig: it shows the restored pose, also one without keys. At another time
+    // than the present it is posed anew.
+    record->evaluatedAtTime = isEditedPose;
+    const bool isPoseOfNow = master.evaluation.evalTime == GetCOREInterface()->GetTime();
+    if (!isPosedAnew) master.evaluation.evalValid = isPosed && isPoseOfNow;
+}
+
+}  // namespace
+
+KavMasterRest::KavMasterRest(KavMaster& master, unsigned flags)
+    : master(&master),
+      flags(flags),
+      before(std::make_unique<RigSnapshot>(master, flags & UNDO_MOCAP_RECORDS)),
+      nodesBefore(std::make_unique<NodeSnapshot>(master)),
+      curves(std::make_unique<ValueCurveUndoRedo>()) {
+    curves->CaptureForUndo(master);
+}
+
+KavMasterRest::~KavMasterRest() {
+    KavMaster* rig = Master();
+    if (!rig) return;
+    for (SkeletonRecord** saved : {&rig->records.savedRecord, &rig->records.savedRecordAlt}) {
+        if (*saved == SavedRecord()) *saved = nullptr;
+    }
+}
+
+KavMaster* KavMasterRest::Master() const {
+    return static_cast<KavMaster*>(master.Get());
+}
+
+SkeletonRecord* KavMasterRest::SavedRecord() const {
+    const LayersCopy* copy = before->shown ? before->shown.get() : before->own.get();
+    return copy ? copy->current : nullptr;
+}
+
+void KavMasterRest::Restore(int isUndo) {
+    KavMaster* rig = Master();
+    if (!rig) return;
+    const Look former(*rig);
+    if (isUndo) {
+        after = std::make_unique<RigSnapshot>(*rig, flags & UNDO_MOCAP_RECORDS);
+        curves->CaptureForRedo(*rig);
+    }
+    before->RestoreTo(*rig);
+    nodesBefore->RestoreTo(*rig);
+    curves->RestoreForUndo(*rig);
+
+    if (isUndo) {
+        TellRestored(*rig, former);
+        if (flags & UNDO_PROMPT_FOOTSTEP && GetMotionPanel().panelInterface) {
+            constexpr int FIRST_RIGHT = 81, FIRST_LEFT = 82;
+            const char* text = GetString(GetFootstepCreationSettings().nextSide ? FIRST_LEFT : FIRST_RIGHT);
+            GetMotionPanel().panelInterface->ReplacePrompt(text ? text : "");
+        }
+        return;
+    }
+    DropRetimedMarks(*rig);
+    if (flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(*rig, part::Footprints, 0));
+    // The steps of a drag tell of the change themselves.
+    if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(*rig, part::Horizontal, 0));
+}
+
+void KavMasterRest::Redo() {
+    KavMaster* rig = Master();
+    if (!rig || !after || !nodesAfter) return;
+    const Look former(*rig);
+    after->RestoreTo(*rig);
+    nodesAfter->RestoreTo(*rig);
+    curves->RestoreForRedo(*rig);
+    TellRestored(*rig, former);
+}
+
+void KavMasterRest::EndHold() {
+    KavMaster* rig = Master();
+    if (!rig) return;
+    rig->Flags() &= ~Animatable::FLAG_RECORDED;
+    nodesAfter = std::make_unique<NodeSnapshot>(*rig);
+}
+
+void KavMaster::SaveUndo(unsigned flags) {
+    if (!theHold.Holding()) return;
+    if (flags & UNDO_COPY_COLLECTIONS) return theHold.Put(new CopyCollectionsRest);
+    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN)) {
+        if (records.record) theHold.Put(new LayerStepRest(*this));
+        return;
+    }
+
+    if (!(Flags() & FLAG_RECORDED)) {
+        auto* record = new KavMasterRest(*this, flags);
+        theHold.Put(record);
+        Flags() |= FLAG_RECORDED;
+        records.savedRecord = record->SavedRecord();
+    }
+    if (flags & UNDO_KEEP_FOR_CLONES) records.savedRecordAlt = records.savedRecord;
+}
+
+bool KavMaster::RestoreSavedRecord(bool beforeCloning) {
+    const SkeletonRecord* saved = beforeCloning ? records.savedRecordAlt : records.savedRecord;
+    if (!saved || !records.record) return false;
+    records.record = &CopyAllLayers(*records.record, *saved);
+    evaluation.evalValid = 0;
+    return true;
+}
+
+RigEdit::RigEdit(KavMaster& master, int undoName) : undoName(undoName), isOwnStep(!theHold.Holding()) {
+    if (isOwnStep) theHold.Begin();
+    master.SaveUndo(0);
+}
+
+RigEdit::~RigEdit() {
+    if (isOwnStep) theHold.Accept(LoadResourceCStr(undoName).Data());
+}
+
+}  // namespace kavel

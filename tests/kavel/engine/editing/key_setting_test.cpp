@@ -1,0 +1,254 @@
+#include "kavel/engine/editing/key_setting.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/structure_changes.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFrame = 160;
+
+// Links and digits get keys of their own.
+void SeparateAllTracks(SkeletonRecord& figure) {
+    for (int id = -1; NextPartId(figure, id);) SetSeparateTracks(figure, id, true);
+    SyncLinkTrackCounts(figure);
+    for (int id = -1; NextPartId(figure, id);)
+        if (KeyTrack* track = GetPartKeyTrack(figure, id))
+            track->SetSeparateTracks(track->linkTrackCount > 0);
+}
+
+enum class Hold { Free, BodySpace, World, Object };
+
+// The limbs stay where they are when the body moves.
+void HoldLimbs(SkeletonRecord& figure, Hold hold) {
+    if (hold == Hold::Free) return;
+    for (const int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        HoldEnd(figure, id);
+        LimbRecord& limb = *GetLimbRecordOfPart(figure, id);
+        if (hold == Hold::BodySpace) limb.current.ikSpace = 0;
+        if (hold != Hold::Object) continue;
+        EulerToMatrix(0.5f, 0.3f, -0.4f, limb.limbMatrix);
+        AffineRotationY(figure.rootMatrix, 0.7f);
+        limb.limbMatrix[12] = 40;
+        figure.rootMatrix[14] = 25;
+    }
+}
+
+// Horse links, an extra chain and props, one in each hand and one at the body.
+void AddParts(SkeletonRecord& figure) {
+    for (int prop : {part::Prop1, part::Prop2, part::Prop3}) ChangePartStructure(figure, prop, 1);
+    for (int leg : {part::LeftLeg, part::RightLeg}) ChangePartStructure(figure, leg, 4);
+    AppendXtra(figure);
+    ChangePartStructure(figure, part::FirstXtra, 3);
+    figure.xtras[0]->parentPart = part::Spine;
+    RunForwardKinematics(figure, true);
+    CreateAllKeyTracks(figure);
+}
+
+void PoseAddedParts(SkeletonRecord& figure, std::mt19937& random) {
+    for (const auto& xtra : figure.xtras)
+        for (int link = 0; link < 3; ++link) xtra->current.rotations[link] = RandomTurn(random, 0.5f);
+    for (LimbRecord& leg : figure.legs)
+        if (leg.hasExtraLink) leg.current.joint[1] = 0.3f + 0.1f * float(random() % 5);
+    for (LimbRecord& leg : figure.legs) LimbForwardKinematics(leg);
+    RunForwardKinematics(figure, true);
+    for (int i = 0; i < 3; ++i) {
+        if (!figure.propExists[i]) continue;
+        PropKeyRecord& prop = figure.props[i].current;
+        ComputePropFromParents(figure, prop);
+        prop.rotations[0] = RandomTurn(random, 1);
+        prop.points[0][0] += 5;
+        ComputePropParentOffsetsEx(figure, prop, true);
+    }
+    RunForwardKinematics(figure, true);
+}
+
+struct Variant {
+    int rotationMode = kQuaternions;
+    Hold hold = Hold::Free;
+    bool separateTracks = false;
+    bool moreParts = false;
+};
+
+class KeySetting : public testing::TestWithParam<Variant> {};
+
+TEST_P(KeySetting, GivesBackEveryPostureAtItsTime) {
+    const auto figure = KeylessFigure();
+    if (GetParam().moreParts) AddParts(*figure);
+    if (GetParam().separateTracks) SeparateAllTracks(*figure);
+    SetRotationMode(*figure, GetParam().rotationMode);
+    std::mt19937 random(7);
+    std::vector<std::pair<int, std::vector<Matrix3>>> poses;
+    for (const int time : {20 * kFrame, 0, 10 * kFrame, 20 * kFrame}) {  // the last one replaces the first
+        PoseAtRandom(*figure, random);
+        PoseAddedParts(*figure, random);
+        HoldLimbs(*figure, GetParam().hold);
+        poses.emplace_back(time, Snapshot(*figure));
+        KeyAllParts(*figure, time);
+    }
+    for (std::size_t i = 1; i < poses.size(); ++i) {
+        SCOPED_TRACE(poses[i].first);
+        ExpectSame(SnapshotAt(*figure, poses[i].first), poses[i].second);
+    }
+    EXPECT_EQ(figure->motionEndFrame, 20 * kFrame);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    AllVariants, KeySetting,
+    testing::Values(Variant{}, Variant{0}, Variant{1}, Variant{2}, Variant{3}, Variant{4}, Variant{5},
+                    Variant{kQuaternions, Hold::BodySpace}, Variant{kQuaternions, Hold::World},
+                    Variant{kQuaternions, Hold::Object}, Variant{3, Hold::Object},
+                    Variant{kQuaternions, Hold::Free, true}, Variant{0, Hold::Free, true},
+                    Variant{kQuaternions, Hold::World, true}, Variant{kQuaternions, Hold::Free, false, true},
+                    Variant{4, Hold::World, true, true}));
+
+// A foot and a hand that hold on to their places while the body goes on.
+TEST(KeySetting, PlantedLimbsKeepTheirPivot) {
+    const auto figure = KeylessFigure();
+    std::mt19937 random(8);
+    PoseAtRandom(*figure, random);
+    HoldLimbs(*figure, Hold::World);
+    KeyAllParts(*figure, 0);
+    EvaluatePosture(*figure, 10 * kFrame, 1);
+    OffsetComPosition(*figure, 5, -8, 3, 10 * kFrame);
+    RunForwardKinematics(*figure, true);
+    for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]})
+        limb->current.ikJoinedPivot = 1;
+    const std::vector<Matrix3> pose = Snapshot(*figure);
+    KeyAllParts(*figure, 10 * kFrame);
+    ExpectSame(SnapshotAt(*figure, 10 * kFrame), pose);
+
+    Point before, between;
+    for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]}) {
+        float toEnd[3];
+        EvaluatePosture(*figure, 0, 1);
+        GetLimbPivotWorldPosition(*figure, *limb, before, toEnd);
+        EvaluatePosture(*figure, 6 * kFrame, 1);
+        GetLimbPivotWorldPosition(*figure, *limb, between, toEnd);
+        EXPECT_LT(VecDistance(before, between), 0.05) << GetLimbPartId(*figure, *limb);
+    }
+}
+
+TEST(KeySetting, RemovesOnlyWhatItMay) {
+    const auto figure = KeylessFigure();
+    KeyAllParts(*figure, 0);
+    KeyAllParts(*figure, 10 * kFrame);
+    const auto remove = [&](int id, int time) { return SetPartKeyAtTime(*figure, id, time, RemoveKey, ~0u); };
+    EXPECT_FALSE(remove(part::Pelvis, 5 * kFrame));
+    EXPECT_FALSE(remove(part::LeftForearmTwist, 0));
+    figure->verticalKeys.track->keys[0].footstepLocked = 1;
+    EXPECT_FALSE(remove(part::Vertical, 0));
+    EXPECT_TRUE(remove(part::Vertical, 10 * kFrame));
+    EXPECT_EQ(figure->verticalKeys.records.size(), 1);
+
+    LimbRecord& leg = figure->legs[1];
+    leg.keys.records[0].ikBlend = 1;
+    leg.keys.records[0].ikSpace = 2;
+    EXPECT_TRUE(remove(part::LeftLeg, 10 * kFrame));
+    EXPECT_TRUE(remove(part::LeftLeg, 0));
+    EXPECT_TRUE(leg.keys.records.empty());
+    EXPECT_EQ(leg.current.ikBlend, 0) << "nothing holds the leg any more";
+    EXPECT_EQ(leg.current.ikSpace, 0);
+}
+
+// Fingers with tracks of their own are keyed without the arm.
+TEST(KeySetting, KeysOneFingerAlone) {
+    const auto figure = KeylessFigure();
+    SeparateAllTracks(*figure);
+    KeyAllParts(*figure, 0);
+    KeyAllParts(*figure, 10 * kFrame);
+    const std::vector<Matrix3> former = SnapshotAt(*figure, 5 * kFrame);
+
+    constexpr int kFinger = 2, kLinksPerFinger = 3;
+    Rotation& finger = figure->arms[0].current.pose.digits[kFinger].links[0].rotation;
+    finger = {{0, 0, 0.6f, 0.8f}};
+    const int linkTrack = GetLinkTrackIndex(*figure, part::RightFingers, kFinger * kLinksPerFinger, false);
+    SetPartKeyAtTime(*figure, part::RightFingers, 5 * kFrame, SetKeyAndUpdate, LinkTrackBit(linkTrack));
+    figure->arms[0].current.upperRotation = Rotation();  // not keyed
+    const std::vector<Matrix3> now = SnapshotAt(*figure, 5 * kFrame);
+    ASSERT_EQ(now.size(), former.size());
+    int changed = 0;
+    for (std::size_t i = 0; i < now.size(); ++i) changed += !now[i].Equals(former[i], 0.01f);
+    EXPECT_EQ(changed, kLinksPerFinger);
+    EXPECT_LT(figure->arms[0].current.pose.digits[kFinger].links[0].rotation[3], 0.81f);
+}
+
+// What the animator keys in a walk stays when its footsteps are gone through again, and elsewhere the walk
+// goes on as before.
+TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
+    constexpr int kEdited = 50 * kFrame, kLater = 130 * kFrame;
+    const auto figure = KeylessFigure();
+    figure->footsteps.allFreeForm = 0;
+    SetFootsteps(*figure, Walking, 10);
+    GenerateFootstepAnimation(*figure);
+    const std::vector<Matrix3> later = SnapshotAt(*figure, kLater);
+
+    SnapshotAt(*figure, kEdited);
+    std::mt19937 random(9);
+    for (Rotation& link : figure->spine.current.rotations) link = RandomTurn(random, 0.1f);
+    figure->arms[1].current.joint[0] -= 0.3f;
+    LimbForwardKinematics(figure->arms[1]);
+    figure->turnCurrent.rotation = RandomTurn(random, 0.1f);
+    MatrixSetRotationFromQuat(figure->turnCurrent.rotation, figure->comMatrix);
+    OffsetComPosition(*figure, 6, -5, 4, kEdited);
+    const int side = figure->legs[0].current.footstepPhase == InAir ? 0 : 1;
+    LimbRecord& leg = figure->legs[side];
+    ASSERT_EQ(leg.current.footstepPhase, InAir);
+    leg.current.joint[0] -= 0.2f;
+    LimbForwardKinematics(leg);
+    RunForwardKinematics(*figure, true);
+    const Matrix body = figure->comMatrix;
+    const int legPart = GetLimbPartId(*figure, leg);
+    const std::pair<int, int> nodes[] = {{part::Head, 0}, {part::LeftArm, 3}, {legPart, 1}, {legPart, 2}};
+    std::vector<Matrix3> keyed;
+    for (const auto& [id, link] : nodes) GetLinkTransform(*figure, id, link, keyed.emplace_back());
+    const auto pose = KeylessFigure();
+    CopyStructureAndPosture(*pose, *figure, true);
+    for (int id : {int(part::Spine), int(part::LeftArm), int(part::Vertical), int(part::Horizontal),
+                   int(part::Turn), legPart}) {
+        CopyStructureAndPosture(*figure, *pose, true);
+        SetPartKeyAtTime(*figure, id, kEdited, SetKeyAndUpdate, GetPartAllLinkTracksMask(*figure, id));
+    }
+
+    for (const bool updated : {false, true}) {
+        SCOPED_TRACE(updated ? "after an update of all footsteps" : "at once");
+        if (updated) UpdateFootstepMotion(*figure, 0, figure->footsteps.count - 1);
+        SnapshotAt(*figure, kEdited);
+        for (int i = 0; i < 16; ++i) EXPECT_NEAR(figure->comMatrix[i], body[i], 0.05f) << i;
+        for (std::size_t i = 0; i < keyed.size(); ++i) {
+            Matrix3 found;
+            GetLinkTransform(*figure, nodes[i].first, nodes[i].second, found);
+            EXPECT_TRUE(found.Equals(keyed[i], 0.5f))
+                << i << " " << Length(found.Translation() - keyed[i].Translation());
+        }
+        const std::vector<Matrix3> now = SnapshotAt(*figure, kLater);
+        for (std::size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(later[i], 0.5f)) << i;
+    }
+}
+
+}  // namespace
+}  // namespace kavel

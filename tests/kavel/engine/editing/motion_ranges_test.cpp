@@ -1,0 +1,128 @@
+#include "kavel/engine/editing/motion_ranges.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFrame = 160;
+
+std::unique_ptr<SkeletonRecord> Walker(int footsteps) {
+    auto figure = KeylessFigure();
+    figure->footsteps.allFreeForm = 0;
+    SetFootsteps(*figure, Walking, footsteps);
+    GenerateFootstepAnimation(*figure);
+    return figure;
+}
+
+// The largest distance between nodes of two postures, the second seen from an offset.
+float Distance(const std::vector<Matrix3>& a, const std::vector<Matrix3>& b, const Point3& offset = {}) {
+    float most = 0;
+    for (std::size_t i = 0; i < a.size(); ++i)
+        most = std::max(most, Length(a[i].Translation() + offset - b[i].Translation()));
+    return most;
+}
+
+TEST(MotionRanges, ACopyMovesAsTheOriginal) {
+    const auto walker = Walker(6), copy = KeylessFigure();
+    CopyStructureAndPosture(*copy, *walker, true);
+    CopySkeletonRecord(*copy, *walker);
+    for (int time = 0; time < walker->motionEndFrame; time += 7 * kFrame)
+        EXPECT_LT(Distance(SnapshotAt(*walker, time), SnapshotAt(*copy, time)), 0.01f) << time;
+}
+
+TEST(MotionRanges, ATailThatTheOriginalLacksKeepsItsKeys) {
+    const auto tailless = KeylessFigure(), copy = KeylessFigure();
+    tailless->tailExists = 0;
+    copy->tailExists = 1;
+    copy->tail.keys.InsertKey(ChainKeyRecord(), 0, 5 * kFrame);
+    CopySkeletonRecord(*copy, *tailless);
+    EXPECT_EQ(copy->tail.keys.records.size(), 1u);
+}
+
+TEST(MotionRanges, ACutOutWalkGoesOnAsBefore) {
+    const auto walker = Walker(10), part = KeylessFigure();
+    CopyStructureAndPosture(*part, *walker, true);
+    const int start = walker->footsteps.EntryOf(4).start;
+    ExtractMotionRange(*walker, *part, 4, 11);
+    part->footsteps.Rebuild();
+    part->footsteps.StoreEndTime(*part);
+    for (int time = 20 * kFrame; time < 60 * kFrame; time += 5 * kFrame)
+        EXPECT_LT(Distance(SnapshotAt(*walker, start + time), SnapshotAt(*part, time)), 0.5f)
+            << time / kFrame;
+
+    // Put back where it was, it changes nothing.
+    const auto restored = Walker(10);
+    ASSERT_TRUE(InsertMotionAtFootstep(*part, *restored, 4));
+    EXPECT_EQ(restored->footsteps.count, 12);
+    for (int time = 0; time < walker->motionEndFrame - 30 * kFrame; time += 5 * kFrame)
+        EXPECT_LT(Distance(SnapshotAt(*walker, time), SnapshotAt(*restored, time)), 0.5f) << time / kFrame;
+}
+
+TEST(MotionRanges, JoinedMotionsGoOnWhereTheFirstEnds) {
+    std::mt19937 random(3);
+    const auto first = KeylessFigure(), second = KeylessFigure(), joined = KeylessFigure();
+    for (const int time : {0, 10 * kFrame, 20 * kFrame}) {
+        for (SkeletonRecord* figure : {&*first, &*second}) {
+            PoseAtRandom(*figure, random);
+            figure->comMatrix[12] += figure == &*first ? 40 : -70;
+            figure->comMatrix[14] += 30;
+            RunForwardKinematics(*figure, false);
+            KeyAllParts(*figure, time);
+        }
+    }
+    AppendMotion(*first, *second, *joined);
+    SnapshotAt(*first, first->motionEndFrame);
+    const Matrix end = first->comMatrix;
+    SnapshotAt(*second, 0);
+    const Point3 offset(end[12] - second->comMatrix[12], -(end[14] - second->comMatrix[14]), 0);
+    for (const int time : {0, 10, 20}) {
+        EXPECT_LT(Distance(SnapshotAt(*first, time * kFrame), SnapshotAt(*joined, time * kFrame)), 0.1f);
+        EXPECT_LT(
+            Distance(SnapshotAt(*second, time * kFrame), SnapshotAt(*joined, (21 + time) * kFrame), offset),
+            0.1f);
+    }
+}
+
+// Regenerating footsteps that stayed as they were changes nothing, and the animator's keys outside the range
+// stay in any case.
+TEST(MotionRanges, RegeneratedFootstepsMergeWithKeysMadeByHand) {
+    const auto walker = Walker(10), regenerated = KeylessFigure(), merged = KeylessFigure();
+    for (SkeletonRecord* figure : {&*regenerated, &*merged}) CopyStructureAndPosture(*figure, *walker, true);
+    const int start = walker->footsteps.EntryOf(5).start, end = walker->footsteps.EntryOf(7).End();
+    for (int k = 0; k < 4; ++k) walker->legs[0].keys.records[k].joint[0] -= 0.2f;
+    merged->changeRange = {start, end, 1};
+    MergeRegeneratedMotion(*walker, *regenerated, *merged, true, true);
+    merged->motionEndFrame = walker->motionEndFrame;
+    for (int time = 0; time < walker->motionEndFrame; time += 5 * kFrame)
+        EXPECT_LT(Distance(SnapshotAt(*walker, time), SnapshotAt(*merged, time)), 0.5f) << time / kFrame;
+}
+
+TEST(MotionRanges, MotionRebuiltFromATimeOnKeepsWhatIsBefore) {
+    const auto walker = Walker(10), rebuilt = Walker(10), scratch = KeylessFigure();
+    CopyStructureAndPosture(*scratch, *walker, true);
+    const int from = walker->footsteps.EntryOf(6).start;
+    for (LimbKeyRecord& key : rebuilt->arms[0].keys.records) key.joint[0] -= 0.5f;
+    RebuildMotionFromFootsteps(*rebuilt, *scratch, from);
+    for (int time = 0; time < walker->motionEndFrame; time += 5 * kFrame) {
+        const float distance = Distance(SnapshotAt(*walker, time), SnapshotAt(*rebuilt, time));
+        if (time < from - 20 * kFrame) {
+            EXPECT_GT(distance, 10) << time / kFrame;
+        }
+        if (time > from + 20 * kFrame) {
+            EXPECT_LT(distance, 0.5f) << time / kFrame;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,287 @@
+// Footsteps alone give a motion that obeys the ground, gravity and the figure's joints.
+#include "kavel/engine/gait/footstep_generation.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <random>
+#include <vector>
+
+#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
+#include "tests/fixtures/footsteps.h"
+#include "tests/fixtures/gaits.h"
+
+namespace kavel {
+namespace {
+
+enum class Path { Straight, Turned, UpStairs, DownStairs, Curve };
+
+struct Motion {
+    std::vector<Gait> gaits;
+    Path path;
+    int legLinks = 3;
+};
+
+StructureParams Structure(const Motion& motion) {
+    StructureParams structure;
+    structure.height = 415;  // legs of 200 units
+    structure.legLinks = motion.legLinks;
+    structure.toes = 5;
+    return structure;
+}
+
+void PrintTo(const Motion& motion, std::ostream* out) {
+    *out << "gaits";
+    for (Gait gait : motion.gaits) *out << " " << gait;
+    *out << ", path " << int(motion.path) << ", " << motion.legLinks << " leg links";
+}
+
+// Leads the straight row of footsteps along the path.
+void Lead(FootprintTrack& track, Path path) {
+    constexpr float kRise = 20, kRadius = 1500, kTurn = 2;
+    for (int i = 0; i < track.count; ++i) {
+        Point& p = track.positions[i];
+        const float x = p[0], z = p[2];
+        if (path == Path::UpStairs) p[1] = kRise * std::max(i - 1, 0);
+        if (path == Path::DownStairs) p[1] = -kRise * std::max(i - 1, 0);
+        if (path == Path::Turned || path == Path::Curve) {
+            const bool curve = path == Path::Curve;
+            const float heading = curve ? x / kRadius : kTurn;
+            const float ahead = curve ? 0 : x, across = curve ? kRadius + z : z;
+            p[0] = ahead * std::cos(heading) + across * std::sin(heading);
+            p[2] = across * std::cos(heading) - ahead * std::sin(heading) - (curve ? kRadius : 0);
+            track.headings[i] = heading;
+        }
+    }
+    SetFootstepMatrices(track);
+}
+
+float TurnBetween(const float a[4], const float b[4]) {
+    return float(2 * std::acos(std::min(std::abs(QuatDot(a, b)), 1.0)));
+}
+
+class FootstepMotion : public ::testing::TestWithParam<Motion> {
+  protected:
+    FootstepMotion() {
+        const std::vector<Gait>& gaits = GetParam().gaits;
+        SetFootsteps(rig_, gaits[0], gaits.size() > 1 ? 4 : 8);
+        for (size_t i = 1; i < gaits.size(); ++i) AddFootsteps(rig_, gaits[i], 4);
+        Lead(rig_.footsteps, GetParam().path);
+        GenerateFootstepAnimation(rig_);
+        frames_ = rig_.motionEndFrame / frame_;
+    }
+
+    void Evaluate(int frame) {
+        EvaluatePosture(rig_, frame * frame_, 1);
+        RunForwardKinematics(rig_, true);
+    }
+    int Phase(int side, int frame) const { return rig_.footsteps.GetPhaseAt(side, frame * frame_); }
+
+    // How far the foot is above a height with its lowest point: of the heel, the ball and the toes' tips.
+    float Clearance(int side, float height) {
+        LimbRecord& leg = rig_.legs[side];
+        float lowest = 1e9f;
+        for (int pivot = 1; pivot < 7 + leg.hand.digitCount; ++pivot) {
+            Point point;
+            GetFootPivotPosition(leg, std::min(pivot, 6), pivot - 7, leg.hand.digits[0].linkCount, pivot >= 7,
+                                 point);
+            lowest = std::min(lowest, point[1]);
+        }
+        return lowest - height;
+    }
+
+    const int frame_ = KavGetTicksPerFrame();
+    static constexpr float kOrigin[3] = {0, 0, 0};
+    SkeletonRecord rig_{kOrigin, 0, Structure(GetParam()), false, false};
+    int frames_ = 0;
+};
+
+TEST_P(FootstepMotion, PlantedFeetRestOnTheirFootsteps) {
+    const float tolerance = rig_.legs[0].totalLength / 1000;
+    Point pivotBefore[2];
+    int contactBefore[2] = {-1, -1};
+    for (int f = 0; f <= frames_; ++f) {
+        Evaluate(f);
+        for (int side = 0; side < 2; ++side) {
+            SCOPED_TRACE(::testing::Message() << "side " << side << " at frame " << f);
+            if (Phase(side, f) == InAir) {
+                contactBefore[side] = -1;
+                continue;
+            }
+            LimbRecord& leg = rig_.legs[side];
+            const Point& footstep =
+                rig_.footsteps.positions[rig_.footsteps.GetFootstepIndexAt(side, f * frame_)];
+            Point pivot;
+            float toEnd[3];
+            GetLimbPivotWorldPosition(rig_, leg, pivot, toEnd);
+            EXPECT_NEAR(pivot[1], footstep[1], tolerance);
+            EXPECT_LT(std::hypot(pivot[0] - footstep[0], pivot[2] - footstep[2]),
+                      leg.hand.size[0] + leg.hand.size[2]);
+            EXPECT_NEAR(Clearance(side, footstep[1]), 0, 10 * tolerance);
+
+            // The point that carries the weight does not slide.
+            const LimbKeyRecord& pose = leg.current;
+            const int contact = pose.digitPivot ? 10 + pose.pivotDigit : pose.solePivot;
+            if (contact == contactBefore[side]) {
+                EXPECT_LT(VecDistance(pivot, pivotBefore[side]), tolerance);
+            }
+            contactBefore[side] = contact;
+            pivotBefore[side] = pivot;
+        }
+    }
+}
+
+TEST_P(FootstepMotion, FeetInTheAirStayAboveTheGround) {
+    for (int f = 0; f <= frames_; ++f) {
+        Evaluate(f);
+        for (int side = 0; side < 2; ++side) {
+            if (Phase(side, f) < InAir) continue;
+            int end = 0, start = 0, previous = 0, next = 0;
+            rig_.footsteps.GetSurroundingSteps(side, f * frame_, &end, &start, &previous, &next);
+            const auto& positions = rig_.footsteps.positions;
+            const float ground = std::min(positions[previous][1], positions[next][1]);
+            EXPECT_GT(Clearance(side, ground), -rig_.legs[0].totalLength / 200)
+                << "side " << side << " at frame " << f;
+        }
+    }
+}
+
+TEST_P(FootstepMotion, TheBodyFallsFreelyWhileBothFeetAreOffTheGround) {
+    std::vector<float> height;
+    int checked = 0;
+    for (int f = 0; f <= frames_; ++f) {
+        Evaluate(f);
+        height.push_back(rig_.comMatrix[13]);
+        const auto inFlight = [&](int frame) { return Phase(0, frame) == InAir && Phase(1, frame) == InAir; };
+        if (f < 2 || f == frames_ || !inFlight(f - 1)) continue;
+        EXPECT_NEAR(height[f] - 2 * height[f - 1] + height[f - 2], -rig_.gravity, 0.01) << "at frame " << f;
+        ++checked;
+    }
+    EXPECT_EQ(checked > 0, GetParam().gaits != std::vector{Walking});
+}
+
+TEST_P(FootstepMotion, NoJointJumpsFromOneFrameToTheNext) {
+    constexpr float kFastest = 0.6f;  // radians per frame, about what a runner's knee does
+    std::vector<LimbKeyRecord> before;
+    Rotation turnBefore, spineBefore;
+    for (int f = 0; f <= frames_; ++f) {
+        Evaluate(f);
+        std::vector<LimbKeyRecord> now;
+        for (const LimbRecord* limb : {&rig_.legs[0], &rig_.legs[1], &rig_.arms[0], &rig_.arms[1]})
+            now.push_back(limb->current);
+        if (f > 0) {
+            for (size_t i = 0; i < now.size(); ++i) {
+                SCOPED_TRACE(::testing::Message() << "limb " << i << " at frame " << f);
+                EXPECT_NEAR(now[i].joint[0], before[i].joint[0], kFastest);
+                EXPECT_LT(TurnBetween(now[i].upperRotation, before[i].upperRotation), kFastest);
+                EXPECT_LT(TurnBetween(now[i].pose.rotation, before[i].pose.rotation), kFastest);
+            }
+            EXPECT_LT(TurnBetween(rig_.turnCurrent.rotation, turnBefore), kFastest) << "at frame " << f;
+            EXPECT_LT(TurnBetween(rig_.spine.current.rotations[0], spineBefore), kFastest)
+                << "at frame " << f;
+        }
+        before = now;
+        turnBefore = rig_.turnCurrent.rotation;
+        spineBefore = rig_.spine.current.rotations[0];
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Gaits, FootstepMotion,
+    ::testing::Values(Motion{{Walking}, Path::Straight}, Motion{{Running}, Path::Straight},
+                      Motion{{Jumping}, Path::Straight}, Motion{{Walking}, Path::Turned},
+                      Motion{{Walking}, Path::UpStairs}, Motion{{Walking}, Path::DownStairs},
+                      Motion{{Running}, Path::UpStairs}, Motion{{Jumping}, Path::DownStairs},
+                      Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
+                      Motion{{Walking}, Path::Straight, 4}, Motion{{Running}, Path::Straight, 4},
+                      Motion{{Walking, Running, Jumping, Walking}, Path::Straight}));
+
+TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 8);
+    GenerateFootstepAnimation(rig);
+    const int frame = KavGetTicksPerFrame(), start = 30 * frame, end = rig.motionEndFrame - start;
+    float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f};
+    for (int time = start; time < end; time += frame) {
+        EvaluatePosture(rig, time, 1);
+        RunForwardKinematics(rig, true);
+        const float stride = rig.legs[0].hand.worldMatrix[12] - rig.legs[1].hand.worldMatrix[12];
+        for (int side = 0; side < 2; ++side) {
+            const float ahead = rig.arms[side].hand.worldMatrix[12] - rig.arms[side].linkWorld[4][12];
+            together[side] += (side == 0 ? ahead : -ahead) * stride;
+            farthest[side] = std::max(farthest[side], ahead);
+            nearest[side] = std::min(nearest[side], ahead);
+        }
+    }
+    for (int side = 0; side < 2; ++side) {
+        EXPECT_LT(together[side], 0) << side;
+        EXPECT_GT(farthest[side] - nearest[side], rig.arms[side].totalLength / 10) << side;
+    }
+}
+
+// The first steps of the walk are long and quick: the body must not rise above what the foremost leg reaches.
+TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
+    constexpr float kOrigin[3] = {0, 0, 0};
+    SkeletonRecord rig(kOrigin, 0, Structure({{Running}, Path::Straight}), false, false);
+    SetFootsteps(rig, Running, 4);
+    AddFootsteps(rig, Walking, 4);
+    GenerateFootstepAnimation(rig);
+    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+        EvaluatePosture(rig, time, 1);
+        for (const LimbRecord& leg : rig.legs) EXPECT_LT(leg.current.joint[0], 3) << "at tick " << time;
+    }
+}
+
+// Hopping, limping, standing, a single footstep, none at all.
+TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
+    std::mt19937 random(1);
+    for (int round = 0; round < 30; ++round) {
+        SkeletonRecord rig(true, false);
+        rig.footsteps = MakeFootsteps(RandomSteps(random, 6));
+        for (int i = 0; i < rig.footsteps.count; ++i) {
+            Point& place = rig.footsteps.positions[i];
+            place[0] *= 80;
+            place[2] = rig.footsteps.sides[i] == 0 ? 20 : -20;
+        }
+        SetFootstepMatrices(rig.footsteps);
+        rig.freeForm = 0;
+        GenerateFootstepAnimation(rig);
+        EXPECT_FALSE(rig.footsteps.HasInactiveFootsteps());
+        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            for (const LimbRecord& leg : rig.legs)
+                EXPECT_LE(VecDistance(leg.hand.worldMatrix + 12, leg.linkWorld[4] + 12),
+                          leg.totalLength * 1.001)
+                    << "round " << round << " at tick " << time;
+        }
+    }
+}
+
+// The heights at which a flight begins and ends belong to the footsteps, until there are none.
+TEST(RunSetFree, HasNoLockedKeys) {
+    constexpr float kOrigin[3] = {0, 0, 0};
+    SkeletonRecord rig(kOrigin, 0, Structure({{Running}, Path::Straight}), false, false);
+    SetFootsteps(rig, Running, 8);
+    GenerateFootstepAnimation(rig);
+    const auto isLocked = [](const Key& key) { return key.footstepLocked != 0; };
+    const std::vector<Key>& heights = rig.verticalKeys.track->keys;
+    ASSERT_TRUE(std::any_of(heights.begin(), heights.end(), isLocked));
+    InsertMidStepLegKeys(rig);
+    EXPECT_TRUE(std::none_of(heights.begin(), heights.end(), isLocked));
+}
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,184 @@
+// Keys follow their footsteps when these are edited.
+#include "kavel/engine/gait/footstep_update.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/gaits.h"
+
+namespace kavel {
+namespace {
+
+struct Pose {
+    Point com;
+    Point ankles[2];
+};
+
+class FootstepUpdate : public ::testing::Test {
+  protected:
+    FootstepUpdate() {
+        SetFootsteps(rig_, Walking, 6);
+        GenerateFootstepAnimation(rig_);
+        before_ = Poses();
+    }
+    ~FootstepUpdate() override { std::fill_n(adaptLocks, AdaptLockCount, 0); }
+
+    // As an edit does it: keys remember their places, footsteps move, keys follow.
+    void Edit(const std::function<void(FootprintTrack&)>& edit, int first, int last) {
+        UpdateLegKeysFromFootsteps(rig_, 0, rig_.motionEndFrame);
+        RefitComKeysToFootsteps(rig_);
+        edit(rig_.footsteps);
+        RebuildFootstepMatrices(rig_.footsteps);
+        UpdateFootstepMotion(rig_, first, last);
+    }
+
+    Pose At(int time) {
+        EvaluatePosture(rig_, time, 1);
+        RunForwardKinematics(rig_, true);
+        Pose pose;
+        VecCopy(rig_.comMatrix + 12, pose.com);
+        for (int side = 0; side < 2; ++side)
+            VecCopy(rig_.legs[side].hand.worldMatrix + 12, pose.ankles[side]);
+        return pose;
+    }
+    std::vector<Pose> Poses() {
+        std::vector<Pose> poses;
+        for (int t = 0; t <= rig_.motionEndFrame; t += KavGetTicksPerFrame()) poses.push_back(At(t));
+        return poses;
+    }
+    void ExpectPoses(const std::function<void(float[3])>& move, float tolerance) {
+        const std::vector<Pose> after = Poses();
+        ASSERT_EQ(after.size(), before_.size());
+        for (size_t f = 0; f < after.size(); ++f) {
+            Pose wanted = before_[f];
+            for (float* point : {&wanted.com[0], &wanted.ankles[0][0], &wanted.ankles[1][0]}) move(point);
+            EXPECT_LT(VecDistance(after[f].com, wanted.com), tolerance) << "body at frame " << f;
+            for (int side = 0; side < 2; ++side)
+                EXPECT_LT(VecDistance(after[f].ankles[side], wanted.ankles[side]), tolerance)
+                    << "foot " << side << " at frame " << f;
+        }
+    }
+
+    SkeletonRecord rig_{true, false};
+    std::vector<Pose> before_;
+};
+
+constexpr float kClose = 0.2f;  // a thousandth of a leg
+
+TEST_F(FootstepUpdate, NothingMovesWhenNoFootstepDid) {
+    Edit([](FootprintTrack&) {}, 0, rig_.footsteps.count - 1);
+    ExpectPoses([](float[3]) {}, kClose);
+}
+
+// As after footsteps were read from a file.
+TEST_F(FootstepUpdate, TheUpdateOfAllFootstepsKeepsAMotionThatFits) {
+    UpdateAllFootstepMotion(rig_);
+    ExpectPoses([](float[3]) {}, 8 * kClose);  // feet roll by more keys than before
+}
+
+TEST_F(FootstepUpdate, TheMotionGoesWithAllItsFootsteps) {
+    constexpr float kTurn = 1, kShift[3] = {300, 40, -200};
+    const auto move = [&](float p[3]) {
+        const float x = p[0], z = p[2];
+        p[0] = x * std::cos(kTurn) + z * std::sin(kTurn) + kShift[0];
+        p[1] += kShift[1];
+        p[2] = z * std::cos(kTurn) - x * std::sin(kTurn) + kShift[2];
+    };
+    Edit(
+        [&](FootprintTrack& track) {
+            for (Point& p : track.positions) move(p);
+            for (float& heading : track.headings) heading += kTurn;
+        },
+        0, rig_.footsteps.count - 1);
+    ExpectPoses(move, kClose);
+}
+
+TEST_F(FootstepUpdate, OneFootstepTakesItsFootAlongAndLeavesTheRest) {
+    constexpr int kMoved = 4;  // right
+    const StepEntry step = rig_.footsteps.EntryOf(kMoved);
+    Edit([](FootprintTrack& track) { track.positions[kMoved][2] += 15; }, kMoved, kMoved);
+    const std::vector<Pose> after = Poses();
+    const int frame = KavGetTicksPerFrame();
+    for (size_t f = 0; f < after.size(); ++f) {
+        const int time = int(f) * frame;
+        const float moved = after[f].ankles[0][2] - before_[f].ankles[0][2];
+        if (time >= step.start && time <= step.End()) {
+            EXPECT_NEAR(moved, 15, 1) << "at frame " << f;
+        }
+        if (rig_.footsteps.GetPhaseAt(1, time) < InAir) {
+            EXPECT_LT(VecDistance(after[f].ankles[1], before_[f].ankles[1]), 1) << "at frame " << f;
+        }
+    }
+    EXPECT_LT(VecDistance(after.front().com, before_.front().com), kClose);
+}
+
+// A leg that cannot reach its footstep any more would hang above it: the body comes down instead.
+TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
+    Edit(
+        [](FootprintTrack& track) {
+            for (Point& p : track.positions) p[0] *= 1.3f;
+        },
+        0, rig_.footsteps.count - 1);
+    for (int time = 0; time <= rig_.motionEndFrame; time += KavGetTicksPerFrame()) {
+        At(time);
+        for (int side = 0; side < 2; ++side) {
+            if (rig_.footsteps.GetPhaseAt(side, time) >= InAir) continue;
+            Point pivot;
+            float toEnd[3];
+            GetLimbPivotWorldPosition(rig_, rig_.legs[side], pivot, toEnd);
+            EXPECT_NEAR(pivot[1], 0, kClose) << "foot " << side << " at tick " << time;
+        }
+    }
+}
+
+TEST_F(FootstepUpdate, LockedKeysStay) {
+    const std::vector<HorizontalKeyRecord> path = rig_.horizontalKeys.records;
+    const std::vector<LimbKeyRecord> leg = rig_.legs[0].keys.records;
+    adaptLocks[AdaptLockHorizontal] = adaptLocks[AdaptLockRightLeg] = 1;
+    Edit(
+        [](FootprintTrack& track) {
+            for (Point& p : track.positions) p[2] += 30;
+        },
+        0, rig_.footsteps.count - 1);
+    ASSERT_EQ(rig_.horizontalKeys.records.size(), path.size());
+    for (size_t i = 0; i < path.size(); ++i)
+        EXPECT_EQ(rig_.horizontalKeys.records[i].position[2], path[i].position[2]);
+    for (size_t i = 0; i < leg.size(); ++i) {
+        const LimbKeyRecord& key = rig_.legs[0].keys.records[i];
+        if (key.footstepPhase == InAir)
+            EXPECT_LT(VecDistance(key.endPosition, leg[i].endPosition), 1e-3);
+        else
+            EXPECT_NEAR(key.firstPivot[2], leg[i].firstPivot[2] + 30, 0.1);
+    }
+}
+
+TEST_F(FootstepUpdate, RigsThatDontFollowFootstepsAreLeftAlone) {
+    const auto moveAll = [](FootprintTrack& track) {
+        for (Point& p : track.positions) p[0] += 100;
+    };
+    rig_.freeForm = 1;
+    Edit(moveAll, 0, rig_.footsteps.count - 1);
+    rig_.freeForm = 0;
+    rig_.footsteps.activeSteps.Clear(2);
+    Edit(moveAll, 0, rig_.footsteps.count - 1);
+    ExpectPoses([](float[3]) {}, kClose);
+}
+
+}  // namespace
+}  // namespace kavel

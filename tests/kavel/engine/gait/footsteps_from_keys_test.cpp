@@ -1,0 +1,66 @@
+// Footsteps that follow edits of the leg keys.
+#include "kavel/engine/gait/footsteps_from_keys.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/gaits.h"
+
+namespace kavel {
+namespace {
+
+class FootstepsFromKeys : public ::testing::TestWithParam<Gait> {
+  protected:
+    static constexpr int kFrame = 160;
+
+    FootstepsFromKeys() {
+        SetFootsteps(rig_, GetParam(), 6);
+        GenerateFootstepAnimation(rig_);
+        made_.CopyFrom(rig_.footsteps);
+    }
+
+    std::vector<Point> Joints(int time) {
+        EvaluatePosture(rig_, time, 1);
+        RunForwardKinematics(rig_, true);
+        std::vector<Point> joints(3);
+        VecCopy(rig_.comMatrix + 12, joints[0]);
+        for (int side = 0; side < 2; ++side) VecCopy(rig_.legs[side].hand.worldMatrix + 12, joints[side + 1]);
+        return joints;
+    }
+
+    SkeletonRecord rig_{true, false};
+    FootprintTrack made_;
+};
+
+TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
+    std::vector<std::vector<Point>> before;
+    for (int time = 0; time < made_.GetEndTime(); time += kFrame) before.push_back(Joints(time));
+    UpdateAnimationAfterFootstepEdit(rig_, true);
+    const FootprintTrack& track = rig_.footsteps;
+    ASSERT_EQ(track.count, made_.count);
+    EXPECT_FALSE(rig_.freeForm);
+    for (int side = 0; side < 2; ++side)
+        for (size_t i = 0; i < made_.sideLists[side].size(); ++i) {
+            const StepEntry &step = track.sideLists[side][i], &made = made_.sideLists[side][i];
+            EXPECT_NEAR(step.start, made.start, kFrame);
+            EXPECT_NEAR(step.End(), made.End(), kFrame);
+            EXPECT_LT(VecDistance(track.positions[step.step], made_.positions[made.step]), 5);
+        }
+    for (size_t f = 0; f < before.size(); ++f) {
+        const std::vector<Point> after = Joints(int(f) * kFrame);
+        for (size_t i = 0; i < after.size(); ++i)
+            EXPECT_LT(VecDistance(after[i], before[f][i]), 4) << "joint " << i << " at frame " << f;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Gaits, FootstepsFromKeys, ::testing::Values(Walking, Running, Jumping));
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,174 @@
+#include "kavel/engine/gait/leg_key_timing.h"
+
+#include <gtest/gtest.h>
+
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/footsteps.h"
+
+namespace kavel {
+namespace {
+
+// A rig whose right leg and spine have keys at the same times.
+class LegKeyTiming : public testing::Test {
+  protected:
+    ~LegKeyTiming() override { adaptLocks[AdaptLockTime] = 0; }
+
+    void Walk(const std::vector<TestStep>& steps, std::vector<int> times) {
+        std::sort(times.begin(), times.end());
+        times.erase(std::unique(times.begin(), times.end()), times.end());
+        rig.footsteps = MakeFootsteps(steps);
+        for (auto* track : {&rig.legs[0].keys.track, &rig.spine.keys.track})
+            *track = NewKeyTrack(1, false, 1, 0, 0);
+        rig.legs[0].keys.records.clear();
+        rig.spine.keys.records.clear();
+        for (int time : times) {
+            LimbKeyRecord leg;
+            leg.swivel = float(time);  // tells which key it was
+            rig.legs[0].keys.InsertKeyAtTime(leg, time);
+            ChainKeyRecord spine;
+            spine.base[0] = float(time);
+            rig.spine.keys.InsertKeyAtTime(spine, time);
+        }
+    }
+
+    // Where the key went that was at a time.
+    int LegKeyOf(int time) {
+        const LimbKeyList& keys = rig.legs[0].keys;
+        for (size_t i = 0; i < keys.records.size(); ++i)
+            if (keys.records[i].swivel == float(time)) return keys.track->keys[i].time;
+        return -1;
+    }
+    int SpineKeyOf(int time) {
+        const ChainKeyList& keys = rig.spine.keys;
+        for (size_t i = 0; i < keys.records.size(); ++i)
+            if (keys.records[i].base[0] == float(time)) return keys.track->keys[i].time;
+        return -1;
+    }
+
+    template <typename Edit>
+    void EditFootsteps(Edit edit) {
+        RecordKeyFootstepPhases(rig);
+        edit(rig.footsteps);
+        rig.footsteps.SaveTransitions();
+        ApplyKeyFootstepPhases(rig);
+        rig.footsteps.Rebuild();
+    }
+
+    SkeletonRecord rig;
+};
+
+TEST_F(LegKeyTiming, LegKeysKeepTheirPlaceOnTheirOwnFootsteps) {
+    const std::vector<TestStep> steps = {{0, 0, 3}, {1, 2, 4}, {0, 5, 3}, {1, 8, 4}};
+    const struct {
+        const char* what;
+        int key, step, start, duration, moved;  // frames of the footstep that is edited; ticks of the key
+    } cases[] = {
+        {"on a longer footstep", 240, 0, 0, 4, 320},
+        {"in the air before a later one", 640, 2, 6, 3, 720},
+        {"in the air after a longer one", 640, 0, 0, 4, 720},
+        {"after this foot's last, the other's ends later", 1600, 3, 8, 6, 1760},
+        {"after all", 2020, 3, 8, 6, 2340},
+        {"on another footstep", 240, 2, 6, 3, 240},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Walk(steps, {c.key});
+        EditFootsteps([&](FootprintTrack& track) {
+            track.EntryOf(c.step).start = c.start * kFrame;
+            track.EntryOf(c.step).duration = c.duration * kFrame;
+        });
+        EXPECT_EQ(LegKeyOf(c.key), c.moved);
+    }
+}
+
+TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {
+    Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
+    rig.footsteps.freeFormSteps.Set(1);  // from 6 to 15
+    EditFootsteps([](FootprintTrack& track) { track.EntryOf(2).start = 25 * kFrame; });
+    EXPECT_EQ(LegKeyOf(11 * kFrame), 16 * kFrame);
+
+    Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
+    rig.footsteps.freeFormSteps.Set(1);
+    EditFootsteps([](FootprintTrack& track) { track.freeFormSteps.Clear(1); });
+    EXPECT_EQ(LegKeyOf(11 * kFrame), 6 * kFrame) << "the period is gone: the end of its footstep";
+}
+
+TEST_F(LegKeyTiming, AFootWithoutFootstepsFollowsTheOther) {
+    Walk({{1, 2, 4}, {1, 8, 4}}, {160, 7 * kFrame, 20 * kFrame});
+    EditFootsteps([](FootprintTrack& track) { track.EntryOf(1).duration = 14 * kFrame; });
+    EXPECT_EQ(LegKeyOf(7 * kFrame), 12 * kFrame);
+}
+
+TEST_F(LegKeyTiming, BodyKeysKeepTheirPlaceBetweenTransitions) {
+    // Right foot from 0 to 3, left one from 2 to 6: changes at 0, 2, 3 and 6. A place counts up to a frame
+    // behind the next change.
+    Walk({{0, 0, 3}, {1, 2, 4}}, {0, 160, 640, 960});
+    EditFootsteps([](FootprintTrack& track) { track.EntryOf(1).duration = 8 * kFrame; });
+    EXPECT_EQ(SpineKeyOf(0), 0);
+    EXPECT_EQ(SpineKeyOf(160), 160);
+    EXPECT_EQ(SpineKeyOf(640), 480 + 1280 / 4);
+    EXPECT_EQ(SpineKeyOf(960), 1600) << "a key on a change stays on it";
+}
+
+TEST_F(LegKeyTiming, WithTimesLockedOnlyKeysOfFootstepsFollow) {
+    const auto edit = [](FootprintTrack& track) { track.EntryOf(0).duration = 6 * kFrame; };
+    for (int locked : {0, 1}) {
+        Walk({{0, 0, 3}, {1, 8, 4}}, {0, 240});
+        adaptLocks[AdaptLockTime] = 1;
+        for (KeyTrack* track : {rig.legs[0].keys.track.get(), rig.spine.keys.track.get()})
+            track->keys[1].footstepLocked = locked;
+        EditFootsteps(edit);
+        EXPECT_EQ(LegKeyOf(240), locked ? 480 : 240);
+        EXPECT_EQ(SpineKeyOf(240), locked ? 420 : 240);
+    }
+}
+
+// In any gait: keys stay where nothing moved, follow when everything moves, and keep their poses.
+TEST_F(LegKeyTiming, AllKeysMoveWithTheFootsteps) {
+    std::mt19937 random(5);
+    for (int round = 0; round < 300; ++round) {
+        SCOPED_TRACE(round);
+        const std::vector<TestStep> steps = RandomSteps(random, 5);
+        FootprintTrack track = MakeFootsteps(steps);
+        if (track.count == 0) continue;
+        std::vector<int> times;
+        for (int i = 0; i < 20; ++i)
+            times.push_back(track.GetStartTime() +
+                            int(random() % (track.GetEndTime() - track.GetStartTime() + 1)));
+        Walk(steps, times);
+        if (round % 2) rig.footsteps.freeFormSteps.SetAll();
+        const int shift = round % 3 * 1234;
+        EditFootsteps([shift](FootprintTrack& footsteps) {
+            for (StepList& list : footsteps.sideLists)
+                for (StepEntry& entry : list) entry.start += shift;
+        });
+        for (int time : times) {
+            ASSERT_EQ(LegKeyOf(time), time + shift);
+            ASSERT_EQ(SpineKeyOf(time), time + shift);
+        }
+    }
+}
+
+TEST_F(LegKeyTiming, KeysWithoutAPlaceStay) {
+    const auto removeFootsteps = [](FootprintTrack& track) {
+        while (track.count > 0) track.DeleteStep(0);
+    };
+    Walk({{0, 0, 3}, {0, 8, 4}}, {240, 1400});
+    EditFootsteps(removeFootsteps);
+    EXPECT_EQ(LegKeyOf(1400), 1400);
+    EXPECT_EQ(SpineKeyOf(1400), 1400);
+
+    Walk({{0, 0, 3}, {0, 8, 4}}, {-500});
+    EditFootsteps([](FootprintTrack&) {});
+    EXPECT_EQ(LegKeyOf(-500), -500) << "before all footsteps";
+
+    Walk({{0, 0, 3}, {0, 8, 4}}, {240});
+    rig.freeForm = 1;
+    RecordKeyFootstepPhases(rig);
+    EXPECT_EQ(rig.legs[0].keys.track->keys[0].footstepPeriodLength, 0) << "nothing is recorded in free form";
+}
+
+}  // namespace
+}  // namespace kavel

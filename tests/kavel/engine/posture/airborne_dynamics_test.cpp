@@ -1,0 +1,145 @@
+#include "kavel/engine/posture/airborne_dynamics.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr float kGravity = 2.6f;  // units per frame, each frame
+
+struct HeightKey {
+    int frame;
+    float height;
+    FootstepPhase right;
+    FootstepPhase left;
+};
+
+class AirborneDynamics : public ::testing::Test {
+  protected:
+    AirborneDynamics() {
+        record_.gravity = kGravity;
+        record_.freeForm = 0;
+        record_.verticalKeys.track = NewKeyTrack(1, false, 0, 0, 0);
+    }
+
+    void SetKeys(std::initializer_list<HeightKey> keys) {
+        record_.verticalKeys.Clear();
+        for (const HeightKey& k : keys) {
+            VerticalKeyRecord key;
+            key.height = key.comHeight = k.height;
+            key.phase[0] = k.right;
+            key.phase[1] = k.left;
+            record_.verticalKeys.InsertKeyAtTime(key, k.frame * frame_);
+        }
+        record_.motionEndFrame = record_.verticalKeys.track->GetLastKeyTime();
+        BuildAirbornePeriods(record_);
+    }
+
+    // Between the keys straight lines stand for the keyed height.
+    float HeightAt(int time, float* weight) {
+        const KeyTrack& track = *record_.verticalKeys.track;
+        const int i = track.FindKeyAtOrBeforeTime(time);
+        const int next = std::min(i + 1, track.GetNumKeys() - 1);
+        const float span = float(std::max(track.keys[next].time - track.keys[i].time, 1));
+        const float f = std::max((time - track.keys[i].time) / span, 0.0f);
+        const auto& keys = record_.verticalKeys.records;
+        record_.verticalCurrent.height = keys[i].height + f * (keys[next].height - keys[i].height);
+        return EvaluateVerticalWithDynamics(record_, time, weight);
+    }
+    float HeightAt(int time) {
+        float weight = 0;
+        const float height = HeightAt(time, &weight);
+        EXPECT_EQ(weight, 1) << "at " << time;
+        return height;
+    }
+
+    const int frame_ = KavGetTicksPerFrame();
+    SkeletonRecord record_;
+};
+
+TEST_F(AirborneDynamics, FlightIsAParabolaThroughBothKeysUnderTheRigsGravity) {
+    SetKeys({{0, 200, OnGround, OnGround},
+             {10, 210, LiftOff, LiftOff},
+             {22, 195, TouchDown, TouchDown},
+             {40, 200, OnGround, OnGround}});
+    ASSERT_EQ(record_.airbornePeriods.size(), 1u);
+    EXPECT_NEAR(HeightAt(10 * frame_), 210, 1e-3);
+    EXPECT_NEAR(HeightAt(22 * frame_), 195, 1e-3);
+    for (int f = 11; f < 22; ++f) {
+        const float fall = HeightAt((f - 1) * frame_) - 2 * HeightAt(f * frame_) + HeightAt((f + 1) * frame_);
+        EXPECT_NEAR(fall, -kGravity, 1e-2) << "at frame " << f;
+    }
+}
+
+TEST_F(AirborneDynamics, HeightRunsOnWithoutJumpsThroughSeveralFlights) {
+    // The second ground contact has a single key, the others have two.
+    SetKeys({{0, 200, OnGround, OnGround},
+             {12, 205, LiftOff, LiftOff},
+             {20, 200, TouchDown, InAir},
+             {28, 204, LiftOff, InAir},
+             {36, 198, TouchDown, TouchDown},
+             {44, 190, OnGround, OnGround},
+             {52, 205, LiftOff, LiftOff},
+             {60, 205, TouchDown, TouchDown},
+             {80, 200, OnGround, OnGround}});
+    ASSERT_EQ(record_.airbornePeriods.size(), 3u);
+    float before = HeightAt(1 * frame_);
+    for (int time = 1 * frame_; time < 79 * frame_; time += frame_ / 16) {
+        const float height = HeightAt(time);
+        EXPECT_LT(std::abs(height - before), 1) << "at tick " << time;
+        before = height;
+    }
+}
+
+TEST_F(AirborneDynamics, KeyedHeightHoldsAwayFromFlights) {
+    float weight = 1;
+    SetKeys({{0, 200, OnGround, InAir}, {10, 210, OnGround, LiftOff}, {20, 205, OnGround, OnGround}});
+    EXPECT_TRUE(record_.airbornePeriods.empty());
+    EXPECT_EQ(HeightAt(5 * frame_, &weight), 205);
+    EXPECT_EQ(weight, 0);
+    EXPECT_EQ(HeightAt(20 * frame_, &weight), 205);
+    EXPECT_EQ(weight, 1) << "at the end of the motion";
+
+    // A flight that does not end is none.
+    SetKeys({{0, 200, OnGround, OnGround}, {10, 210, LiftOff, LiftOff}, {20, 205, InAir, InAir}});
+    EXPECT_TRUE(record_.airbornePeriods.empty());
+    EXPECT_EQ(record_.verticalKeys.records[2].airborne[0], 1);
+
+    // Nothing comes before the first lift-off or after the last landing: no blends there.
+    SetKeys({{10, 210, LiftOff, LiftOff}, {20, 205, TouchDown, TouchDown}});
+    record_.motionEndFrame = 40 * frame_;
+    EXPECT_EQ(HeightAt(5 * frame_, &weight), 210);
+    EXPECT_EQ(weight, 0);
+    EXPECT_EQ(HeightAt(30 * frame_, &weight), 205);
+    EXPECT_EQ(weight, 0);
+}
+
+// Without gravity a flight is a straight line.
+TEST_F(AirborneDynamics, FlightWithoutGravityStaysFinite) {
+    record_.gravity = 0;
+    SetKeys({{0, 200, LiftOff, LiftOff}, {10, 220, TouchDown, TouchDown}, {20, 200, OnGround, OnGround}});
+    EXPECT_NEAR(HeightAt(5 * frame_), 210, 1e-2);
+}
+
+TEST(BlendCubic, TangentScalesCoverTheWantedDistanceOrStopAtTheRange) {
+    EXPECT_EQ(BlendCubic(0, 5, 9, 1, 2, 3, 4), 5);
+    EXPECT_EQ(BlendCubic(1, 5, 9, 1, 2, 3, 4), 9);
+
+    const float start = SolveStartTangentScale(0.1f, 200, 190, 6, 0, 0, 0, 20);
+    EXPECT_NEAR(200 - BlendCubic(0.1f, 200, 190, 6, 0, start, 0), 6, 0.2);
+    const float end = SolveEndTangentScale(0.9f, 190, 200, 0, 6, 0, 0, 20);
+    EXPECT_NEAR(200 - BlendCubic(0.9f, 190, 200, 0, 6, 0, end), 6, 0.2);
+
+    EXPECT_NEAR(SolveStartTangentScale(0.1f, 200, 190, 1000, 0, 0, 0, 0.5f), 0.5f, 1e-4);
+}
+
+}  // namespace
+}  // namespace kavel

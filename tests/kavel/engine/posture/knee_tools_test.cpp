@@ -1,0 +1,125 @@
+#include "kavel/engine/posture/knee_tools.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/two_bone_ik.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/figure.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFrame = 160;
+
+// One key a frame.
+void SetKneeAngles(LimbRecord& leg, const std::vector<float>& angles) {
+    leg.keys = LimbKeyList();
+    leg.keys.track = NewKeyTrack(3, true, 0, 0, 0);
+    for (int i = 0; i < int(angles.size()); ++i) {
+        LimbKeyRecord key;
+        key.joint[0] = angles[i];
+        leg.keys.InsertKey(key, i, i * kFrame);
+    }
+}
+
+std::vector<int> FramesOf(const std::vector<int>& times) {
+    std::vector<int> frames;
+    for (int time : times) frames.push_back(time / kFrame);
+    return frames;
+}
+
+// Times at which the knee is bent more than at the keys around.
+std::vector<int> BendsOf(const LimbRecord& leg) {
+    std::vector<int> bends;
+    const auto& poses = leg.keys.records;
+    for (std::size_t i = 1; i + 1 < poses.size(); ++i)
+        if (poses[i].joint[0] < poses[i - 1].joint[0] && poses[i].joint[0] < poses[i + 1].joint[0])
+            bends.push_back(leg.keys.track->keys[i].time);
+    return bends;
+}
+
+TEST(KneeWobble, IsFoundBetweenTwoBendsThatLieCloseTogether) {
+    const auto figure = StandingFigure();
+    LimbRecord& leg = figure->legs[0];
+    const std::vector<float> twoBends = {3, 3, 3, 3, 3, 3, 2, 2.5f, 2.6f, 2.4f, 2, 2.5f, 3, 3, 3};
+    struct Case {
+        float threshold;
+        int gapInFrames;
+        std::vector<int> frames;
+    };
+    for (const Case& c : {Case{0.1f, 5, {9}}, {0.1f, 4, {}}, {0.5f, 5, {}}, {0.49f, 5, {9}}}) {
+        SetKneeAngles(leg, twoBends);
+        KneeWobbleSearch search = {c.threshold, c.gapInFrames * kFrame, 0, int(twoBends.size()) - 1};
+        EXPECT_EQ(FramesOf(CollectKneeWobbleTimes(leg, search)), c.frames)
+            << c.threshold << ", " << c.gapInFrames;
+    }
+    SetKneeAngles(leg, {2});
+    EXPECT_TRUE(CollectKneeWobbleTimes(leg, {0, 1000, 0, 0}).empty());
+}
+
+TEST(KneeWobble, RemovalLeavesNoTwoBendsCloseTogetherAndSpareKeysElsewhere) {
+    const auto figure = StandingFigure();
+    LimbRecord& leg = figure->legs[0];
+    std::mt19937 random(3);
+    std::uniform_real_distribution<float> angle(1.5f, 3);
+    for (int run = 0; run < 20; ++run) {
+        std::vector<float> angles;
+        for (int i = 0; i < 60; ++i) angles.push_back(angle(random));
+        SetKneeAngles(leg, angles);
+        RemoveKneeWobble(leg, {0, 6 * kFrame, 0, 59});
+        const std::vector<int> bends = BendsOf(leg);
+        for (std::size_t i = 1; i < bends.size(); ++i) EXPECT_GE(bends[i] - bends[i - 1], 6 * kFrame) << run;
+        EXPECT_GE(bends.size(), 2u);
+    }
+
+    // One wobble costs only the keys between its bends; the steps before and after it stay.
+    SetKneeAngles(leg, {3, 3, 3, 3, 3, 2, 3, 3, 3, 3, 3, 2, 2.2f, 2, 3, 3, 3, 3, 3, 2, 3, 3});
+    RemoveKneeWobble(leg, {0, 4 * kFrame, 0, 21});
+    EXPECT_EQ(leg.keys.records.size(), 21u);
+    EXPECT_FALSE(leg.keys.track->HasKeyAtTime(12 * kFrame));
+}
+
+TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
+    const auto figure = StandingFigure();
+    figure->freeForm = figure->footsteps.allFreeForm = 1;
+    LimbRecord& leg = figure->legs[0];
+    LimbKeyRecord& pose = leg.current;
+    pose.ikSpace = 2;
+    pose.ikBlend = 1;
+    pose.digitPivot = 1;
+    pose.pivotDigit = 2;
+    pose.pivotLink = 3;
+    Point toes;
+    float toAnkle[3];
+    GetLimbPivotWorldPosition(*figure, leg, toes, toAnkle);
+    MatrixMultiplyQuat(figure->comMatrix, pose.pose.rotation, pose.pose.orientation);
+    pose.firstPivot = pose.secondPivot = toes;
+    for (int i = 0; i < 3; ++i) KeyPosture(*figure, i * 10 * kFrame);
+    ASSERT_GT(pose.joint[0], 2.9f);
+    leg.keys.records[0].ikBlend = 0.98f;
+
+    EXPECT_EQ(FramesOf(CollectKneeExtensionTimes(leg, 0, 3, 2.7f)), (std::vector{10, 20}));
+    EXPECT_TRUE(CollectKneeExtensionTimes(leg, 0, 3, 3.1f).empty());
+    FixKneeExtension(*figure, leg, 0, 2, 2.7f);
+    EXPECT_GT(leg.keys.records[0].joint[0], 2.9f) << "hardly held";
+    EXPECT_GT(leg.keys.records[2].joint[0], 2.9f) << "not asked for";
+    EXPECT_NEAR(leg.keys.records[1].joint[0], 2.7f, 1e-3);
+
+    EvaluatePosture(*figure, 10 * kFrame, 1);
+    RunForwardKinematics(*figure, true);
+    Point after;
+    GetLimbPivotWorldPosition(*figure, leg, after, toAnkle);
+    EXPECT_LT(VecDistance(after, toes), 0.05);
+    EXPECT_NEAR(leg.current.joint[0], 2.7f, 0.01);
+}
+
+}  // namespace
+}  // namespace kavel

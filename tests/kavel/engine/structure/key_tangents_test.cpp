@@ -1,0 +1,124 @@
+#include "kavel/engine/structure/key_tangents.h"
+
+#include <gtest/gtest.h>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "platform/host/controllers/key_defaults.h"
+#include "tests/fixtures/figure.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFrame = 160;
+
+// A pose in which everything grows with the progress.
+void SetProgress(SkeletonRecord& figure, float progress) {
+    figure.comMatrix[12] = 100 * progress;
+    figure.comMatrix[13] = 200 + 10 * progress;
+    figure.comMatrix[14] = -70 * progress;
+    const float turn[3] = {0.3f * progress, 0, 0};
+    EulerToQuat(turn, figure.pelvisCurrent.rotation);
+    EulerToQuat(turn, figure.spine.current.rotations[2]);
+    EulerToQuat(turn, figure.headCurrent.rotation);
+    for (LimbRecord* limb : {&figure.legs[0], &figure.arms[0]}) {
+        limb->current.joint[0] = 2 + progress / 2;
+        limb->current.clavicle[0] = -0.2f * progress;
+        limb->current.clavicle[1] = 0.3f * progress;
+        EulerToQuat(turn, limb->current.upperRotation);
+        EulerToQuat(turn, limb->current.pose.digits[1].links[0].rotation);
+    }
+}
+
+std::vector<float> Measure(const SkeletonRecord& figure) {
+    const auto turn = [](const Rotation& q) { return 2 * std::atan2(-q[0], q[3]); };
+    const LimbKeyRecord &leg = figure.legs[0].current, &arm = figure.arms[0].current;
+    return {figure.comMatrix[12],
+            figure.comMatrix[13],
+            figure.comMatrix[14],
+            turn(figure.pelvisCurrent.rotation),
+            turn(figure.spine.current.rotations[2]),
+            turn(figure.headCurrent.rotation),
+            leg.joint[0],
+            arm.joint[0],
+            arm.clavicle[0],
+            arm.clavicle[1],
+            turn(leg.upperRotation),
+            turn(arm.upperRotation),
+            turn(arm.pose.digits[1].links[0].rotation)};
+}
+
+// Even motion stays even in every curve, whatever the Euler order; so handles lie with their values.
+TEST(KeyTangents, LeadSmoothlyThroughEvenMotion) {
+    for (int order = 0; order <= 5; ++order) {
+        SCOPED_TRACE(order);
+        const auto figure = KeylessFigure();
+        SetRotationMode(*figure, order);
+        for (const int frame : {0, 20, 10, 40}) {  // also between others
+            SetProgress(*figure, float(frame) / 40);
+            KeyAllParts(*figure, frame * kFrame);
+        }
+        for (const int frame : {3, 10, 13, 18, 30, 37}) {
+            SCOPED_TRACE(frame);
+            EvaluatePosture(*figure, frame * kFrame, 1);
+            const std::vector<float> found = Measure(*figure);
+            SetProgress(*figure, float(frame) / 40);
+            const std::vector<float> wanted = Measure(*figure);
+            for (std::size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], wanted[i], 1e-3f) << i;
+        }
+    }
+}
+
+class KneeCurve : public testing::Test {
+  protected:
+    KneeCurve() { SetRotationMode(*figure, 0); }
+
+    void Key(int frame, float bend) {
+        leg.current.joint[0] = bend;
+        SetPartKeyAtTime(*figure, part::RightLeg, frame * kFrame, SetKeyAndUpdate, ~0u);
+    }
+    float BendAt(int frame) {
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        return leg.current.joint[0];
+    }
+    KeyTangents& TangentsOf(int key) { return *leg.keys.track->GetTangents(key, kCalf, false); }
+
+    static constexpr int kCalf = 1;
+    std::unique_ptr<SkeletonRecord> figure = KeylessFigure();
+    LimbRecord& leg = figure->legs[0];
+};
+
+// Three keys lie on one parabola; so does the motion between them, over its peak and at its ends.
+TEST_F(KneeCurve, FollowsTheParabolaOfItsPeak) {
+    const auto parabola = [](int frame) { return 2.5f - float((frame - 11) * (frame - 11)) / 400; };
+    for (const int frame : {2, 10, 24}) Key(frame, parabola(frame));
+    RecomputePartTangents(*figure, part::RightLeg, false);
+    for (const int frame : {3, 6, 9, 11, 16, 22}) EXPECT_NEAR(BendAt(frame), parabola(frame), 2e-3f) << frame;
+}
+
+TEST_F(KneeCurve, KeepsHandlesDrawnByHand) {
+    Key(0, 2);
+    Key(10, 2.2f);
+    EXPECT_NEAR(BendAt(4), 2.08f, 1e-4f) << "two keys make a straight line";
+    Key(20, 2.1f);
+    KeyTangents& drawn = TangentsOf(1);
+    drawn.outType = TANGENT_CUSTOM;
+    drawn.outHandle[2][0] = 300;
+    drawn.outHandle[2][1] = 0.3f;
+    Key(10, 2.3f);
+    Key(20, 2.4f);
+    EXPECT_GT(TangentsOf(1).outHandle[2][0], 100);
+    EXPECT_NEAR(TangentsOf(1).outHandle[2][1] / TangentsOf(1).outHandle[2][0], 0.001f, 1e-6f);
+
+    const KeyTangents before = TangentsOf(0);
+    figure->tangentsSuspended = 1;
+    Key(0, 1.5f);
+    EXPECT_EQ(TangentsOf(0).outHandle[2][1], before.outHandle[2][1]);
+}
+
+}  // namespace
+}  // namespace kavel

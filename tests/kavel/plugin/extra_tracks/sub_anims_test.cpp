@@ -1,0 +1,352 @@
+// Extra tracks change what the rig's own animation gives its nodes.
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/controllers/list_controller.h"
+#include "platform/host/edit/animate.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class SubAnims : public RigTest {
+  protected:
+    SubAnims() {
+        SkeletonRecord& record = *rig.records.record;
+        record.freeForm = record.footsteps.allFreeForm = 1;
+        KeyAllParts(record, 0);
+        rig.evaluation.evalValid = 0;
+    }
+    KavelSubAnims& TracksOf(int part, int link = 0) {
+        return *static_cast<KavSlaveControl*>(rig.GetPartController(part, link))->subAnims;
+    }
+    Point3 Place(int part, int link, int t = 0) {
+        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
+    }
+
+    KavMaster& rig = MakeRig({});
+    const std::unique_ptr<Control> position{CreateInterpPosition()}, rotation{CreateInterpRotation()},
+        scale{CreateInterpScale()};
+};
+
+TEST_F(SubAnims, AreThoseThatThePartHas) {
+    struct Case {
+        int part;
+        std::vector<std::string> names;
+    };
+    const Case CASES[] = {{part::Turn, {"Rotation"}},
+                          {part::Horizontal, {"Position"}},
+                          {part::Vertical, {}},
+                          {part::Spine, {"Scale", "Rotation", "Position"}}};
+    for (const Case& expected : CASES) {
+        KavelSubAnims& tracks = TracksOf(expected.part);
+        std::vector<std::string> names;
+        for (int i = 0; i < tracks.NumSubs(); ++i) {
+            EXPECT_NE(tracks.SubAnim(i), nullptr);
+            names.push_back(tracks.SubAnimName(i).Data());
+        }
+        EXPECT_EQ(names, expected.names) << expected.part;
+    }
+}
+
+TEST_F(SubAnims, StretchLinksOverTime) {
+    rig.CreateScaleSubAnims(scale.get(), false);
+    const Point3 hip = Place(part::LeftLeg, 0), knee = Place(part::LeftLeg, 1);
+    const Matrix3 still = rig.GetNode(part::RightLeg, 1)->WorldMatrix(0);
+    for (int t : {0, 1600}) {
+        rig.SetScaleSubAnim(ScaleValue(Point3(t ? 2 : 1, 1, 1)), t, rig.GetNode(part::LeftLeg, 0));
+    }
+    for (int t : {1600, 800, 0}) {
+        const float stretch = 1 + t / 1600.0f;
+        EXPECT_NEAR(Length(Place(part::LeftLeg, 1, t) - hip), Length(knee - hip) * stretch, 0.01f) << t;
+        // The object on the node shows it, the nodes below don't inherit it.
+        EXPECT_NEAR(Length(rig.GetNode(part::LeftLeg, 0)->WorldMatrix(t).Row(0)), stretch, 0.001f) << t;
+        EXPECT_NEAR(Length(rig.GetNode(part::LeftLeg, 1)->WorldMatrix(t).Row(0)), 1, 0.001f) << t;
+    }
+    EXPECT_TRUE(rig.GetNode(part::RightLeg, 1)->WorldMatrix(1600).Equals(still, 0.001f));
+
+    TracksOf(part::LeftLeg).SetScaleSubAnimParam(false);
+    EXPECT_NEAR(Length(Place(part::LeftLeg, 1, 1600) - hip), Length(knee - hip), 0.01f) << "switched off";
+}
+
+TEST_F(SubAnims, MoveWhereALimbBegins) {
+    rig.CreatePosSubAnims(position.get(), false);
+    const Point3 hip = Place(part::LeftLeg, 0), other = Place(part::RightLeg, 0);
+    rig.SetPosSubAnim(Point3(0, 5, 0), 0, rig.GetNode(part::LeftLeg, 0), false);
+    EXPECT_NEAR(Length(Place(part::LeftLeg, 0) - hip), 5, 0.01f);
+    EXPECT_NEAR(Length(Place(part::RightLeg, 0) - other), 0, 0.01f);
+    rig.SetPosSubAnim(Point3(9, 9, 9), 0, rig.GetNode(part::Horizontal, 0), false);
+    EXPECT_NEAR(Length(Place(part::RightLeg, 0) - other), 0, 0.01f) << "the centre of mass has none to set";
+}
+
+TEST_F(SubAnims, MoveALinkOnceThatTurnsToo) {
+    rig.EnterFigureMode();
+    ASSERT_TRUE(rig.CreateXtra(2, "Wing"));
+    rig.ExitFigureMode(false);
+    rig.CreatePosSubAnims(position.get(), false);
+    rig.CreateRotSubAnims(rotation.get(), false);
+    for (int part : {int(part::LeftLeg), int(part::LeftArm), int(part::Spine), XtraIndexToId(0)}) {
+        SCOPED_TRACE(part);
+        INode* node = rig.GetNode(part, 0);
+        const Point3 before = Place(part, 0);
+        rig.SetPosSubAnim(Point3(1, 4, 2), 0, node, false);
+        rig.evaluation.evalValid = 0;
+        const Point3 moved = Place(part, 0);
+        EXPECT_GT(Length(moved - before), 1);
+        rig.SetRotSubAnim(QFromAngAxis(0.1f, Point3(0, 0, 1)), 0, node, false);
+        rig.evaluation.evalValid = 0;
+        EXPECT_NEAR(Length(Place(part, 0) - moved), 0, 0.01f);
+        const Quat turned(node->WorldMatrix(0));
+        rig.SetPosSubAnim(Point3(0, 0, 0), 0, node, false);
+        rig.evaluation.evalValid = 0;
+        float angle = 0;
+        Point3 axis;
+        AngAxisFromQ(Quat(node->WorldMatrix(0)) * Inverse(turned), angle, axis);
+        EXPECT_NEAR(std::min(angle, 6.2831853f - angle), 0, 0.01f) << "turned by the move";
+        rig.SetRotSubAnim(Quat(), 0, node, false);
+        rig.evaluation.evalValid = 0;
+    }
+}
+
+// Also when these are solved again, at times that the rig doesn't show and where its parent has moved.
+TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
+    KeyAllParts(*rig.records.record, 1600);
+    INode* cart = AddBox("Cart", {10, 0, 0});
+    cart->Attach(rig.GetNode(part::Horizontal, 0), true);
+    {
+        AnimateScope animate(true);
+        cart->SetWorldMatrix(0, Matrix3());
+        cart->SetWorldMatrix(1600, RotateZMatrix(0.7f));
+    }
+    rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, AddBox("Target", {3, 4, 100}));
+    rig.UpdateIKObjectMatrices(0);
+    HoldEnd(*rig.records.record, part::LeftArm);
+    KeyAllParts(*rig.records.record, 0);
+    rig.CreateRotSubAnims(rotation.get(), false);
+    for (auto [part, link] : {std::pair(part::Spine, 1), {part::LeftArm, 1}, {part::LeftArm, 3}})
+        rig.SetRotSubAnim(QFromAngAxis(0.2f, Point3(0, 0, 1)), 0, rig.GetNode(part, link), false);
+    const auto places = [this] {
+        rig.evaluation.evalValid = 0;
+        std::vector<Point3> all;
+        for (int t : {0, 800, 1600}) {
+            for (int link : {2, 3}) all.push_back(Place(part::LeftArm, link, t));
+        }
+        return all;
+    };
+    rig.UpdateAllIKObjectKeys();
+    const std::vector<Point3> solved = places();
+    for (int again : {1, 2, 3}) {
+        rig.UpdateAllIKObjectKeys();
+        const std::vector<Point3> now = places();
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_NEAR(Length(now[i] - solved[i]), 0, 0.01f) << "solved again " << again << ", place " << i;
+    }
+}
+
+// However a key is made from the posture that the rig shows, the rig then shows the same.
+TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
+    KeyAllParts(*rig.records.record, 1600);
+    rig.CreateRotSubAnims(rotation.get(), false);
+    rig.CreatePosSubAnims(position.get(), false);
+    struct Link {
+        int part, link;
+    };
+    constexpr Link LINKS[] = {{part::LeftArm, 1}, {part::LeftArm, 2}, {part::LeftArm, 3}, {part::RightLeg, 0},
+                              {part::RightLeg, 2}, {part::Spine, 2}, {part::Head, 0}, {part::LeftFingers, 4},
+                              {part::Pelvis, 0}};
+    for (const Link& link : LINKS) {
+        const Quat turn = QFromAngAxis(0.2f, Normalize(Point3(1, -2, 3)));
+        rig.SetRotSubAnim(turn, 0, rig.GetNode(link.part, link.link), false);
+    }
+    Point3 offset(3, -2, 1);
+    for (int part : {part::Horizontal, part::Turn}) {
+        KavelSubAnims& tracks = TracksOf(part);
+        if (tracks.positionTrack) tracks.positionTrack->SetValue(0, &offset);
+    }
+    rig.SetPosSubAnim(Point3(1, 1, 2), 0, rig.GetNode(part::RightArm, 3), false);
+    rig.evaluation.evalValid = 0;
+    const auto places = [this] {
+        std::vector<Matrix3> all;
+        for (int part = -1; NextPartId(*rig.records.record, part);) {
+            for (int link = 0; rig.GetNode(part, link); ++link)
+                all.push_back(rig.GetNode(part, link)->WorldMatrix(0));
+        }
+        return all;
+    };
+    const std::vector<Matrix3> shown = places();
+    const auto expectSame = [&](const char* what) {
+        for (const char* when : {"at once", "posed again"}) {
+            const std::vector<Matrix3> now = places();
+            float most = 0;
+            for (size_t i = 0; i < shown.size(); ++i)
+                for (int row = 0; row < 4; ++row)
+                    most = std::max(most, Length(now[i].Row(row) - shown[i].Row(row)));
+            EXPECT_LT(most, 0.05f) << what << ", " << when;
+            rig.evaluation.evalValid = 0;
+        }
+    };
+    for (const Link& link : LINKS) {
+        places();
+        rig.SetKey(0, rig.GetNode(link.part, link.link), 0, 0, 0);
+        expectSame("one node");
+    }
+    places();
+    rig.SetKey(0, rig.GetNode(part::Horizontal, 0), 1, 1, 1);
+    expectSame("centre of mass");
+    rig.SetPartKey(1600, true, false, false, part::RightArm, 1, true);
+    expectSame("a key removed elsewhere");
+    for (const Link& link : LINKS) core->Select(rig.GetNode(link.part, link.link), false);
+    places();
+    rig.SetKey(0, nullptr, 0, 0, 0);
+    expectSame("selection");
+    AnimateScope animate(true);
+    places();
+    rig.edits.editedDuringDrag = 1;
+    rig.KeyMovedPart(part::LeftArm, 1, 0);
+    expectSame("end of a drag");
+
+    // What the user drags stays where it was dropped.
+    for (Link dragged : {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}}) {
+        SCOPED_TRACE(dragged.part);
+        const bool isMove = dragged.part == part::RightArm;
+        INode* node = rig.GetNode(dragged.part, dragged.link);
+        const Matrix3 before = node->WorldMatrix(0);
+        core->Select(node);
+        ASSERT_TRUE(HostUser::Drag(isMove ? Interface::TOOL_MOVE : Interface::TOOL_ROTATE, {{1, 0, 2}, {3, 0, 6}}));
+        rig.evaluation.evalValid = 0;
+        const Matrix3 after = node->WorldMatrix(0);
+        const Point3 move = isMove ? Point3(3, 0, 6) : Point3(0, 0, 0);
+        EXPECT_NEAR(Length(after.Translation() - before.Translation() - move), 0, 0.05f);
+        float angle = 0;
+        Point3 axis;
+        AngAxisFromQ(Quat(after) * Inverse(Quat(before)), angle, axis);
+        if (!isMove) {
+            EXPECT_NEAR(std::min(angle, 6.2831853f - angle), 0.117f, 0.002f);
+        }
+    }
+}
+
+// Pictures ask for all times: nobody wants to be told of each that some part can't be keyed there.
+TEST_F(SubAnims, WaitSilentlyForKeysThatCannotBeSet) {
+    KavMaster& walker = MakeWalkingRig();
+    SkeletonRecord& record = *walker.records.record;
+    constexpr int KEYLESS = part::Head, LATER = 160000;
+    GetPartKeyTrack(record, KEYLESS)->Clear();
+    record.headKeys.records.clear();
+    walker.evaluation.evalValid = 0;
+    INode* head = walker.GetNode(KEYLESS, 0);
+    core->SetTime(LATER);
+    const Quat before(head->WorldMatrix(LATER));
+    walker.CreateRotSubAnims(rotation.get(), false);
+    walker.SetRotSubAnim(QFromAngAxis(0.3f, Point3(0, 0, 1)), LATER, head, false);
+    for (int again : {1, 2, 3}) {
+        walker.evaluation.evalValid = 0;
+        EXPECT_TRUE(Matrix3(Quat(head->WorldMatrix(LATER))).Equals(Matrix3(before), 0.01f)) << again;
+    }
+    EXPECT_TRUE(User::log.empty());
+}
+
+TEST_F(SubAnims, TurnLinksWithAllThatHangsFromThem) {
+    rig.CreateRotSubAnims(rotation.get(), false);
+    struct Case {
+        int part, link, below;
+    };
+    for (Case turned : {Case{part::LeftArm, 1, 2}, Case{part::RightArm, 1, 2}, Case{part::LeftLeg, 0, 1},
+                        Case{part::Spine, 1, 2}}) {
+        SCOPED_TRACE(turned.part);
+        INode* node = rig.GetNode(turned.part, turned.link);
+        INode* below = rig.GetNode(turned.part, turned.below);
+        const Matrix3 before = node->WorldMatrix(0), end = below->WorldMatrix(0);
+        const Quat turn = QFromAngAxis(0.3f, Point3(0, 0, 1));
+        rig.SetRotSubAnim(turn, 0, node, false);
+        for (int again : {1, 2}) {
+            rig.evaluation.evalValid = 0;  // adds nothing twice
+            const Matrix3 now = node->WorldMatrix(0);
+            float angle = 0;
+            Point3 axis;
+            AngAxisFromQ(Quat(now) * Inverse(Quat(before)), angle, axis);
+            EXPECT_NEAR(std::min(angle, 6.2831853f - angle), 0.3f, 0.01f) << "asked " << again;
+            EXPECT_NEAR(Length(now.Translation() - before.Translation()), 0, 0.05f);
+            const Point3 carried = end.Translation() * Inverse(before) * now;
+            EXPECT_NEAR(Length(below->WorldMatrix(0).Translation() - carried), 0, 0.05f);
+        }
+        rig.SetRotSubAnim(Quat(), 0, node, false);
+        rig.evaluation.evalValid = 0;
+        EXPECT_TRUE(node->WorldMatrix(0).Equals(before, 0.01f));
+    }
+}
+
+TEST_F(SubAnims, BringANodeToAPlaceInTheWorld) {
+    rig.CreateRotSubAnims(rotation.get(), false);
+    rig.CreatePosSubAnims(position.get(), false);
+    struct Link {
+        int part, link;
+    };
+    INode* cart = AddBox("Cart", {10, 0, 0});
+    cart->SetWorldMatrix(0, RotateZMatrix(0.7f));
+    cart->Attach(rig.GetNode(part::Horizontal, 0), false);
+    for (Link moved : {Link{part::RightArm, 1}, Link{part::LeftArm, 3},
+                       Link{part::RightLeg, 0}, Link{part::LeftLeg, 2}, Link{part::Spine, 2},
+                       Link{part::Head, 0}, Link{part::Pelvis, 0}, Link{part::LeftFingers, 3}}) {
+        INode* node = rig.GetNode(moved.part, moved.link);
+        const Quat goal = Quat(node->WorldMatrix(0)) * QFromAngAxis(0.2f, Normalize(Point3(1, 2, -3)));
+        rig.SetRotSubAnim(goal, 0, node, true);
+        rig.evaluation.evalValid = 0;
+        const Matrix3 turned(goal);
+        Matrix3 now = node->WorldMatrix(0);
+        now.ClearTranslation();
+        EXPECT_TRUE(now.Equals(turned, 0.01f)) << moved.part << " " << moved.link;
+    }
+    const Point3 place = Place(part::LeftArm, 3) + Point3(-3, 2, 1);
+    rig.SetPosSubAnim(place, 0, rig.GetNode(part::LeftArm, 3), true);
+    EXPECT_NEAR(Length(Place(part::LeftArm, 3) - place), 0, 0.05f);
+}
+
+TEST_F(SubAnims, MoveTheCentreOfMass) {
+    auto* control = static_cast<KavSlaveControl*>(rig.GetPartController(part::Horizontal, 0));
+    rig.CreatePosSubAnims(position.get(), false);
+    const Point3 centre = Place(part::Horizontal, 0), head = Place(part::Head, 0);
+    Point3 offset(7, -3, 4);
+    control->subAnims->positionTrack->SetValue(0, &offset);
+    for (int again : {1, 2}) {
+        rig.evaluation.evalValid = 0;
+        EXPECT_NEAR(Length(Place(part::Horizontal, 0) - centre - offset), 0, 0.05f) << "asked " << again;
+        EXPECT_NEAR(Length(Place(part::Head, 0) - head - offset), 0, 0.05f);
+    }
+}
+
+TEST_F(SubAnims, ShowTheirOptions) {
+    constexpr int DIALOG = 570, ROTATION_COUNTS = 1196, KEEP = 1577, COLLAPSE_ROTATION = 1580;
+    KavelSubAnims& tracks = TracksOf(part::Horizontal);
+    tracks.SetKeepParam(false);
+    User::InDialog(DIALOG, [&](HWND dialog) {
+        EXPECT_FALSE(User::Press(dialog, ROTATION_COUNTS)) << "the horizontal track has no rotation";
+        EXPECT_FALSE(User::Press(dialog, COLLAPSE_ROTATION));
+        EXPECT_TRUE(User::Press(dialog, KEEP));
+        EXPECT_TRUE(tracks.GetKeepParam()) << "counts at once";
+        EXPECT_TRUE(User::Press(dialog, 1));
+    });
+    tracks.EditTrackParams(0, nullptr, "", nullptr, core, 0);
+    const size_t shown = User::log.size();
+    EXPECT_EQ(shown, 1u);
+    TracksOf(part::Vertical).EditTrackParams(0, nullptr, "", nullptr, core, 0);
+    EXPECT_EQ(User::log.size(), shown) << "the vertical track has no extra tracks";
+}
+
+TEST_F(SubAnims, AreAddedOnceWhereAKindIsMissing) {
+    rig.CreatePosSubAnims(position.get(), true);
+    rig.CreatePosSubAnims(position.get(), true);
+    const auto count = [&] { return TracksOf(part::Head).positionTrack->NumSubs() - 2; };
+    EXPECT_EQ(count(), 1);
+    rig.CreatePosSubAnims(position.get(), false);
+    EXPECT_EQ(count(), 2);
+    rig.CreatePosSubAnims(scale.get(), false);
+    EXPECT_EQ(count(), 2);
+}
+
+}  // namespace

@@ -1,0 +1,172 @@
+// Layers of animation over a rig's own motion, by number.
+#include <climits>
+
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class Layers : public RigTest {
+  protected:
+    Layers() : rig(MakeMovingRig()) {}
+
+    std::vector<std::string> Names() {
+        std::vector<std::string> names;
+        for (int i = 1; i <= rig.NumLayers(); ++i) names.push_back(rig.GetLayerName(i));
+        return names;
+    }
+    // The head nods in this layer.
+    void Nod() {
+        rig.UpdateAfterLayerChange();
+        rig.SetKavelRotation(
+            QFromAngAxis(0.5f, Point3(0, 1, 0)) * rig.GetKavelRotation(0, rig.GetNode(part::Head, 0), 0), 0,
+            rig.GetNode(part::Head, 0), 1);
+    }
+    std::vector<Matrix3> Places() {
+        std::vector<Matrix3> places;
+        for (int t = 0; t <= TicksPerSecond; t += TicksPerSecond / 4) {
+            for (int part : {part::Head, part::LeftArm, part::Spine})
+                places.push_back(rig.GetNode(part, 0)->WorldMatrix(t));
+        }
+        return places;
+    }
+
+    KavMaster& rig;
+};
+
+using Names_ = std::vector<std::string>;
+
+TEST_F(Layers, ComeAndGoAtAnyPlace) {
+    EXPECT_EQ(rig.NumLayers(), 0);
+    EXPECT_EQ(rig.GetCurrentLayer(), -1);
+    rig.CreateLayer(1, nullptr);
+    EXPECT_EQ(Names(), Names_{"Layer 1"});
+    EXPECT_EQ(rig.GetCurrentLayer(), 0);
+    rig.CreateLayer(2, "top");
+    rig.CreateLayer(1, "first");
+    EXPECT_EQ(Names(), (Names_{"first", "Layer 1", "top"}));
+    for (int i = 0; i <= 3; ++i) EXPECT_EQ(GetLayerRecord(*rig.records.record, i)->layerNumber, i);
+    rig.DeleteLayer(2);
+    EXPECT_EQ(Names(), (Names_{"first", "top"}));
+    EXPECT_EQ(rig.GetCurrentLayer(), 0);
+    rig.DeleteLayer(0);
+    EXPECT_EQ(rig.GetCurrentLayer(), -1);
+    EXPECT_EQ(rig.NumLayers(), 2);
+}
+
+TEST_F(Layers, CanBeUndone) {
+    ExpectUndoable(rig, [&] { rig.CreateLayer(1, "first"); });
+    ExpectUndoable(rig, [&] { rig.CreateLayer(2, "second"); });
+    ExpectUndoable(rig, [&] { rig.SetLayerName(1, "renamed"); });
+    ExpectUndoable(rig, [&] { rig.SetLayerActive(1, false); });
+    ExpectUndoable(rig, [&] { rig.SetCurrentLayer(0); });
+    ExpectUndoable(rig, [&] { rig.DeleteLayer(1); });
+    ExpectUndoable(rig, [&] { EXPECT_TRUE(rig.CollapseAtLayer(0)); });
+    EXPECT_EQ(rig.NumLayers(), 0);
+}
+
+TEST_F(Layers, AddToTheMotionBelowUntilTheyAreSwitchedOffOrCollapsed) {
+    const auto own = Places();
+    rig.CreateLayer(1, nullptr);
+    rig.UpdateAfterLayerChange();
+    ExpectSame(Places(), own);
+    Nod();
+    const auto nodding = Places();
+    EXPECT_FALSE(nodding[0].Equals(own[0], 0.1f));
+    rig.SetLayerActive(1, false);
+    rig.UpdateAfterLayerChange();
+    ExpectSame(Places(), own);
+    EXPECT_FALSE(rig.GetLayerActive(1));
+    rig.SetLayerActive(1, true);
+
+    rig.SetLayerActive(0, false);
+    EXPECT_FALSE(rig.CollapseAtLayer(0)) << "an inactive layer is in the way";
+    rig.SetLayerActive(0, true);
+    EXPECT_TRUE(rig.CollapseAtLayer(0));
+    rig.UpdateAfterLayerChange();
+    EXPECT_EQ(rig.NumLayers(), 0);
+    ExpectSame(Places(), nodding);
+}
+
+TEST_F(Layers, AreLeftAloneByNumbersAndNamesOutOfRange) {
+    rig.CreateLayer(1, std::string(1000, 'x').c_str());
+    EXPECT_EQ(Names()[0], std::string(255, 'x'));
+    const RigImage before(rig);
+    for (int index : {INT_MIN, -2, -1, 2, 3, INT_MAX}) {
+        if (index > 0) rig.DeleteLayer(index);
+        if (index > 2) rig.CreateLayer(index, "far");
+        rig.SetCurrentLayer(index);
+        rig.SetLayerActive(index, false);
+        rig.SetLayerName(index, "none");
+        EXPECT_FALSE(rig.CollapseAtLayer(index));
+        EXPECT_FALSE(rig.GetLayerActive(index));
+        EXPECT_STREQ(rig.GetLayerName(index), "");
+        rig.SetLimbRetargetState(index, true);
+        EXPECT_FALSE(rig.GetLimbRetargetState(index));
+    }
+    EXPECT_EQ(rig.SetRetargetRefKav(rig.GetNode(part::Head, 0)), 0) << "a rig doesn't follow itself";
+    EXPECT_EQ(rig.SetRetargetRefKav(AddBox("Box", {0, 0, 0})), 0);
+    ExpectSame(before, RigImage(rig));
+}
+
+TEST_F(Layers, OfALockedReferenceKeepTheBase) {
+    rig.CreateLayer(1, nullptr);
+    const std::string base = rig.GetLayerName(0);
+    rig.xref.xrefState = rig.xref.xrefLocked = 1;
+    rig.SetLayerName(0, "mine");
+    rig.SetLayerName(1, "mine");
+    EXPECT_EQ(rig.GetLayerName(0), base);
+    EXPECT_STREQ(rig.GetLayerName(1), "mine");
+    EXPECT_FALSE(rig.CollapseAtLayer(0));
+}
+
+// What the buttons of the layers page do: each is one step of undo.
+TEST_F(Layers, AreEditedByCommands) {
+    const auto expectStep = [&](void (*command)(KavMaster&), int current, int layers) {
+        const RigImage before(rig);
+        command(rig);
+        EXPECT_EQ(rig.GetCurrentLayer() + 1, current);
+        EXPECT_EQ(rig.NumLayers(), layers);
+        const RigImage after(rig);
+        ASSERT_TRUE(theHold.Undo());
+        ExpectSame(before, RigImage(rig));
+        ASSERT_TRUE(theHold.Redo());
+        ExpectSame(after, RigImage(rig));
+    };
+    const std::string step = theHold.UndoName();
+    for (auto* impossible : {DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer, ResetLayerPosture})
+        impossible(rig);
+    EXPECT_EQ(theHold.UndoName(), step) << "the base is alone";
+    expectStep(InsertLayer, 1, 1);
+    expectStep(InsertLayer, 2, 2);
+    expectStep(GoToPreviousLayer, 1, 2);
+    expectStep(GoToNextLayer, 2, 2);
+    expectStep(CollapseLayer, 1, 1);
+    expectStep(InsertLayer, 2, 2);
+    GoToPreviousLayer(rig);
+    ActivateOnlyCurrentLayer(rig);
+    EXPECT_TRUE(rig.GetLayerActive(0) && rig.GetLayerActive(1) && !rig.GetLayerActive(2));
+    ActivateAllLayers(rig);
+    EXPECT_TRUE(rig.GetLayerActive(2));
+    ToggleLayerActive(rig);
+    EXPECT_FALSE(rig.GetLayerActive(1));
+    expectStep(DeleteLayer, 0, 1);
+}
+
+// The selected parts get a key that adds nothing.
+TEST_F(Layers, GiveWayToTheMotionBelow) {
+    const auto own = Places();
+    rig.CreateLayer(1, nullptr);
+    Nod();
+    core->Select(rig.GetNode(part::Head, 0));
+    ResetLayerPosture(rig);
+    ExpectSame(Places(), own);
+}
+
+}  // namespace

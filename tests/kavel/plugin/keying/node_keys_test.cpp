@@ -1,0 +1,331 @@
+// The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by node.
+#include <functional>
+
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/rig_key_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "platform/host/track_view/track_view.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int FRAME = 160, SECOND = 30 * FRAME;
+
+struct Link {
+    int part, link;
+    const char* name;
+};
+const Link LINKS[] = {{part::Spine, 1, "spine"},         {part::LeftArm, 1, "left upper arm"},
+                      {part::RightFingers, 3, "finger"}, {part::RightLeg, 0, "right thigh"},
+                      {part::Tail, 1, "tail"},           {part::Head, 0, "head"},
+                      {part::Turn, 0, "turn"}};
+
+class NodeKeys : public RigTest {
+  protected:
+    void SetUp() override {
+        rig = &MakeMovingRig({.neckLinks = 2, .tailLinks = 3, .props = {1, 0}});
+        SkeletonRecord& record = *rig->records.record;
+        for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+            for (LimbKeyRecord& key : GetLimbRecordOfPart(record, limb)->keys.records) key.ikBlend = 0, key.ikSpace = 0;
+        }
+        rig->evaluation.evalValid = 0;
+    }
+    KavSlaveControl* Track(const Link& l) { return Track(l.part, l.link); }
+    KavSlaveControl* Track(int part, int link = 0) {
+        return static_cast<KavSlaveControl*>(rig->GetPartController(part, link));
+    }
+    // How a node is turned against the one that it hangs on.
+    Quat Pose(const Link& l, int t) {
+        INode* node = rig->GetNode(l.part, l.link);
+        return Quat(node->WorldMatrix(t)) * Inverse(Quat(node->ParentMatrix(t)));
+    }
+    // The same as its key holds it: an upper limb link and the head turn against the body.
+    Quat KeyPose(const Link& l, int t) {
+        SkeletonRecord& record = *rig->records.record;
+        const KeyTrack& track = *GetPartKeyTrack(record, l.part);
+        if (!IsLimbPartId(l.part) && l.part != part::Head) return Pose(l, t);
+        EXPECT_TRUE(track.HasKeyAtTime(t));
+        const int i = track.FindKeyAtOrBeforeTime(t);
+        const float* q = l.part == part::Head ? record.headKeys.records[i].rotation
+                                              : GetLimbRecordOfPart(record, l.part)->keys.records[i].upperRotation;
+        return Quat(q[0], q[1], q[2], q[3]);
+    }
+    void ExpectPose(const Quat& expected, const Quat& found) {
+        const float same = expected.x * found.x + expected.y * found.y + expected.z * found.z + expected.w * found.w;
+        EXPECT_NEAR(std::abs(same), 1, 1e-4f);
+    }
+    std::vector<int> Times(KavSlaveControl* track) {
+        Tab<int> times;
+        track->KeyTimes(times, Interval::AllTime(), 0);
+        return {times.begin(), times.end()};
+    }
+    void Select(KavSlaveControl* track, int t) {
+        ASSERT_EQ(HostUser::ClickTrack(track, t, SELECT_ON | SELECT_CLEAR_FIRST), 1);
+    }
+
+    KavMaster* rig = nullptr;
+};
+
+using Frames = std::vector<int>;
+
+TEST_F(NodeKeys, KeepTheirPosesWhereTheyAreDraggedTo) {
+    for (const Link& link : LINKS) {
+        SCOPED_TRACE(link.name);
+        KavSlaveControl* track = Track(link);
+        const Quat first = KeyPose(link, 0), last = KeyPose(link, SECOND);
+        Select(track, SECOND);
+        ExpectStepUndoable(*rig, [&] { HostUser::DragKeys(track, {FRAME, 60 * FRAME, 10 * FRAME}); });
+        EXPECT_EQ(Times(track), Frames({0, SECOND + 10 * FRAME}));
+        ExpectPose(last, KeyPose(link, SECOND + 10 * FRAME));
+
+        // A copy leaves its source alone.
+        Select(track, 0);
+        ExpectStepUndoable(*rig, [&] { HostUser::DragKeys(track, {FRAME, 5 * FRAME}, true); });
+        EXPECT_EQ(Times(track), Frames({0, 5 * FRAME, SECOND + 10 * FRAME}));
+        ExpectPose(first, KeyPose(link, 5 * FRAME));
+        ExpectPose(first, KeyPose(link, 0));
+        EXPECT_TRUE(track->KeySelected(1));
+        EXPECT_FALSE(track->KeySelected(0));
+
+        const RigImage before(*rig);
+        HostUser::DragKeys(track, {3 * FRAME}, true, false);
+        HostUser::DragKeys(track, {3 * FRAME}, false, false);
+        ExpectSame(before, RigImage(*rig));
+    }
+}
+
+// Each copy has the pose of its own source, also where a copy takes the place of another source.
+TEST_F(NodeKeys, AreCopiedTogether) {
+    const Link spine = LINKS[0];
+    KavSlaveControl* track = Track(spine);
+    const Quat first = KeyPose(spine, 0), last = KeyPose(spine, SECOND);
+    track->SelectKey(0, true);
+    track->SelectKey(1, true);
+    EXPECT_EQ(track->NumSelectedKeys(), 2);
+    HostUser::DragKeys(track, {SECOND}, true);
+    EXPECT_EQ(Times(track), Frames({0, SECOND, 2 * SECOND}));
+    ExpectPose(first, KeyPose(spine, SECOND));
+    ExpectPose(last, KeyPose(spine, 2 * SECOND));
+}
+
+TEST_F(NodeKeys, AreSelectedWithUndo) {
+    for (const Link& link : LINKS) {
+        SCOPED_TRACE(link.name);
+        KavSlaveControl* track = Track(link);
+        ExpectStepUndoable(*rig, [&] { HostUser::ClickTrack(track, SECOND, SELECT_ON); });
+        EXPECT_TRUE(track->KeySelected(1));
+        BitArray selected;
+        EXPECT_EQ(track->KeySelection(selected, Interval(1, SECOND), 0), 1);
+        EXPECT_EQ(selected.Size(), 1);
+        EXPECT_TRUE(selected.Test(0));
+        HostUser::ClickTrack(track, SECOND, SELECT_OFF);
+        EXPECT_EQ(track->NumSelectedKeys(), 0);
+    }
+}
+
+TEST_F(NodeKeys, OfSeparateLinksComeAndGoAlone) {
+    SkeletonRecord& record = *rig->records.record;
+    SetSeparateTracks(record, part::LeftArm, true);
+    SyncLinkTrackCounts(record);
+    GetPartKeyTrack(record, part::LeftArm)->SetSeparateTracks(true);
+    for (int part : {part::Tail, part::LeftArm}) {
+        SCOPED_TRACE(part);
+        KavSlaveControl *one = Track(part, 1), *other = Track(part, 2);
+        ExpectUndoable(*rig, [&] { one->AddNewKey(10 * FRAME, ADD_SELECT_ONLY); });
+        EXPECT_EQ(Times(one), Frames({0, 10 * FRAME, SECOND}));
+        EXPECT_EQ(Times(other), Frames({0, SECOND}));
+        EXPECT_EQ(other->KeyIndex(SECOND), 1);
+        EXPECT_EQ(one->KeyIndex(SECOND), 2);
+        ExpectStepUndoable(*rig, [&] { HostUser::DragKeys(one, {FRAME, 2 * FRAME}); });
+        EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, SECOND}));
+        EXPECT_EQ(Times(other), Frames({0, SECOND}));
+        ExpectStepUndoable(*rig, [&] { HostUser::DragKeys(one, {FRAME, 3 * FRAME}, true); });
+        EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, 15 * FRAME, SECOND}));
+        EXPECT_EQ(Times(other), Frames({0, SECOND}));
+        ExpectUndoable(*rig, [&] { one->DeleteKeyAtTime(SECOND); });
+        EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, 15 * FRAME}));
+        EXPECT_EQ(Times(other), Frames({0, SECOND}));
+    }
+}
+
+TEST_F(NodeKeys, AreAddedAndDeletedByCommands) {
+    for (const Link& link : LINKS) {
+        SCOPED_TRACE(link.name);
+        KavSlaveControl* track = Track(link);
+        const Quat between = Pose(link, 10 * FRAME), last = KeyPose(link, SECOND);
+        ExpectUndoable(*rig, [&] { track->AddNewKey(10 * FRAME, 0); });
+        ExpectPose(between, Pose(link, 10 * FRAME));
+        ExpectUndoable(*rig, [&] { track->CopyKeysFromTime(SECOND, 20 * FRAME, 0); });
+        ExpectPose(last, KeyPose(link, 20 * FRAME));
+        EXPECT_EQ(Times(track), Frames({0, 10 * FRAME, 20 * FRAME, SECOND}));
+
+        const RigImage before(*rig);
+        track->AddNewKey(10 * FRAME + 1, 0);
+        ExpectSame(before, RigImage(*rig));
+
+        Select(track, 10 * FRAME);
+        ExpectUndoable(*rig, [&] { track->DeleteKeys(KEYS_SELECTED); });
+        ExpectUndoable(*rig, [&] { track->RemoveKeyAt(1); });
+        EXPECT_EQ(Times(track), Frames({0, SECOND}));
+        ExpectUndoable(*rig, [&] { track->DeleteKeys(KEYS_ALL); });
+        EXPECT_EQ(track->NumKeys(), 0);
+    }
+}
+
+TEST_F(NodeKeys, MoveWithTheirTime) {
+    struct Edit {
+        const char* what;
+        std::function<void(KavSlaveControl&)> apply;
+        Frames times;
+    };
+    const Edit EDITS[] = {
+        {"insert", [](KavSlaveControl& track) { track.InsertTime(FRAME, 5 * FRAME); }, {0, SECOND + 5 * FRAME}},
+        {"scale", [](KavSlaveControl& track) { track.ScaleTime({0, 10 * FRAME}, 2); }, {0, SECOND + 15 * FRAME}},
+        {"delete", [](KavSlaveControl& track) { track.DeleteTime({FRAME, 6 * FRAME}, 0); }, {0, SECOND + 10 * FRAME}},
+        {"keep ends", [](KavSlaveControl& track) { track.DeleteTime({0, SECOND + 10 * FRAME}, TIME_KEEP_GAP); },
+         {0, SECOND + 10 * FRAME}},
+        {"with end", [](KavSlaveControl& track) { track.DeleteTime({0, SECOND + 10 * FRAME}, TIME_WITH_END); }, {0}},
+    };
+    for (const Link& link : LINKS) {
+        KavSlaveControl* track = Track(link);
+        for (const Edit& edit : EDITS) {
+            SCOPED_TRACE(std::string(link.name) + " " + edit.what);
+            theHold.Begin();
+            edit.apply(*track);
+            track->MouseCycleCompleted(0);
+            theHold.Accept("Time");
+            EXPECT_EQ(Times(track), edit.times);
+        }
+    }
+}
+
+// A planted hand is one pose of all its links, whose time may be edited through one of them or all.
+TEST_F(NodeKeys, OfAHeldLimbStayTogether) {
+    SkeletonRecord& record = *rig->records.record;
+    SetSeparateTracks(record, part::LeftArm, true);
+    SyncLinkTrackCounts(record);
+    GetPartKeyTrack(record, part::LeftArm)->SetSeparateTracks(true);
+    for (LimbKeyRecord& key : GetLimbRecordOfPart(record, part::LeftArm)->keys.records) key.ikBlend = 1;
+    int expected = SECOND;
+    for (const std::vector<int>& links : {std::vector{1}, std::vector{0, 1, 2, 3}}) {
+        theHold.Begin();
+        for (int link : links) Track(part::LeftArm, link)->InsertTime(FRAME, 5 * FRAME);
+        Track(part::LeftArm)->MouseCycleCompleted(0);
+        theHold.Accept("Time");
+        expected += 5 * FRAME;
+        for (int link = 0; link < 4; ++link)
+            EXPECT_EQ(Times(Track(part::LeftArm, link)), Frames({0, expected})) << link;
+    }
+}
+
+TEST_F(NodeKeys, ArePastedIntoTracksOfTheSameKind) {
+    const Link from = {part::LeftArm, 1, ""}, spine = LINKS[0];
+    const auto copy = [&](const Link& link, Interval range) {
+        return std::unique_ptr<TrackClipObject>(Track(link)->CopyTrackRange(range, 0));
+    };
+    const auto arm = copy(from, {0, SECOND});
+    EXPECT_TRUE(Track(part::RightFingers)->TrackPasteable(arm.get(), {0, 0}, 0));
+    EXPECT_FALSE(Track(part::LeftLeg)->TrackPasteable(arm.get(), {0, 0}, 0));
+    EXPECT_FALSE(Track(part::LeftLeg)->TrackPasteable(nullptr, {0, 0}, 0));
+
+    for (const Link& link : {from, spine, LINKS[3], LINKS[5]}) {
+        SCOPED_TRACE(link.name);
+        const auto clip = copy(link, {0, SECOND});
+        const Quat first = KeyPose(link, 0), last = KeyPose(link, SECOND);
+        ExpectUndoable(*rig, [&] { Track(link)->PasteTrackRange(clip.get(), {40 * FRAME, 40 * FRAME}, 0); });
+        EXPECT_EQ(Times(Track(link)), Frames({0, SECOND, 40 * FRAME, 70 * FRAME}));
+        ExpectPose(first, KeyPose(link, 40 * FRAME));
+        ExpectPose(last, KeyPose(link, 70 * FRAME));
+    }
+}
+
+TEST_F(NodeKeys, AreReadAndWrittenWhole) {
+    for (int part : {part::LeftArm, part::RightToes, part::Spine, part::Head, part::Pelvis, part::Vertical,
+                     part::Horizontal, part::Turn, part::Prop1}) {
+        SCOPED_TRACE(part);
+        KavSlaveControl* track = Track(part);
+        ASSERT_EQ(track->KeySize(), int(sizeof(RigKeyRecord)));
+        RigKeyRecord key{};
+        track->ReadKey(1, &key);
+        EXPECT_EQ(key.time, SECOND);
+        EXPECT_EQ(key.part, part);
+        const RigImage before(*rig);
+        track->WriteKey(1, &key);
+        track->WriteKey(2, &key);
+        track->WriteKey(-1, &key);
+        ExpectSame(before, RigImage(*rig));
+
+        key.tension = 40;
+        ExpectUndoable(*rig, [&] { track->WriteKey(1, &key); });
+        RigKeyRecord changed{};
+        track->ReadKey(1, &changed);
+        EXPECT_EQ(changed.tension, 40);
+        key.time += 1;
+        EXPECT_EQ(track->AppendKey(&key), -1) << "between frames";
+    }
+    RigKeyRecord key{};
+    Track(part::Vertical)->ReadKey(1, &key);
+    key.payload.vertical.z += 10;
+    Track(part::Vertical)->WriteKey(1, &key);
+    EXPECT_NEAR(rig->GetKavelPosition(SECOND, rig->GetNode(part::Vertical, 0)).z, key.payload.vertical.z, 0.01f);
+}
+
+TEST_F(NodeKeys, DrawTheirNeighboursAlong) {
+    KavSlaveControl* track = Track(part::Spine);
+    for (int frame : {5, 10, 15}) track->AddNewKey(frame * FRAME, 0);
+    track->SelectKey(2, true);
+    track->ComputeWeights(10 * FRAME, 0);
+    const float expected[] = {0, 0.5f, 1, 0.5f, 0};
+    for (int i = 0; i < 5; ++i) EXPECT_FLOAT_EQ(track->Weight(i), expected[i]) << i;
+    EXPECT_EQ(track->Weight(5), 0);
+    track->SelectKey(4, true);
+    track->ComputeWeights(20 * FRAME, 0);
+    EXPECT_FLOAT_EQ(track->Weight(3), 0.75f) << "the nearer one draws more";
+}
+
+TEST_F(NodeKeys, StayWhileSomeFootstepsHaveNone) {
+    rig = &MakeWalkingRig();
+    KavSlaveControl* track = Track(part::Spine);
+    const std::unique_ptr<TrackClipObject> clip(track->CopyTrackRange({0, SECOND}, 0));
+    rig->records.record->footsteps.activeSteps.Clear(3);
+    const std::function<void()> EDITS[] = {[&] { track->DeleteKeys(KEYS_ALL); },
+                                           [&] { track->DeleteKeyAtTime(track->GetKeyTime(0)); },
+                                           [&] { track->PasteTrackRange(clip.get(), {0, 0}, 0); }};
+    for (const auto& edit : EDITS) {
+        const RigImage before(*rig);
+        User::log.clear();
+        edit();
+        ExpectSame(before, RigImage(*rig));
+        ASSERT_EQ(User::log.size(), 1u);
+        EXPECT_NE(User::log[0].text, "");
+    }
+}
+
+// What footsteps have made stays with them, and no key leaves their time.
+TEST_F(NodeKeys, StayWithTheFootstepsThatMadeThem) {
+    rig = &MakeWalkingRig();
+    for (int part : {part::LeftLeg, part::Vertical, part::Horizontal, part::Spine}) {
+        SCOPED_TRACE(part);
+        KavSlaveControl* track = Track(part);
+        int locked = 0;
+        for (const Key& key : GetPartKeyTrack(*rig->records.record, part)->keys) locked += key.footstepLocked != 0;
+        theHold.Begin();
+        track->DeleteKeys(KEYS_ALL);
+        EXPECT_GE(track->NumKeys(), locked);
+        theHold.Cancel();
+        if (track->NumKeys() == 0) continue;
+        const RigImage before(*rig);
+        const int last = track->NumKeys() - 1;
+        HostUser::ClickTrack(track, track->GetKeyTime(last), SELECT_ON | SELECT_CLEAR_FIRST);
+        const std::vector<int> times = Times(track);
+        HostUser::DragKeys(track, {100 * SECOND});
+        EXPECT_EQ(Times(track), times);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,193 @@
+// Keys of parts, links and the selection, and why some can't be set.
+#include <cmath>
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/key_working_set.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/edit/animate.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int FRAME = 160;
+
+class PartKeying : public RigTest {
+  protected:
+    int Keys(int part) { return GetPartKeyTrack(*rig->records.record, part)->GetNumKeys(); }
+    int AllKeys() {
+        int count = 0;
+        for (int part = -1; NextPartId(*rig->records.record, part);) {
+            const bool isShared = IsDigitPartId(part) || part == part::Head;
+            if (!isShared && GetPartKeyTrack(*rig->records.record, part)) count += Keys(part);
+        }
+        return count;
+    }
+    void Select(std::initializer_list<std::pair<int, int>> links) {
+        core->ClearSelection();
+        for (const auto& [part, link] : links) core->Select(rig->GetNode(part, link), false);
+    }
+    KavMaster* rig = nullptr;
+};
+
+TEST_F(PartKeying, KeysWhatIsSelectedOrNamed) {
+    rig = &MakeRig({.tailLinks = 3});
+    Select({{part::LeftArm, 2}, {part::Spine, 0}, {part::Head, 0}});
+    EXPECT_EQ(rig->SetKey(0, nullptr, 0, 0, 0), 1);
+    EXPECT_EQ(AllKeys(), 3);
+    EXPECT_EQ(rig->records.record->freeForm, 1) << "a rig without footsteps is animated by keys alone";
+    EXPECT_STREQ(theHold.UndoName(), "Set Key");
+
+    INode* body = rig->GetNode(part::Horizontal, 0);
+    EXPECT_EQ(rig->SetKey(0, body, 0, 0, 0), 0);
+    EXPECT_EQ(rig->SetKey(0, body, 1, 0, 1), 1);
+    EXPECT_EQ(Keys(part::Horizontal), 1);
+    EXPECT_EQ(Keys(part::Vertical), 0);
+    EXPECT_EQ(Keys(part::Turn), 1);
+    EXPECT_EQ(rig->SetKey(0, AddBox("Stranger", {0, 0, 0}), 1, 1, 1), 0);
+    EXPECT_EQ(AllKeys(), 5);
+
+    // With separate tracks a key belongs to its link alone, or to all links above it too.
+    rig->SetPartSeparateTracks(part::Spine, 1);
+    GetPartKeyTrack(*rig->records.record, part::Spine)->SetSeparateTracks(true);
+    const auto tracksAt = [&](int time) {
+        const KeyTrack& track = *GetPartKeyTrack(*rig->records.record, part::Spine);
+        return track.keys[track.FindKeyAtOrBeforeTime(time)].linkTracks;
+    };
+    rig->SetKey(5 * FRAME, rig->GetNode(part::Spine, 2), 0, 0, 0);
+    EXPECT_EQ(tracksAt(5 * FRAME), 0b100u);
+    EXPECT_EQ(ExtendMaskToParentLinks(0b10100), 0b11111u);
+    EXPECT_EQ(ExtendMaskToParentLinks(0), 0u);
+
+    rig->SetPartKey(5 * FRAME, true, false, true, part::Spine, 2, true);
+    EXPECT_STREQ(theHold.UndoName(), "Delete Key");
+    EXPECT_EQ(Keys(part::Spine), 1);
+}
+
+TEST_F(PartKeying, SaysWhyAKeyCannotBeSet) {
+    rig = &MakeRig();
+    SkeletonRecord& record = *rig->records.record;
+    SetFootsteps(record, Walking, 4);
+    Select({{part::LeftArm, 1}});
+    struct {
+        const char* said;
+        int time;
+        std::function<void()> prepare;
+    } const CASES[] = {
+        {"new footsteps", 0, [] {}},
+        {"before time 0", -FRAME, [&] { GenerateFootstepAnimation(record); }},
+        {"ends earlier", record.footsteps.GetEndTime() + FRAME, [] {}},
+        {"figure mode", 0, [&] { record.figureMode = 1; }},
+    };
+    for (const auto& [said, time, prepare] : CASES) {
+        prepare();
+        const RigImage before(*rig);
+        User::log.clear();
+        rig->SetKey(time, nullptr, 0, 0, 0);
+        ExpectSame(before, RigImage(*rig));
+        ASSERT_EQ(User::log.size(), 1u) << said;
+        EXPECT_NE(User::log[0].text.find(said), std::string::npos) << User::log[0].text;
+    }
+    record.figureMode = 0;
+    EXPECT_EQ(rig->SetKey(record.footsteps.GetEndTime(), nullptr, 0, 0, 0), 1) << "the last moment counts";
+    EXPECT_EQ(User::log.size(), 1u);
+}
+
+TEST_F(PartKeying, RepeatsTheLastMoveAtEverySelectedKey) {
+    rig = &MakeRig({}, {0, 0, 100});
+    SkeletonRecord& record = *rig->records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    for (int frame : {0, 10, 20, 30}) KeyAllParts(record, frame * FRAME);
+    rig->evaluation.evalValid = 0;
+    INode* hand = rig->GetNode(part::RightArm, 3);
+    const Point3 start = PlaceOf(hand);
+    core->Select(hand);
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{3, 2, 7}}));
+    KeyTrack& track = *GetPartKeyTrack(record, part::RightArm);
+    for (int key : {1, 3}) track.SetKeySelected(key, true);
+    EXPECT_EQ(rig->SetMultipleKeys(), 1);
+    for (int frame : {0, 10, 20, 30}) {
+        const Point3 place = hand->WorldMatrix(frame * FRAME).Translation();
+        const Point3 moved = frame % 20 ? start + Point3(3, 2, 7) : start;
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(place[i], moved[i], 0.05f) << frame;
+    }
+    ASSERT_TRUE(theHold.Undo());
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(hand->WorldMatrix(10 * FRAME).Translation()[i], start[i], 0.05f);
+
+    const std::string step = theHold.UndoName();
+    for (int key : {1, 3}) GetPartKeyTrack(record, part::RightArm)->SetKeySelected(key, false);
+    EXPECT_EQ(rig->SetMultipleKeys(), 0);
+    EXPECT_EQ(theHold.UndoName(), step) << "nothing was done";
+}
+
+// What lies below a layer, and what extra tracks add to it, stays out of the layer's keys.
+TEST_F(PartKeying, RepeatsTheLastTurnOnALayer) {
+    rig = &MakeRig({}, {0, 0, 100});
+    SkeletonRecord& base = *rig->records.record;
+    base.freeForm = base.footsteps.allFreeForm = 1;
+    INode* spine = rig->GetNode(part::Spine, 1);
+    core->Select(spine);
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 40}}));
+    KeyAllParts(base, 0);
+    const std::unique_ptr<Control> extra{CreateInterpRotation()};
+    rig->CreateRotSubAnims(extra.get(), false);
+    rig->SetRotSubAnim(QFromAngAxis(0.3f, Point3(0, 1, 0)), 0, spine, false);
+    rig->evaluation.evalValid = 0;
+    const Matrix3 bent = spine->WorldMatrix(0);
+    rig->CreateLayer(1, nullptr);
+    rig->UpdateAfterLayerChange();
+    EXPECT_TRUE(spine->WorldMatrix(0).Equals(bent, 0.001f)) << "a new layer adds nothing";
+
+    const AnimateScope animate(true);
+    std::vector<Quat> before;
+    for (int frame : {0, 10, 20}) {
+        core->SetTime(frame * FRAME, 0);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 10}}));
+    }
+    for (int frame : {0, 10, 20}) before.push_back(Quat(spine->WorldMatrix(frame * FRAME)));
+    for (int key : {0, 1}) GetPartKeyTrack(*rig->records.record, part::Spine)->SetKeySelected(key, true);
+    EXPECT_EQ(rig->SetMultipleKeys(), 1);
+    for (int i : {0, 1, 2}) {
+        const Quat turn = Quat(spine->WorldMatrix(i * 10 * FRAME)) * Inverse(before[i]);
+        const float expected = i < 2 ? 10 : 0;
+        EXPECT_NEAR(2 * std::acos(std::min(std::abs(turn.w), 1.0f)) * 57.29578f, expected, 0.1f) << i;
+    }
+}
+
+// A layer's key that adds nothing, between two that do.
+TEST_F(PartKeying, SnapsALayerToTheOnesBelow) {
+    rig = &MakeRig({}, {0, 0, 100});
+    SkeletonRecord& base = *rig->records.record;
+    base.freeForm = base.footsteps.allFreeForm = 1;
+    KeyAllParts(base, 0);
+    INode* spine = rig->GetNode(part::Spine, 1);
+    const Matrix3 below = spine->WorldMatrix(0);
+    SetLayerCount(base, 2);
+    rig->records.record = base.layerAbove;
+    base.layerAbove->freeForm = base.layerAbove->footsteps.allFreeForm = 1;
+    rig->evaluation.evalValid = 0;
+    SetAnimating(1);
+    core->Select(spine);
+    for (int frame : {0, 20}) {
+        core->SetTime(frame * FRAME, 0);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 25}}));
+    }
+    core->SetTime(10 * FRAME, 0);
+    EXPECT_FALSE(spine->WorldMatrix(10 * FRAME).Equals(below, 0.1f));
+    rig->SetSnapKey(0, spine);
+    EXPECT_TRUE(spine->WorldMatrix(10 * FRAME).Equals(below, 0.01f));
+    EXPECT_FALSE(spine->WorldMatrix(20 * FRAME).Equals(below, 0.1f));
+}
+
+}  // namespace

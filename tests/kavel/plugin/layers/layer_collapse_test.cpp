@@ -1,0 +1,111 @@
+#include "kavel/plugin/layers/layer_collapse.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "tests/fixtures/figure.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFrame = 160;
+
+class LayerCollapse : public testing::Test {
+  protected:
+    LayerCollapse() {
+        for (const int time : {0, 10 * kFrame, 20 * kFrame}) {
+            PoseAtRandom(*figure, random);
+            KeyAllParts(*figure, time);
+        }
+    }
+    ~LayerCollapse() { DeleteOtherLayers(*figure); }
+
+    // The layer keys what it takes from the pose below to another one.
+    void KeyNewPose(SkeletonRecord& layer, int time) {
+        EvaluatePosture(layer, time, 1);
+        PoseAtRandom(layer, random);
+        const float way[3] = {25, 5, -10};
+        VecAdd(layer.comMatrix + 12, way, layer.comMatrix + 12);
+        DiffSkeletonPostures(layer, *layer.layerBelow, layer);
+        for (int id = -1; NextPartId(layer, id);)
+            SetPartKeyAtTime(layer, id, time, SetKeyOnly, GetPartAllLinkTracksMask(layer, id));
+    }
+
+    std::vector<std::vector<Matrix3>> GetPoses() {
+        std::vector<std::vector<Matrix3>> poses;
+        SkeletonRecord* top = figure.get();
+        while (top->layerAbove) top = top->layerAbove;
+        for (const int frame : kFrames) {
+            EvaluatePosture(*top, frame * kFrame, 1);
+            RunForwardKinematics(*top, true);
+            poses.push_back(Snapshot(*top));
+        }
+        return poses;
+    }
+
+    void ExpectPoses(const std::vector<std::vector<Matrix3>>& poses) {
+        const std::vector<std::vector<Matrix3>> now = GetPoses();
+        for (std::size_t i = 0; i < poses.size(); ++i) {
+            SCOPED_TRACE(kFrames[i]);
+            ExpectSame(now[i], poses[i]);
+        }
+    }
+
+    static constexpr int kFrames[] = {0, 10, 15, 20};  // all keys
+    std::mt19937 random{21};
+    std::unique_ptr<SkeletonRecord> figure = KeylessFigure();
+};
+
+TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
+    SetLayerCount(*figure, 2);
+    KeyNewPose(*figure->layerAbove, 0);
+    KeyNewPose(*figure->layerAbove, 15 * kFrame);
+    const auto poses = GetPoses();
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
+    SetLayerCount(*figure, 1);
+    EXPECT_EQ(figure->spine.keys.records.size(), 4);
+    ExpectPoses(poses);
+}
+
+// Feet and hands that the layer below holds.
+TEST_F(LayerCollapse, LimbsStayHeld) {
+    for (const int frame : {0, 10, 20}) {
+        PoseAtRandom(*figure, random);
+        for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) HoldEnd(*figure, id);
+        KeyAllParts(*figure, frame * kFrame);
+    }
+    SetLayerCount(*figure, 2);
+    KeyNewPose(*figure->layerAbove, 0);
+    KeyNewPose(*figure->layerAbove, 15 * kFrame);
+    const auto poses = GetPoses();
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
+    SetLayerCount(*figure, 1);
+    EXPECT_EQ(figure->legs[0].keys.records[1].ikSpace, 2);
+    ExpectPoses(poses);
+}
+
+TEST_F(LayerCollapse, BetweenLayersOffsetsAddUp) {
+    SetLayerCount(*figure, 3);
+    SkeletonRecord &middle = *figure->layerAbove, &top = *middle.layerAbove;
+    KeyNewPose(middle, 10 * kFrame);
+    KeyNewPose(top, 0);
+    KeyNewPose(top, 15 * kFrame);
+    KeyNewPose(middle, 20 * kFrame);
+    const auto poses = GetPoses();
+    KeyLayeredPostureOntoScratch(top, nullptr);
+    SetLayerCount(*figure, 2);
+    ExpectPoses(poses);
+}
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,87 @@
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "platform/windows/dialog.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int FRAME = 160;
+using MotionRange = RigTest;
+
+TEST_F(MotionRange, CoversTheKeysOfAllLayers) {
+    KavMaster& rig = MakeMovingRig();
+    Interval range;
+    rig.GetCurrentRange(range);
+    EXPECT_EQ(range, Interval(0, 30 * FRAME));
+
+    SetLayerCount(*rig.records.record, 2);
+    SkeletonRecord& layer = *rig.records.record->layerAbove;
+    for (int frame : {10, 120}) SetPartKeyAtTime(layer, part::Spine, frame * FRAME, SetKeyAndUpdate, ~0u);
+    for (SkeletonRecord* current : {rig.records.record, &layer}) {
+        rig.records.record = current;
+        rig.GetCurrentRange(range);
+        EXPECT_EQ(range, Interval(0, 120 * FRAME));
+    }
+    rig.ExtendAnimRangeToMotion();
+    EXPECT_EQ(core->GetAnimRange(), Interval(0, 120 * FRAME));
+    EXPECT_FALSE(rig.HasKeyBeforeZero());
+    layer.spine.keys.track->keys[0].time = -FRAME;
+    rig.records.record = layer.layerBelow;
+    EXPECT_TRUE(rig.HasKeyBeforeZero());
+}
+
+TEST_F(MotionRange, IsThatOfTheFootstepsUnlessSetByHand) {
+    KavMaster& rig = MakeWalkingRig();
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    Interval range;
+    rig.GetFootstepRange(range);
+    EXPECT_EQ(range, Interval(steps.GetStartTime(), steps.GetEndTime()));
+    rig.footsteps.footstepRangeOverride = 1;
+    range.SetInstant(7);
+    rig.GetFootstepRange(range);
+    EXPECT_EQ(range, Interval(7, 7));
+    EXPECT_FALSE(rig.HasNoFootsteps());
+    rig.records.record->footsteps.Clear();
+    EXPECT_TRUE(rig.HasNoFootsteps());
+}
+
+TEST_F(MotionRange, IsStretchedWithItsKeys) {
+    struct Case {
+        int from0, from1, to0, to1, before, after;
+    };
+    for (Case c : {Case{0, 100, 0, 200, 50, 100}, Case{0, 100, 0, 200, 100, 200},
+                   Case{0, 100, 0, 200, 150, 250}, Case{0, 100, 0, 200, -10, -10}, Case{0, 3, 0, 2, 1, 0},
+                   Case{0, 3, 0, 2, 2, 1}, Case{10, 77777, 5, 99999, 77777, 99999},
+                   Case{40, 40, 60, 90, 40, 60}, Case{EarliestTime, EarliestTime, 0, 9, 5, 5}}) {
+        SCOPED_TRACE(testing::Message() << c.before << " in " << c.from0 << ".." << c.from1);
+        KavMaster& rig = MakeMovingRig();
+        KeyTrack& track = *rig.records.record->pelvisKeys.track;
+        track.SetKeyTime(0, c.before);
+        User::AnswerBox(IDNO);  // keys out of order stay
+        rig.RescaleFreeFormKeyTimes(c.from0, c.from1, c.to0, c.to1);
+        EXPECT_EQ(track.keys[0].time, c.after);
+        EXPECT_EQ(track.keys[0].linkTimes[0], c.after);
+        User::Reset();
+    }
+}
+
+TEST_F(MotionRange, MayEndInFreeFormWithTheLastKey) {
+    KavMaster& rig = MakeRig();
+    rig.EnterFreeForm();
+    EXPECT_TRUE(rig.records.record->freeForm && rig.records.record->footsteps.allFreeForm);
+    KeyAllParts(*rig.records.record, 0);
+    rig.LeaveFreeFormWithoutKeys();
+    EXPECT_TRUE(rig.records.record->freeForm);
+    for (int part = -1; NextPartId(*rig.records.record, part);) {
+        if (KeyTrack* track = GetPartKeyTrack(*rig.records.record, part)) track->Clear();
+    }
+    rig.LeaveFreeFormWithoutKeys();
+    EXPECT_FALSE(rig.records.record->freeForm || rig.records.record->footsteps.allFreeForm);
+}
+
+}  // namespace

@@ -1,0 +1,184 @@
+// Scenes with rigs come back as they were saved.
+#include <random>
+#include <utility>
+
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/files/scene_stream.h"
+#include "tests/fixtures/damage.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/kavel/plugin/master/rig_scene.h"
+
+namespace kavel {
+namespace {
+
+class SavedRigs : public RigScene {
+  protected:
+    // With every kind of part. A hand holds on to a moving box, the head looks at it and nods in a layer of
+    // its own, and a link of the spine has a key for itself.
+    KavMaster& MakeRichRig() {
+        KavMaster& rig = MakeMovingRig({.neckLinks = 2,
+                                        .legLinks = 4,
+                                        .tailLinks = 3,
+                                        .ponytailLinks = {2, 1},
+                                        .fingerLinks = 2,
+                                        .props = {1, 1},
+                                        .forearmTwists = 2});
+        SkeletonRecord& record = *rig.records.record;
+        rig.CreateXtra(3, "Antenna");
+        INode* box = AddBox("Box", rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation());
+        for (int part : {part::LeftArm, part::Head})
+            rig.GetNode(part, 0)->Controller()->ReplaceReference(1, box);
+        rig.UpdateIKObjectMatrices(0);
+        EvaluatePosture(record, 0, 1);
+        RunForwardKinematics(record, true);
+        HoldEnd(record, part::LeftArm);
+        KeyAllParts(record, 0);
+        {
+            AnimateScope animate(true);
+            box->Move(TicksPerSecond, Matrix3(), Point3(5, 3, -4));
+        }
+        rig.SetSeparateTracks(part::Spine, 1);
+        SetPartKeyAtTime(record, part::Spine, TicksPerSecond / 2, SetKeyAndUpdate, 2);
+        rig.evaluation.evalValid = 0;
+
+        rig.CreateLayer(1, "Nod");
+        rig.UpdateAfterLayerChange();
+        INode* head = rig.GetNode(part::Head, 0);
+        const Quat nod = QFromAngAxis(0.5f, Point3(0, 1, 0));
+        rig.SetKavelRotation(nod * rig.GetKavelRotation(0, head, 0), 0, head, 1);
+        return rig;
+    }
+
+    void ExpectToComeBack() {
+        const Places before = WherePlaced();
+        SaveAndOpen();
+        ExpectSamePlaces(before, WherePlaced());
+        const std::string second = SaveAndOpen();
+        ExpectSamePlaces(before, WherePlaced());
+        EXPECT_TRUE(second == SaveAndOpen()) << "bytes change from save to save";
+    }
+};
+
+TEST_F(SavedRigs, StandingRigComesBack) {
+    MakeRig({}, {10, 20, 0}, 1);
+    ExpectToComeBack();
+}
+
+TEST_F(SavedRigs, MovingRigComesBack) {
+    MakeMovingRig();
+    ExpectToComeBack();
+}
+
+TEST_F(SavedRigs, WalkingRigComesBack) {
+    MakeWalkingRig();
+    ExpectToComeBack();
+}
+
+TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
+    MakeRichRig();
+    MakeRig({.arms = 0, .toes = 1, .toeLinks = 1}, {100, 0, 0}, 0.5f);
+    MakeWalkingRig();
+    ExpectToComeBack();
+}
+
+// Also while the figure is changed, which can be undone afterwards.
+TEST_F(SavedRigs, ComeBackInFigureMode) {
+    KavMaster& rig = MakeWalkingRig();
+    const Places walking = WherePlaced();
+    rig.EnterFigureMode();
+    const RigImage before(rig);
+    theHold.Begin();
+    rig.SetHeight(rig.GetHeight() * 1.3f, 1);
+    theHold.Accept("Height");
+    const Places figure = WherePlaced();
+    ASSERT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+    ExpectSamePlaces(figure, WherePlaced(), 0.2f);
+
+    EXPECT_TRUE(theHold.Undo());
+    ExpectSame(before, RigImage(rig));
+    rig.ExitFigureMode(true);
+    ExpectSamePlaces(walking, WherePlaced());
+
+    ASSERT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
+    KavMaster& opened = *CollectSceneRigs().front();
+    EXPECT_TRUE(opened.records.record->figureMode);
+    ExpectSamePlaces(figure, WherePlaced(), 0.2f);
+    opened.ExitFigureMode(true);
+    ExpectSoundGait(*opened.records.record);
+}
+
+TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
+    MakeRichRig();
+    MakeWalkingRig();
+    Places expected = WherePlaced();
+    ASSERT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+    core->ResetScene();
+    MakeMovingRig().SetRootName("Host", true);
+    expected.merge(WherePlaced());
+    ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_ALONGSIDE)) << SceneFileError();
+    ExpectSamePlaces(expected, WherePlaced());
+}
+
+// Whatever a scene holds of its rigs: each opens whole, or the user is told that it is damaged.
+TEST_F(SavedRigs, DamagedRigsAreRefused) {
+    const Class_ID master = MakeRichRig().ClassID();
+    MakeWalkingRig();
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    const std::string good = Bytes();
+    const SceneContents whole = ContentsOf(good);
+    std::vector<int> rigs, others;
+    for (int i = 0; i < int(whole.objects.size()); ++i) {
+        const StoredObject& object = whole.objects[i];
+        if (object.data.size() < 8 || object.IsNode()) continue;
+        (object.type.id == master ? rigs : others).push_back(i);
+    }
+    std::mt19937 random(5);
+    for (int i = 0; i < 40; ++i) {
+        const std::vector<int>& from = i % 4 == 0 ? others : rigs;
+        SceneContents scene = whole;
+        StoredObject& object = scene.objects[from[random() % from.size()]];
+        std::vector<uint8_t> data(object.data.begin(), object.data.end());
+        SCOPED_TRACE(Damage(data, random) + " in class " + std::to_string(object.type.id.a));
+        object.data = data;
+        Write(scene);
+        User::Reset();
+        ASSERT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
+        std::size_t whole = 0;
+        for (KavMaster* rig : CollectSceneRigs()) whole += rig->records.record != nullptr;
+        EXPECT_EQ(whole + User::log.size(), 2u);
+        WherePlaced();
+        EXPECT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+    }
+}
+
+// A scene file may be put together wrongly: whoever refers to an object of another kind does not take it.
+TEST_F(SavedRigs, ReferencesToOtherKindsAreNotTaken) {
+    MakeMovingRig({.props = {1, 0}});
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    const std::string good = Bytes();
+    SceneContents scene = ContentsOf(good);
+    std::mt19937 random(7);
+    core->SetQuiet(true);
+    core->HoldRedraw();
+    for (int i = 0; i < 150; ++i) {
+        StoredObject& object = scene.objects[random() % scene.objects.size()];
+        if (object.references.empty()) continue;
+        int32_t& reference = object.references[random() % object.references.size()];
+        const int32_t former = std::exchange(reference, int32_t(random() % scene.objects.size()));
+        Write(scene);
+        if (core->OpenScene(path.c_str())) WherePlaced();
+        reference = former;
+    }
+    core->ReleaseRedraw();
+}
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,184 @@
+// What the end of a drag settles: keys that were given other times, clones, marks of moved links.
+#include <cmath>
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/edit/animate.h"
+#include "platform/windows/user.h"
+#include "platform/windows/window.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int FRAME = 160;
+
+class DragEnd : public RigTest {
+  protected:
+    // As the track view drags a key: inside a hold, which stays open until the end of the cycle.
+    void DragKey(int part, int key, int time) {
+        auto* control = static_cast<KavSlaveControl*>(rig->GetPartController(part, 0));
+        theHold.Begin();
+        rig->SaveUndo(0);
+        GetPartKeyTrack(*rig->records.record, part)->SetKeyTime(key, time);
+        control->timesEdited = rig->edits.linksSynced = 1;
+        control->MouseCycleCompleted(core->GetTime());
+        theHold.Accept("Move Keys");
+    }
+    const KeyTrack& Track(int part) { return *GetPartKeyTrack(*rig->records.record, part); }
+    KavMaster* rig = nullptr;
+};
+
+TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
+    rig = &MakeRig();
+    SkeletonRecord& record = *rig->records.record;
+    SetFootsteps(record, Walking, 6);
+    GenerateFootstepAnimation(record);
+    rig->evaluation.evalValid = 0;
+    const int last = Track(part::Spine).GetNumKeys() - 1, end = record.footsteps.GetEndTime();
+    rig->GetFootstepRange(rig->footsteps.footstepRange);
+    const RigImage before(*rig);
+    User::log.clear();
+    for (int time : {end + 10 * FRAME, 0}) {  // behind the footsteps, and before other keys
+        DragKey(part::Spine, last, time);
+        ExpectSame(before, RigImage(*rig));
+    }
+    EXPECT_EQ(User::log.size(), 2u);
+    EXPECT_EQ(static_cast<KavSlaveControl*>(rig->GetPartController(part::Spine, 0))->timesEdited, 0);
+}
+
+TEST_F(DragEnd, LetsTheMotionFollowKeysWithOtherTimes) {
+    rig = &MakeRig({}, {0, 0, 100});
+    SkeletonRecord& record = *rig->records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    SetAnimating(1);
+    INode* hand = rig->GetNode(part::RightArm, 3);
+    core->Select(hand);
+    Point3 places[3];
+    for (int i = 0; i < 3; ++i) {
+        core->SetTime(10 * i * FRAME, 0);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{2, 1, 5}}));
+        places[i] = PlaceOf(hand);
+    }
+    DragKey(part::RightArm, 1, 15 * FRAME);
+    EXPECT_LT(Length(hand->WorldMatrix(15 * FRAME).Translation() - places[1]), 0.01f);
+    EXPECT_LT(Length(hand->WorldMatrix(20 * FRAME).Translation() - places[2]), 0.01f);
+    DragKey(part::RightArm, 0, -5 * FRAME);
+    EXPECT_EQ(Track(part::RightArm).GetFirstKeyTime(), -5 * FRAME) << "free motion may begin before 0";
+}
+
+TEST_F(DragEnd, KeepsTheFootstepsOfAWalkWhoseKeysMove) {
+    rig = &MakeRig();
+    SkeletonRecord& record = *rig->records.record;
+    SetFootsteps(record, Walking, 6);
+    GenerateFootstepAnimation(record);
+    rig->evaluation.evalValid = 0;
+    User::log.clear();
+    INode* feet[] = {rig->GetNode(part::RightLeg, 2), rig->GetNode(part::LeftLeg, 2)};
+    const auto middle = [&](int side, int i) {
+        const StepEntry& step = record.footsteps.sideLists[side][i];
+        return step.start + step.duration / 2;
+    };
+    Point3 places[2];
+    for (int side : {0, 1}) places[side] = feet[side]->WorldMatrix(middle(side, 1)).Translation();
+    for (int part : {part::Spine, part::Horizontal, part::Turn, part::LeftArm}) {
+        const int key = Track(part).GetNumKeys() / 2, time = Track(part).keys[key].time;
+        DragKey(part, key, time + FRAME);
+        EXPECT_TRUE(Track(part).HasKeyAtTime(time + FRAME)) << part;
+    }
+    EXPECT_TRUE(User::log.empty());
+    EXPECT_EQ(record.footsteps.count, 8);
+    for (int side : {0, 1})
+        EXPECT_LT(Length(feet[side]->WorldMatrix(middle(side, 1)).Translation() - places[side]), 1) << side;
+}
+
+TEST_F(DragEnd, RemembersWhichLinksWereMoved) {
+    rig = &MakeRig({}, {0, 0, 100});
+    const auto turn = [&](int part, int link) {
+        core->Select(rig->GetNode(part, link));
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 5}}));
+    };
+    turn(part::RightLeg, 0);
+    EXPECT_EQ(rig->GetLinkState(part::RightLeg, 0), 1);
+    turn(part::RightLeg, 2);
+    EXPECT_EQ(rig->GetLinkState(part::RightLeg, 0), 0);
+    EXPECT_EQ(rig->GetLinkState(part::RightLeg, 2), 1);
+    turn(part::Spine, 1);
+    EXPECT_EQ(rig->GetLinkState(part::RightLeg, 2), 0);
+}
+
+// A clone can only be put in its place, together with its footsteps.
+TEST_F(DragEnd, LetsACloneGo) {
+    rig = &MakeRig();
+    SkeletonRecord& record = *rig->records.record;
+    SetFootsteps(record, Walking, 4);
+    GenerateFootstepAnimation(record);
+    rig->evaluation.evalValid = 0;
+    rig->edits.justCloned = 1;
+    SetAnimating(1);
+    INode *hand = rig->GetNode(part::LeftArm, 3), *body = rig->GetNode(part::Horizontal, 0);
+    const Point3 start = PlaceOf(hand), centre = PlaceOf(body);
+    hand->Move(0, Matrix3(), {0, 0, 5});
+    EXPECT_EQ(PlaceOf(hand), start);
+    const Point step = record.footsteps.positions[2];
+    core->Select(body);
+    core->SetAxisLimit(Interface::AXIS_XY);
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{10, 5, 0}, {20, 30, 0}}));
+    EXPECT_NEAR(record.footsteps.positions[2][0], step[0] + 20, 0.01f);
+    EXPECT_NEAR(record.footsteps.positions[2][2], step[2] - 30, 0.01f);
+    EXPECT_LT(Length(PlaceOf(body) - centre - Point3(20, 30, 0)), 0.5f);
+    EXPECT_EQ(rig->edits.justCloned, 0);
+
+    // Also from a node that is turned itself.
+    INode* raft = AddBox("Raft", {0, 0, 0});
+    raft->Attach(body, true);
+    Matrix3 turned = RotateZMatrix(1);
+    raft->SetWorldMatrix(0, turned);
+    const Point3 carried = PlaceOf(body);
+    rig->edits.justCloned = 1;
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{20, 30, 0}}));
+    EXPECT_LT(Length(PlaceOf(body) - carried - Point3(20, 30, 0)), 0.5f);
+}
+
+// With Shift the host makes the copy, and the drag puts it in its place.
+TEST_F(DragEnd, LeavesACopiedWalkBesideTheFirst) {
+    KavMaster& walker = MakeWalkingRig();
+    INode* body = walker.GetNode(part::Horizontal, 0);
+    const RigImage before(walker);
+    const unsigned steps = theHold.StepsMade();
+    const auto copyTo = [&](Point3 place, bool accept) {
+        core->Select(body);
+        User::Key(VK_SHIFT, true);
+        EXPECT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {place / 2, place}, accept));
+        User::Key(VK_SHIFT, false);
+    };
+    copyTo({0, 100, 0}, true);
+    ASSERT_EQ(CollectSceneRigs().size(), 2u);
+    KavMaster& copy = *GetNodeMaster(core->SelectedNode(0));
+    ASSERT_NE(&copy, &walker);
+    ExpectSame(before, RigImage(walker));
+    for (int time = 0; time <= 9600; time += 960) {
+        for (int part : {part::Head, part::LeftLeg, part::RightArm}) {
+            const Point3 way = copy.GetNode(part, 0)->WorldMatrix(time).Translation() -
+                               walker.GetNode(part, 0)->WorldMatrix(time).Translation();
+            EXPECT_LT(Length(way - Point3(0, 100, 0)), 0.05f) << part << " at " << time;
+        }
+    }
+    EXPECT_EQ(theHold.StepsMade(), steps + 1);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(CollectSceneRigs().size(), 1u);
+
+    copyTo({0, 100, 0}, false);
+    EXPECT_EQ(CollectSceneRigs().size(), 1u);
+    EXPECT_TRUE(body->Selected());
+    ExpectSame(before, RigImage(walker));
+}
+
+}  // namespace

@@ -1,0 +1,356 @@
+// Every edit of a rig can be undone and redone any number of times, and given up without a trace.
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_switches.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/drag.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int FRAME = 160;
+
+using Undo = RigTest;
+
+void KeyPart(KavMaster& rig, int part, int time) {
+    SkeletonRecord& record = *rig.records.record;
+    std::mt19937 random(part);
+    EvaluatePosture(record, time, 1);
+    PoseAtRandom(record, random);
+    SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, ~0u);
+    rig.evaluation.evalValid = 0;
+}
+
+struct Edit {
+    const char* what;
+    unsigned flags;
+    std::function<void(KavMaster&)> apply;
+    bool inFigureMode = false;
+};
+
+const Edit EDITS[] = {
+    {"a new key", 0x82, [](KavMaster& rig) { KeyPart(rig, part::LeftArm, 10 * FRAME); }},
+    {"a key replaced", 2, [](KavMaster& rig) { KeyPart(rig, part::Spine, 30 * FRAME); }},
+    {"key times", 0x82, [](KavMaster& rig) { rig.RescaleFreeFormKeyTimes(0, 30 * FRAME, 0, 20 * FRAME); }},
+    {"a longer tail", 0, [](KavMaster& rig) { rig.SetPartLinkCount(part::Tail, 5, true); }},
+    {"no tail", 0, [](KavMaster& rig) { rig.SetPartLinkCount(part::Tail, 0, true); }},
+    {"a longer spine", 0x8002, [](KavMaster& rig) { rig.SetPartLinkCount(part::Spine, 5, true); }},
+    {"horse legs", 0x8002,
+     [](KavMaster& rig) {
+         for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetPartLinkCount(leg, 4, true);
+     }},
+    {"fewer fingers", 0x8002,
+     [](KavMaster& rig) {
+         for (int hand : {part::LeftFingers, part::RightFingers})
+             rig.SetDigitStructure(hand, 2, 2, true, false, false);
+     }},
+    {"no arms", 0x8002, [](KavMaster& rig) { rig.SetArms(0, true); }},
+    {"a prop", 0, [](KavMaster& rig) { rig.SetPartLinkCount(part::Prop2, 1, true); }},
+    {"extra chains", 0x100000,
+     [](KavMaster& rig) {
+         rig.AddXtraChain(3, part::Head, 0);
+         rig.AddXtraChain(2, part::Pelvis, 0);
+         rig.AddOppositeXtra(0);
+     },
+     true},
+    {"a new layer", 0x202,
+     [](KavMaster& rig) {
+         SkeletonRecord& base = *rig.records.record;
+         SetLayerCount(base, 2);
+         rig.records.record = base.layerAbove;
+         KeyPart(rig, part::RightArm, 20 * FRAME);
+     }},
+};
+
+TEST_F(Undo, BringsBackWhateverAnEditChanged) {
+    for (const Edit& edit : EDITS) {
+        SCOPED_TRACE(edit.what);
+        KavMaster& rig = MakeMovingRig({.neckLinks = 2, .tailLinks = 3});
+        rig.records.record->figureMode = edit.inFigureMode;
+        ExpectUndoable(rig, [&] {
+            rig.SaveUndo(edit.flags);
+            edit.apply(rig);
+        });
+        ASSERT_TRUE(theHold.Undo());
+        ExpectCancellable(rig, [&] {
+            rig.SaveUndo(edit.flags);
+            edit.apply(rig);
+        });
+        if (HasFailure()) return;
+    }
+}
+
+// The rig is restored once for each step of a drag, and the hold goes on.
+TEST_F(Undo, StartsEveryStepOfADragAnew) {
+    KavMaster& rig = MakeMovingRig();
+    const RigImage before(rig);
+    theHold.Begin();
+    for (int part : {part::Spine, part::LeftArm, part::Spine}) {
+        theHold.TakeBack();
+        ExpectSame(before, RigImage(rig));
+        rig.SaveUndo(0x2002);
+        KeyPart(rig, part, 10 * FRAME);
+    }
+    theHold.Accept("Drag");
+    const RigImage after(rig);
+    theHold.Undo();
+    ExpectSame(before, RigImage(rig));
+    theHold.Redo();
+    ExpectSame(after, RigImage(rig));
+}
+
+// What the user does with the host's tools, with and without the animate button.
+TEST_F(Undo, TakesBackDrags) {
+    struct Drag {
+        int tool, part, link;
+        Point3 change;
+        bool inFigureMode = false;
+    };
+    const Drag DRAGS[] = {
+        {Interface::TOOL_MOVE, part::Horizontal, 0, {20, 5, 3}},
+        {Interface::TOOL_MOVE, part::LeftArm, 3, {3, -4, 5}},
+        {Interface::TOOL_MOVE, part::RightLeg, 2, {0, 5, 5}},
+        {Interface::TOOL_ROTATE, part::Horizontal, 0, {0, 0, 30}},
+        {Interface::TOOL_ROTATE, part::Spine, 1, {10, 20, 0}},
+        {Interface::TOOL_ROTATE, part::Head, 0, {0, 20, 10}},
+        {Interface::TOOL_ROTATE, part::LeftFingers, 4, {0, 0, 25}},
+        {Interface::TOOL_ROTATE, part::Pelvis, 0, {5, 0, 0}},
+        {Interface::TOOL_ROTATE, part::Tail, 1, {5, 15, 0}},
+        {Interface::TOOL_SCALE, part::LeftLeg, 1, {1.2f, 1, 1}, true},
+        {Interface::TOOL_MOVE, part::Neck, 0, {2, 0, 1}, true},
+        {Interface::TOOL_ROTATE, part::RightArm, 1, {0, 30, 0}, true},
+    };
+    KavMaster& rig = MakeMovingRig({.neckLinks = 2, .tailLinks = 3});
+    core->SetTime(10 * FRAME);
+    for (const Drag& drag : DRAGS) {
+        for (bool animate : {false, true}) {
+            SCOPED_TRACE(testing::Message()
+                         << "tool " << drag.tool << ", part " << drag.part << (animate ? ", animated" : ""));
+            rig.records.record->figureMode = drag.inFigureMode;
+            SetAnimating(animate);
+            core->Select(rig.GetNode(drag.part, drag.link));
+            const auto step = [&](ToolDrag& mouse) {
+                for (float part : {0.3f, 1.5f, 1.f}) {
+                    mouse.Step(drag.tool == Interface::TOOL_SCALE
+                                   ? Point3(1, 1, 1) + (drag.change - Point3(1, 1, 1)) * part
+                                   : drag.change * part);
+                }
+            };
+
+            const RigImage before(rig);
+            theHold.ClearUndo();
+            {
+                ToolDrag mouse(drag.tool);
+                step(mouse);
+                mouse.Abort();
+            }
+            ExpectSame(before, RigImage(rig));
+            EXPECT_FALSE(theHold.HasSteps());
+
+            ExpectStepUndoable(rig, [&] {
+                ToolDrag mouse(drag.tool);
+                step(mouse);
+                mouse.Accept();
+            });
+        }
+    }
+}
+
+// What scripts and other plug-ins call.
+TEST_F(Undo, TakesBackCommands) {
+    KavMaster& rig = MakeMovingRig({.tailLinks = 3});
+    const int t = 10 * FRAME;
+    core->SetTime(t);
+    INode *centre = rig.GetNode(part::Horizontal, 0), *hand = rig.GetNode(part::LeftArm, 3);
+    INode* spine = rig.GetNode(part::Spine, 2);
+    const Quat turn = QFromAngAxis(0.5f, Point3(0, 0, 1));
+    const std::unique_ptr<Control> position(CreateInterpPosition());
+    const struct {
+        const char* what;
+        std::function<void()> apply;
+    } COMMANDS[] = {
+        {"key of a node", [&] { rig.SetKey(t, hand, 0, 0, 0); }},
+        {"keys of the centre of mass", [&] { rig.SetKey(t, centre, 1, 1, 1); }},
+        {"turn with a key", [&] { rig.SetKavelRotation(turn, t, spine, 1); }},
+        {"turn without a key", [&] { rig.SetKavelRotation(turn, t, hand, 0); }},
+        {"place with a key", [&] { rig.SetKavelPosition(Point3(30, 5, 120), t, hand, 1); }},
+        {"place of the rig", [&] { rig.SetKavelPosition(Point3(50, 0, 90), t, centre, 1); }},
+        {"a batch",
+         [&] {
+             rig.BeginSetValues();
+             for (int time : {5 * FRAME, 20 * FRAME}) {
+                 Quat rotation = turn;
+                 rig.SetPartRotation(time, rotation, part::Head, 0);
+             }
+             rig.EndSetValues();
+         }},
+        {"body style", [&] { rig.SetBodyType(2); }},
+        {"an extra track that moves a limb",
+         [&] {
+             rig.CreatePosSubAnims(position.get(), false);
+             rig.SetPosSubAnim(Point3(0, 0, 7), t, rig.GetNode(part::LeftLeg, 0), false);
+         }},
+    };
+    for (const auto& [what, apply] : COMMANDS) {
+        SCOPED_TRACE(what);
+        rig.evaluation.evalValid = 0;  // each starts from the keys
+        ExpectUndoable(rig, apply);
+    }
+}
+
+// Extra tracks lengthen a link and move where a tail begins, turn a part that had no keys, and have no part in what
+// other edits change.
+TEST_F(Undo, LeavesExtraTracksAsTheyAre) {
+    KavMaster& rig = MakeRig({.tailLinks = 3});
+    INode *tail = rig.GetNode(part::Tail, 0), *hand = rig.GetNode(part::LeftArm, 3);
+    const std::unique_ptr<Control> position(CreateInterpPosition()), rotation(CreateInterpRotation()),
+        scale(CreateInterpScale());
+    rig.CreatePosSubAnims(position.get(), false);
+    rig.CreateRotSubAnims(rotation.get(), false);
+    rig.CreateScaleSubAnims(scale.get(), false);
+    const struct {
+        const char* what;
+        std::function<void()> apply;
+    } COMMANDS[] = {
+        {"a turn", [&] { rig.SetRotSubAnim(QFromAngAxis(0.4f, Point3(0, 0, 1)), 0, hand, false); }},
+        {"a tail moved", [&] { rig.SetPosSubAnim(Point3(2, -3, 5), 0, tail, false); }},
+        {"a longer arm",
+         [&] { rig.SetScaleSubAnim(ScaleValue(Point3(1.5f, 1, 1)), 0, rig.GetNode(part::LeftArm, 1)); }},
+        {"a key", [&] { rig.SetKey(0, hand, 0, 0, 0); }},
+    };
+    for (const auto& [what, apply] : COMMANDS) {
+        SCOPED_TRACE(what);
+        ExpectUndoable(rig, apply);
+        ExpectCancellable(rig, [&] { rig.SetKey(10 * FRAME, rig.GetNode(part::Head, 0), 0, 0, 0); });
+    }
+}
+
+TEST_F(Undo, TakesBackFootstepsWithTheirMotion) {
+    KavMaster& rig = MakeWalkingRig(6);
+    SkeletonRecord& record = *rig.records.record;
+    const struct {
+        const char* what;
+        std::function<void(FootprintTrack&)> change;
+    } CHANGES[] = {
+        {"moved", [](FootprintTrack& steps) { steps.positions[4][2] += 8; }},
+        {"later", [](FootprintTrack& steps) { steps.EntryOf(steps.count - 1).start += 4 * FRAME; }},
+        {"deleted", [](FootprintTrack& steps) { steps.DeleteStep(steps.count - 1); }},
+    };
+    for (const auto& [what, change] : CHANGES) {
+        SCOPED_TRACE(what);
+        ExpectUndoable(rig, [&] {
+            rig.SaveUndo(2);
+            change(record.footsteps);
+            record.footsteps.Rebuild();
+            GenerateFootstepAnimation(record);
+            rig.UpdateAfterMotionChange(0);
+        });
+    }
+    SetAnimating(1);
+    core->SetTime(20 * FRAME);
+    for (auto [part, link] : {std::pair(part::Horizontal, 0), {part::LeftArm, 3}, {part::RightLeg, 2}}) {
+        SCOPED_TRACE(part);
+        core->Select(rig.GetNode(part, link));
+        ExpectStepUndoable(rig, [&] { HostUser::Drag(Interface::TOOL_MOVE, {Point3(2, 3, 1)}); });
+    }
+}
+
+TEST_F(Undo, BringsBackADeletedRig) {
+    KavMaster& rig = MakeMovingRig({.tailLinks = 2, .props = {1, 0}});
+    const RigImage before(rig);
+    for (const char* what : {"one node", "all nodes"}) {
+        SCOPED_TRACE(what);
+        INodeTab nodes;
+        rig.CollectSystemNodes(nodes, 0);
+        core->ClearSelection();
+        if (std::string(what) == "one node") {
+            core->Select(rig.GetNode(part::Spine, 1));
+        } else {
+            core->SelectNodes(nodes, true);
+        }
+        for (int round = 0; round < 2; ++round) {
+            round == 0 ? HostUser::PressDelete() : void(theHold.Redo());
+            EXPECT_EQ(rig.GetNode(part::Spine, 1), nullptr);
+            ASSERT_TRUE(theHold.Undo());
+            ExpectSame(before, RigImage(rig));
+        }
+    }
+}
+
+// Without the animate button an edit lasts as long as the time is the same, also under the next one.
+TEST_F(Undo, KeepsAPoseThatWasNotKeyed) {
+    KavMaster& rig = MakeMovingRig();
+    core->SetTime(10 * FRAME);
+    const auto turn = [&](int part) {
+        core->Select(rig.GetNode(part, 0));
+        ExpectStepUndoable(rig, [&] { HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)}); });
+    };
+    const RigImage keyed(rig);
+    turn(part::Spine);
+    const RigImage first(rig);
+    turn(part::Head);
+    theHold.Undo();
+    ExpectSame(first, RigImage(rig));
+    theHold.Undo();
+    ExpectSame(keyed, RigImage(rig));
+}
+
+// Scripts ask for other times than the one that is shown.
+TEST_F(Undo, IsSeenAtAllTimes) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const auto placeAt = [&](int frame) {
+        return rig.GetNode(part::LeftArm, 3)->WorldMatrix(frame * FRAME).Translation();
+    };
+    core->SetTime(20 * FRAME);
+    core->HoldRedraw();
+    theHold.Begin();
+    rig.EnterMode(ModeFigure, 0);
+    rig.SetProp2Exists(1);
+    rig.ExitMode(ModeFigure, 0);
+    theHold.Accept("Prop");
+    const Point3 place = placeAt(40);
+    theHold.Undo();
+    theHold.Redo();
+    EXPECT_LT(Length(placeAt(40) - place), 0.01f);
+    core->ReleaseRedraw();
+}
+
+TEST_F(Undo, TakesBackARefusedEditOnlyWhileItsHoldIsKept) {
+    KavMaster& rig = MakeMovingRig();
+    EXPECT_FALSE(rig.RestoreSavedRecord(false));
+    const RigImage before(rig);
+    theHold.Begin();
+    rig.SaveUndo(0);
+    KeyPart(rig, part::Spine, 10 * FRAME);
+    EXPECT_TRUE(rig.RestoreSavedRecord(false));
+    ExpectSame(before, RigImage(rig));
+    theHold.Cancel();
+    EXPECT_FALSE(rig.RestoreSavedRecord(false));
+}
+
+TEST_F(Undo, SwitchesLayersWithoutTouchingTheirKeys) {
+    KavMaster& rig = MakeMovingRig();
+    SkeletonRecord* base = rig.records.record;
+    SetLayerCount(*base, 3);
+    theHold.Begin();
+    rig.SaveUndo(UNDO_LAYER_DOWN);
+    rig.records.record = base->layerAbove;
+    theHold.Accept("Next layer");
+    theHold.Undo();
+    EXPECT_EQ(rig.records.record, base);
+    theHold.Redo();
+    EXPECT_EQ(rig.records.record, base->layerAbove);
+}
+
+}  // namespace
