@@ -98,7 +98,8 @@ void FollowSpinner(HWND panel, int id) {
 void UpdateSegmentControls(HWND panel) {
     const bool isMotion = GetFileDialogs().FileDialogRecord.nFilterIndex == 1;
     const bool on = isMotion && motionSaveOptions.SaveSegment;
-    const bool hasClip = rig->modes.motionFlowMode && rig->sources.moflow->HasSelectedClip();
+    Interval clip;
+    const bool hasClip = rig->modes.motionFlowMode && rig->sources.moflow->GetTransitionScriptRange(clip);
     EnableToolbarButton(panel, RangeButtons, ClipRange, on && hasClip);
     for (int button : {AnimationRange, WholeMotion}) EnableToolbarButton(panel, RangeButtons, button, on);
     for (int control : {StartSpinner, EndSpinner, StartEdit, EndEdit, KeyPerFrame})
@@ -271,9 +272,11 @@ bool Command(HWND panel, int id) {
         case AnimationRange:
             TakeSegment(panel, GetCOREInterface()->GetAnimRange());
             return true;
-        case ClipRange:
-            TakeSegment(panel, rig->sources.moflow->GetSelectedClipRange());
+        case ClipRange: {
+            Interval clip;
+            if (rig->sources.moflow->GetTransitionScriptRange(clip)) TakeSegment(panel, clip);
             return true;
+        }
         case WholeMotion:
             TakeSegment(panel, GetMotionRange(*rig));
             return true;

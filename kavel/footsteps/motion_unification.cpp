@@ -124,7 +124,7 @@ bool AskForParams(UnifyMotionParams& params) {
 
 void KavMaster::UnifyMotion(int start, int end, bool quiet) {
     SkeletonRecord& rig = *records.record;
-    if (!sources.moflow || !sources.moflow->HasActiveScript()) return;
+    if (!sources.moflow || !sources.moflow->GetActiveScript()) return;
     if (!modes.motionFlowMode || rig.clipEditActive) return;
     UnifyMotionParams& params = GetUnifyMotionParams();
     if (!quiet && !AskForParams(params)) return;

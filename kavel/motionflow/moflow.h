@@ -1,10 +1,18 @@
 // A rig's motion flow: its motion clips, the transitions between them, and the scripts that play them in a
-// row.
+// row. Several rigs may share the clips of one flow; each has scripts of its own.
+//
+// Times are ticks: of the scene for scripts, of the motion file for clips.
 #pragma once
 
+#include <memory>
+#include <string>
 #include <vector>
 
+#include "kavel/motionflow/clip_list.h"
+#include "kavel/motionflow/script.h"
+#include "platform/host/base/bit_array.h"
 #include "platform/host/base/interval.h"
+#include "platform/windows/handles.h"
 
 class AssetEnumCallback;
 class ILoad;
@@ -13,6 +21,8 @@ struct Point3;
 
 namespace kavel {
 
+class GlobalMoFlow;
+class IKavMaster12;
 class KavMaster;
 struct SkeletonRecord;
 
@@ -25,62 +35,163 @@ struct ScriptClip {
     int highlight = 0;  // of the transition that is edited: 1 the clip before it, 2 the one after it
 };
 
+// Other plug-ins call these by their place: the order is fixed.
 class IMoFlow {
   public:
     virtual ~IMoFlow() = default;
+    virtual int NumScripts() = 0;
+    virtual int NumSelSnippets() = 0;
+    virtual Script* GetScript(int index) = 0;
+    virtual Script* GetActiveScript() = 0;
+    virtual void SetActiveScript(Script* script) = 0;
+    virtual int GetScriptIndex(Script* script) = 0;               // -1: not in the list
+    virtual int AddScript(const char* name, int makeActive) = 0;  // its place; names may stand twice
+    virtual void DeleteScript(int index) = 0;
+    virtual void RemoveScript(Script* script) = 0;  // as an undo step of its own
+    virtual void DeleteAllScripts() = 0;
+    virtual int NumSnippets() = 0;
+    virtual BitArray& GetSelSnippets() = 0;
+    virtual void SetSelSnippets(BitArray& selection) = 0;
+    virtual Snippet* GetSnippetByName(const char* name) = 0;
+    virtual Snippet* GetSnippet(int index) = 0;
+    virtual int GetSnippetIndex(Snippet* clip) = 0;
+    virtual int LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRanges) = 0;  // 0: all loaded
+    virtual int GetStartFrame() = 0;  // of the active script
+    virtual int GetEndFrame() = 0;    // 0 without a script
+    virtual int SaveMoFlowFile(const char* path) = 0;
+    virtual int LoadMoFlowFile(const char* path, int append, int waitCursor, int promptMode) = 0;
+    virtual IKavMaster12* GetKavMaster() = 0;
+    // Works out the path of the active script; what the rig shows follows. On demand for all rigs that share.
+    virtual void ComputeAnimation(int redraw, int useShared) = 0;
+    virtual int ActivateTransitions() = 0;  // of the active script; makes those that are missing
+    virtual Snippet* NewSnippet(const char* file, int x, int y, int load, int redraw) = 0;
+    virtual void DeleteSnippet(Snippet* clip) = 0;
+    virtual void UpdateGraph() = 0;
+    virtual void RefreshDialogs() = 0;
+    virtual void PutUndo(int keepClipMotion, int placementOnly) = 0;  // into the open hold
 };
 
 class MoFlow : public IMoFlow {
   public:
-    explicit MoFlow(KavMaster* master = nullptr) : master(master) {}
+    explicit MoFlow(KavMaster* master = nullptr);
+    ~MoFlow() override;
 
-    bool HasActiveScript() const;
-    std::vector<ScriptClip> GetScriptClips() const;  // of the active script
-    void EvaluateScriptAtTime(SkeletonRecord& record, int t);  // the posture of the active script
+    int NumScripts() override { return int(scripts.size()); }
+    int NumSelSnippets() override;
+    Script* GetScript(int index) override;
+    Script* GetActiveScript() override { return activeScript; }
+    void SetActiveScript(Script* script) override;
+    int GetScriptIndex(Script* script) override;
+    int AddScript(const char* name, int makeActive) override;
+    void DeleteScript(int index) override;
+    void RemoveScript(Script* script) override;
+    void DeleteAllScripts() override;
+    int NumSnippets() override { return Clips().Count(); }
+    BitArray& GetSelSnippets() override { return selectedClips; }
+    void SetSelSnippets(BitArray& selection) override { selectedClips = selection; }
+    Snippet* GetSnippetByName(const char* name) override { return Clips().GetSnippetByName(name); }
+    Snippet* GetSnippet(int index) override { return Clips().GetSnippet(index); }
+    int GetSnippetIndex(Snippet* clip) override { return Clips().GetSnippetIndex(clip); }
+    int LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRanges) override;
+    int GetStartFrame() override { return activeScript ? activeScript->startFrame : 0; }
+    int GetEndFrame() override;
+    int SaveMoFlowFile(const char* path) override;
+    int LoadMoFlowFile(const char* path, int append, int waitCursor, int promptMode) override;
+    IKavMaster12* GetKavMaster() override;
+    void ComputeAnimation(int redraw, int useShared) override;
+    int ActivateTransitions() override;
+    Snippet* NewSnippet(const char* file, int x, int y, int load, int redraw) override;
+    void DeleteSnippet(Snippet* clip) override;
+    void UpdateGraph() override;
+    void RefreshDialogs() override;
+    void PutUndo(int keepClipMotion, int placementOnly) override;
 
-    KavMaster* master;  // null in copies that undo keeps
-    int editing = 0;    // a clip's motion is edited in place
-    int graphEdit = 0;  // and was chosen in the graph
-    int uiShown = 0;    // the motion panel shows the flow's page
+    KavMaster* master;                             // null in copies that undo keeps
+    GlobalMoFlow* sharedFlow = nullptr;            // null: the rig uses clips of its own
+    ClipList ownClips;                             // empty while it shares
+    ClipList& Clips();                             // those that its scripts play
+    std::vector<std::unique_ptr<Script>> scripts;  // AddScript keeps them in the order of their names
+    Script* activeScript = nullptr;
+    BitArray selectedClips;  // by place in the list
 
-    void AttachToMaster(KavMaster& master);
-    void SetEditedClipFile(const char* path);  // the clip that is edited in place is that of this file now
-    bool IsEditedClipFile(const char* path);
-    bool HasSelectedClip();  // in the script list
-    Interval GetSelectedClipRange();
+    // A clip's motion is edited in place: the rig shows and changes the clip instead of its own motion.
+    int editing = 0;
+    int graphEdit = 0;  // it was chosen in the graph, not in the script
+    Snippet* editClip = nullptr;
+    int editItem = -1;  // of the active script
+    void BeginClipEdit(bool noUndo);
+    void BeginGraphClipEdit(Snippet* chosen);
     void EndClipEdit(bool refresh, bool noUndo);
     void EndGraphClipEdit(bool refresh, bool noUndo);
+    void SetEditedClipFile(const char* path);  // the clip that is edited in place is that of this file now
+    bool IsEditedClipFile(const char* path);
 
+    void AttachToMaster(KavMaster& master);
+
+    // Clips.
+    bool IsSnippetSelected(Snippet* clip);
+    void SelectOnly(Snippet* clip);  // null: none
+    Snippet* AddSnippetFromRecord(const char* file, OwnedMotion motion, int x, int y);
+    Snippet* NewEmptySnippet(int x, int y, int redraw);
+    void DeleteSelectedSnippets();
+    void DeleteAllSnippets();
+    int LoadSnippetMotion(Snippet& clip, const char* path, int promptMode);  // 0: as it was
+    void RefitClipsToFigure();                                               // after the rig's figure changed
+    void RecomputeTransitionsOfClip(Snippet& clip);
+    void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
+
+    // Scripts.
+    std::string MakeUniqueScriptName();         // empty when all numbers are taken
+    void MarkActiveTransitions(int recompute);  // makes none
+    void TrimActiveScript(int last);            // keeps the items up to this one
+    void ClearActiveScript();
+    std::vector<bool> CountScriptsUsingSelection();  // a mark for each script
+    int ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int ask);
+    void DeleteAffectedScripts(const std::vector<bool>& marked, int refresh);
     // Where the active script begins; what the rig shows follows. Radians, right-handed about z.
     void MoveScriptStart(const Point3& delta);
     void TurnScriptStart(float angle);
-    void PutUndo(bool keepClipMotion, bool placementOnly);  // a record of the flow's own, inside a hold
 
-    void RefitClipsToFigure();  // after the rig's figure changed
+    // The active script at a time.
+    void EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake = false);
+    std::vector<ScriptClip> GetScriptClips() const;
+    const char* GetClipNameAt(int t);  // empty where there is none
+    int GetItemAtTime(int t);
+    void GetItemsAtTime(int t, int& item, int& next);
+    int ComputeItemStartTimes();  // when the last one ends
+    void ComputeScriptAnimation();
+    void RecomputeScriptAnimationAt(int t);
 
-    int GetStartFrame();  // of the active script, in ticks
-    int GetEndFrame();    // 0 without a script
-    const char* GetClipNameAt(int t);  // of the clip that it plays then; empty where there is none
-
-    // Clips and scripts.
-    int NumSnippets();
-    int NumScripts();
-    void DeleteAllScripts();
-    int LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRanges);  // of all clips
-
-    // The scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none of its own.
+    // The scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none of its
+    // own.
     void SaveToScene(ISave& save);
     bool LoadSceneChunk(ILoad& load);
 
-    void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
-
     // Editor windows.
+    int uiShown = 0;      // the motion panel shows the flow's page
+    int buildChoice = 1;  // where clips go that are picked for a script: 1 a new one, 2 the active one
+                          // emptied, 3 before, 4 after the selected item, 5 the end
+    int buildIndex = 0;
+    std::vector<ScriptItem> copiedItems;
+    int graphZoomed = 0;  // the graph's window fills the screen or is an icon
+    int graphRect[4] = {-1, -1, -1, -1};
+    void UpdateScriptListBox(bool keepSelection, bool markPlaying);
+    void UpdateScriptCombo();
+    void UpdateRolloutButtons();
+    void RefreshRolloutButtons();
+    void UpdateSharedButtonImage();
+    void UpdateGraphButtons();
     void UpdateGraphTitleAfterRename();
+    void DropClipboardOfSelectedClips();
     void CloseEditorWindows(bool post);
-    void TimeChanged(int t);
+    void UpdateGhosts(int t);
     void ScrollScriptListToTime(int t);
-    int GetDeleteKeyRequest();  // 1 the flow wants the Delete key, 2 no longer, 0 as it is
-    void DeleteSelection();
+    int UpdateDeleteKeyState();  // 1 the flow wants the Delete key from now on, 2 no longer, 0 as it is
+    void DeleteGraphSelection();
+    bool GetTransitionScriptRange(Interval& range);  // of the clips that the edited transition joins
+
+    // Crowds.
+    float maxSpeed = 0;  // of the transition measured last
 };
 
 }  // namespace kavel

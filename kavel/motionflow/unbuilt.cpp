@@ -8,11 +8,84 @@
 
 namespace kavel {
 
-// The flow of one rig
+// Clips and transitions.
 
-std::vector<ScriptClip> MoFlow::GetScriptClips() const {
-    Unbuilt("MoFlow::GetScriptClips");
-    return {};
+void Transition::UpdateUI(bool) {
+    Unbuilt("Transition::UpdateUI");
+}
+
+void Snippet::UpdateUI() {
+    Unbuilt("Snippet::UpdateUI");
+}
+
+float Snippet::ComputeTransitionPoints(Transition*, Snippet*, Snippet*, int, int) {
+    Unbuilt("Snippet::ComputeTransitionPoints");
+    return -1;
+}
+
+float Snippet::ComputeOptimalTransitionPoints(int, int, int, int, Transition*, Snippet*, Snippet*) {
+    Unbuilt("Snippet::ComputeOptimalTransitionPoints");
+    return -1;
+}
+
+void Snippet::RecomputeTransitions() {
+    Unbuilt("Snippet::RecomputeTransitions");
+}
+
+int Snippet::LoadFile(bool, int) {
+    Unbuilt("Snippet::LoadFile");
+    return 0;
+}
+
+// The flow of one rig.
+
+ClipList& MoFlow::Clips() {
+    if (sharedFlow) Unbuilt("GlobalMoFlow::clips");
+    return ownClips;
+}
+
+int MoFlow::GetEndFrame() {
+    Unbuilt("MoFlow::GetEndFrame");
+    return 0;
+}
+
+int MoFlow::SaveMoFlowFile(const char*) {
+    Unbuilt("IMoFlow::SaveMoFlowFile");
+    return 0;
+}
+
+int MoFlow::LoadMoFlowFile(const char*, int, int, int) {
+    Unbuilt("IMoFlow::LoadMoFlowFile");
+    return 0;
+}
+
+int MoFlow::LoadSnippetFiles(bool, int, bool) {
+    Unbuilt("IMoFlow::LoadSnippetFiles");
+    return 0;
+}
+
+void MoFlow::ComputeAnimation(int, int) {
+    Unbuilt("IMoFlow::ComputeAnimation");
+}
+
+void MoFlow::UpdateGraph() {
+    Unbuilt("IMoFlow::UpdateGraph");
+}
+
+void MoFlow::RefreshDialogs() {
+    Unbuilt("IMoFlow::RefreshDialogs");
+}
+
+void MoFlow::PutUndo(int, int) {
+    Unbuilt("IMoFlow::PutUndo");
+}
+
+void MoFlow::BeginClipEdit(bool) {
+    Unbuilt("MoFlow::BeginClipEdit");
+}
+
+void MoFlow::BeginGraphClipEdit(Snippet*) {
+    Unbuilt("MoFlow::BeginGraphClipEdit");
 }
 
 void MoFlow::EndClipEdit(bool, bool) {
@@ -32,28 +105,38 @@ bool MoFlow::IsEditedClipFile(const char*) {
     return false;
 }
 
-bool MoFlow::HasSelectedClip() {
-    Unbuilt("MoFlow::HasSelectedClip");
-    return false;
+int MoFlow::LoadSnippetMotion(Snippet&, const char*, int) {
+    Unbuilt("MoFlow::LoadSnippetMotion");
+    return 0;
 }
 
-Interval MoFlow::GetSelectedClipRange() {
-    Unbuilt("MoFlow::GetSelectedClipRange");
-    return Interval(0, 0);
+void MoFlow::RefitClipsToFigure() {
+    Unbuilt("MoFlow::RefitClipsToFigure");
+}
+
+void MoFlow::RecomputeTransitionsOfClip(Snippet&) {
+    Unbuilt("MoFlow::RecomputeTransitionsOfClip");
 }
 
 void MoFlow::EnumAuxFiles(AssetEnumCallback&, unsigned) {
     Unbuilt("MoFlow::EnumAuxFiles");
 }
 
-int MoFlow::GetStartFrame() {
-    Unbuilt("MoFlow::GetStartFrame");
-    return 0;
+void MoFlow::MoveScriptStart(const Point3&) {
+    Unbuilt("MoFlow::MoveScriptStart");
 }
 
-int MoFlow::GetEndFrame() {
-    Unbuilt("MoFlow::GetEndFrame");
-    return 0;
+void MoFlow::TurnScriptStart(float) {
+    Unbuilt("MoFlow::TurnScriptStart");
+}
+
+void MoFlow::EvaluateScriptAtTime(SkeletonRecord&, int, bool) {
+    Unbuilt("MoFlow::EvaluateScriptAtTime");
+}
+
+std::vector<ScriptClip> MoFlow::GetScriptClips() const {
+    Unbuilt("MoFlow::GetScriptClips");
+    return {};
 }
 
 const char* MoFlow::GetClipNameAt(int) {
@@ -61,29 +144,93 @@ const char* MoFlow::GetClipNameAt(int) {
     return "";
 }
 
+int MoFlow::GetItemAtTime(int) {
+    Unbuilt("MoFlow::GetItemAtTime");
+    return -1;
+}
+
+void MoFlow::GetItemsAtTime(int, int&, int&) {
+    Unbuilt("MoFlow::GetItemsAtTime");
+}
+
+int MoFlow::ComputeItemStartTimes() {
+    Unbuilt("MoFlow::ComputeItemStartTimes");
+    return 0;
+}
+
+void MoFlow::ComputeScriptAnimation() {
+    Unbuilt("MoFlow::ComputeScriptAnimation");
+}
+
+void MoFlow::RecomputeScriptAnimationAt(int) {
+    Unbuilt("MoFlow::RecomputeScriptAnimationAt");
+}
+
+void MoFlow::SaveToScene(ISave&) {
+    Unbuilt("MoFlow::SaveToScene");
+}
+
+bool MoFlow::LoadSceneChunk(ILoad&) {
+    Unbuilt("MoFlow::LoadSceneChunk");
+    return false;
+}
+
+void MoFlow::UpdateScriptListBox(bool, bool) {
+    Unbuilt("MoFlow::UpdateScriptListBox");
+}
+
+void MoFlow::UpdateScriptCombo() {
+    Unbuilt("MoFlow::UpdateScriptCombo");
+}
+
+void MoFlow::UpdateRolloutButtons() {
+    Unbuilt("MoFlow::UpdateRolloutButtons");
+}
+
+void MoFlow::RefreshRolloutButtons() {
+    Unbuilt("MoFlow::RefreshRolloutButtons");
+}
+
+void MoFlow::UpdateSharedButtonImage() {
+    Unbuilt("MoFlow::UpdateSharedButtonImage");
+}
+
+void MoFlow::UpdateGraphButtons() {
+    Unbuilt("MoFlow::UpdateGraphButtons");
+}
+
 void MoFlow::UpdateGraphTitleAfterRename() {
     Unbuilt("MoFlow::UpdateGraphTitleAfterRename");
+}
+
+void MoFlow::DropClipboardOfSelectedClips() {
+    Unbuilt("MoFlow::DropClipboardOfSelectedClips");
 }
 
 void MoFlow::CloseEditorWindows(bool) {
     Unbuilt("MoFlow::CloseEditorWindows");
 }
 
-void MoFlow::TimeChanged(int) {
-    Unbuilt("MoFlow::TimeChanged");
+void MoFlow::UpdateGhosts(int) {
+    Unbuilt("MoFlow::UpdateGhosts");
 }
 
 void MoFlow::ScrollScriptListToTime(int) {
     Unbuilt("MoFlow::ScrollScriptListToTime");
 }
 
-int MoFlow::GetDeleteKeyRequest() {
-    Unbuilt("MoFlow::GetDeleteKeyRequest");
+int MoFlow::UpdateDeleteKeyState() {
+    Unbuilt("MoFlow::UpdateDeleteKeyState");
     return 0;
 }
 
-void MoFlow::DeleteSelection() {
-    Unbuilt("MoFlow::DeleteSelection");
+void MoFlow::DeleteGraphSelection() {
+    Unbuilt("MoFlow::DeleteGraphSelection");
+}
+
+bool MoFlow::GetTransitionScriptRange(Interval&) {
+    Unbuilt("MoFlow::GetTransitionScriptRange");
+    return false;
 }
 
 // Random motion and crowds.
@@ -128,55 +275,6 @@ void FinishMergedSharedFlows() {
     Unbuilt("FinishMergedSharedFlows");
 }
 
-void MoFlow::EvaluateScriptAtTime(SkeletonRecord&, int) {
-    Unbuilt("MoFlow::EvaluateScriptAtTime");
-}
-
-bool MoFlow::HasActiveScript() const {
-    Unbuilt("MoFlow::HasActiveScript");
-    return false;
-}
-
-void MoFlow::MoveScriptStart(const Point3&) {
-    Unbuilt("MoFlow::MoveScriptStart");
-}
-
-void MoFlow::TurnScriptStart(float) {
-    Unbuilt("MoFlow::TurnScriptStart");
-}
-
-void MoFlow::PutUndo(bool, bool) {
-    Unbuilt("IMoFlow::PutUndo");
-}
-
-int MoFlow::NumSnippets() {
-    Unbuilt("IMoFlow::NumSnippets");
-    return 0;
-}
-
-int MoFlow::NumScripts() {
-    Unbuilt("IMoFlow::NumScripts");
-    return 0;
-}
-
-void MoFlow::DeleteAllScripts() {
-    Unbuilt("IMoFlow::DeleteAllScripts");
-}
-
-int MoFlow::LoadSnippetFiles(bool, int, bool) {
-    Unbuilt("IMoFlow::LoadSnippetFiles");
-    return 0;
-}
-
-void MoFlow::SaveToScene(ISave&) {
-    Unbuilt("MoFlow::SaveToScene");
-}
-
-bool MoFlow::LoadSceneChunk(ILoad&) {
-    Unbuilt("MoFlow::LoadSceneChunk");
-    return false;
-}
-
 int ConvertOldSharedMoFlowList() {
     Unbuilt("ConvertOldSharedMoFlowList");
     return 0;
@@ -185,10 +283,6 @@ int ConvertOldSharedMoFlowList() {
 int RepairSharedMoFlowsAfterLoad() {
     Unbuilt("RepairSharedMoFlowsAfterLoad");
     return 0;
-}
-
-void MoFlow::RefitClipsToFigure() {
-    Unbuilt("MoFlow::RefitClipsToFigure");
 }
 
 void CheckSharedFigure(KavMaster&) {

@@ -12,8 +12,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/files/load_reports.h"
 #include "kavel/files/file_reading.h"
-#include "kavel/motionflow/flow_file_loading.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
@@ -54,7 +54,7 @@ class Message {
 
 Message BeginWarning(int kind) {
     Message message;
-    if (!moflowLoadFileName.empty()) message.AddLine(moflowLoadFileName);
+    if (!loadReports.ReportedFileName.empty()) message.AddLine(loadReports.ReportedFileName);
     message.Add(FIRST_REASON + kind - 1);
     return message;
 }

@@ -143,7 +143,7 @@ void KavMaster::CloseKeyInfoDialogs() {
 
 void KavMaster::TimeChanged(int t) {
     if (!records.record) return;
-    if (IsDrivenByMotionFlow()) sources.moflow->TimeChanged(t);
+    if (IsDrivenByMotionFlow()) sources.moflow->UpdateGhosts(t);
     if (!resourceLibrary || !life.panelOpen) return;
     if (IsDrivenByMotionFlow()) sources.moflow->ScrollScriptListToTime(t);
     RefreshKeyInfoUI();

@@ -62,7 +62,7 @@ void DropOwnCommandMode() {
 
 // The Delete key, while it belongs to the motion flow.
 void KavMaster::Notify() {
-    sources.moflow->DeleteSelection();
+    sources.moflow->DeleteGraphSelection();
 }
 
 void KavMaster::SetDeleteUser(int mode) {
@@ -70,7 +70,7 @@ void KavMaster::SetDeleteUser(int mode) {
 }
 
 void KavMaster::UpdateMoFlowDeleteUser() {
-    SetDeleteUser(sources.moflow->GetDeleteKeyRequest());
+    SetDeleteUser(sources.moflow->UpdateDeleteKeyState());
 }
 
 void KavMaster::SetFootstepDeleteUser(int mode) {

@@ -175,7 +175,7 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
 
     EditScope edit;
     CurveScope curve(controller);
-    if (IsDrivenByMotionFlow() && request.command != Request::SCALE && sources.moflow->HasActiveScript())
+    if (IsDrivenByMotionFlow() && request.command != Request::SCALE && sources.moflow->GetActiveScript())
         sources.moflow->PutUndo(false, true);
     else
         SaveUndo(0);

@@ -43,7 +43,7 @@ void TellRigMoved(KavMaster& master, std::initializer_list<int> tracks) {
 void KavMaster::MoveWholeRig(const Point3& delta) {
     if (!records.record) return;
     if (IsDrivenByMotionFlow()) {
-        if (!sources.moflow->HasActiveScript()) return;
+        if (!sources.moflow->GetActiveScript()) return;
         sources.moflow->MoveScriptStart(delta);
     } else {
         Matrix3 world = GetPlacement(*records.record);
@@ -57,7 +57,7 @@ void KavMaster::MoveWholeRig(const Point3& delta) {
 void KavMaster::RotateWholeRig(const Quat& rotation) {
     if (!records.record) return;
     if (IsDrivenByMotionFlow()) {
-        if (!sources.moflow->HasActiveScript()) return;
+        if (!sources.moflow->GetActiveScript()) return;
         sources.moflow->TurnScriptStart(-2 * std::atan2(rotation.z, rotation.w));
     } else {
         const float* place = records.record->comHostMatrix + 12;

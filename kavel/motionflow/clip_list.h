@@ -1,0 +1,49 @@
+// The clips of one motion flow, whether a rig's own or one that several rigs share. New ones stand in front.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kavel/motionflow/snippet.h"
+
+namespace kavel {
+
+class ClipList {
+  public:
+    int Count() const { return int(clips.size()); }
+    Snippet* GetSnippet(int index) const;  // null outside the list
+    Snippet* GetSnippetByName(const std::string& name) const;
+    Snippet* GetSnippetById(int id) const;
+    Transition* GetTransitionById(int id) const;  // of any clip
+    int GetSnippetIndex(const Snippet* clip) const;
+
+    Snippet& AddInFront(std::unique_ptr<Snippet> clip);
+    void DeleteSnippet(int index);  // with the transitions that lead to it
+    void DeleteAllSnippets() { clips.clear(); }
+
+    // Names are unique, and tell upper and lower case apart.
+    bool IsClipNameFree(const Snippet& clip, const std::string& name) const;
+    void MakeClipNameUnique(Snippet& clip) const;  // appends a number
+    std::string MakeNewClipName() const;           // for a clip without a file; empty when all are taken
+    void NameClipFromFile(Snippet& clip) const;
+
+    void ClearActiveTransitions();
+    void ClearSelectedTransitions();
+    void ClearRandomStartFlags();
+
+    auto begin() const { return clips.begin(); }
+    auto end() const { return clips.end(); }
+
+  private:
+    friend class FlowRecordReader;  // puts the clips of a file in its order
+    std::vector<std::unique_ptr<Snippet>> clips;
+};
+
+constexpr std::size_t kMaxClipNameLength = 259;
+
+// The smallest number from 1 on that no name uses which begins with the base and goes on with a number; 0
+// when all are taken. Upper and lower case don't matter.
+int FirstFreeNumber(const std::string& base, const std::vector<std::string>& names);
+
+}  // namespace kavel

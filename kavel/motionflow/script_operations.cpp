@@ -1,0 +1,126 @@
+// What happens to the scripts of a flow as a whole: which transitions they use, which of them use the
+// selection.
+#include <algorithm>
+
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTitle = 12;
+constexpr int kNoScriptUsesSelection = 234, kScriptsUseSelection = 235, kDeleteThemToo = 236;
+constexpr std::size_t kLineLength = 50;
+
+std::string FormatAffectedScriptNames(const MoFlow& flow, const std::vector<bool>& marked) {
+    std::string text, line;
+    auto left = std::count(marked.begin(), marked.end(), true);
+    for (std::size_t i = 0; i < marked.size(); ++i) {
+        if (!marked[i]) continue;
+        const std::string& name = flow.scripts[i]->name;
+        if (line.size() + name.size() > kLineLength) {
+            text += line + "\n";
+            line.clear();
+        }
+        line += name;
+        if (--left > 0) line += ", ";
+    }
+    return text + line + "\n";
+}
+
+}  // namespace
+
+int MoFlow::ActivateTransitions() {
+    if (activeScript)
+        for (std::size_t i = 0; i + 1 < activeScript->items.size(); ++i) {
+            Snippet* clip = activeScript->items[i].snippet;
+            Snippet* next = activeScript->items[i + 1].snippet;
+            if (clip && next && !clip->IsChild(next)) clip->AddTransition(next, 0);
+        }
+    MarkActiveTransitions(0);
+    if (!activeScript) return 0;
+    return activeScript->items.empty() ? -1 : GetSnippetIndex(activeScript->items[0].snippet);
+}
+
+void MoFlow::MarkActiveTransitions(int recompute) {
+    Clips().ClearActiveTransitions();
+    if (activeScript)
+        for (std::size_t i = 0; i + 1 < activeScript->items.size(); ++i)
+            if (Transition* transition = activeScript->GetTransitionFrom(int(i))) transition->active = 1;
+    if (!recompute) return;
+    ComputeAnimation(1, 0);
+    if (master) master->ExtendAnimRangeToMotion();
+}
+
+void MoFlow::TrimActiveScript(int last) {
+    if (!activeScript) return;
+    auto& items = activeScript->items;
+    items.resize(std::clamp(last + 1, 0, int(items.size())));
+    ActivateTransitions();
+    UpdateScriptListBox(false, true);
+}
+
+void MoFlow::ClearActiveScript() {
+    TrimActiveScript(-1);
+}
+
+std::string MoFlow::MakeUniqueScriptName() {
+    constexpr int kNewScriptText = 351;
+    char base[100];
+    GetStringBuf(kNewScriptText, base, sizeof base);
+    std::vector<std::string> names;
+    for (const auto& script : scripts) names.push_back(script->name);
+    const int number = FirstFreeNumber(base, names);
+    return number ? base + std::to_string(number) : std::string();
+}
+
+std::vector<bool> MoFlow::CountScriptsUsingSelection() {
+    std::vector<bool> marked(scripts.size());
+    const auto mark = [&](auto uses) {
+        for (std::size_t i = 0; i < scripts.size(); ++i)
+            if (uses(*scripts[i])) marked[i] = true;
+    };
+    for (const auto& clip : Clips()) {
+        if (IsSnippetSelected(clip.get()))
+            mark([&](const Script& script) { return script.IncludesSnippet(clip.get()); });
+        for (const auto& transition : clip->transitions)
+            if (transition->selected)
+                mark([&](const Script& script) { return script.IncludesTransition(transition.get()); });
+    }
+    return marked;
+}
+
+int MoFlow::ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int ask) {
+    if (std::none_of(marked.begin(), marked.end(), [](bool mark) { return mark; })) {
+        if (!ask) ShowResourceMessage(kNoScriptUsesSelection, 1);
+        return 1;
+    }
+    std::string text = LoadResourceCStr(kScriptsUseSelection).Data();
+    if (ask) text += std::string("\n") + LoadResourceCStr(kDeleteThemToo).Data();
+    text += "\n\n" + FormatAffectedScriptNames(*this, marked);
+    const int answer =
+        MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(kTitle).Data(),
+                   ask ? MB_OKCANCEL | MB_ICONQUESTION : MB_OK | MB_ICONINFORMATION);
+    return ask && answer == IDOK;
+}
+
+void MoFlow::DeleteAffectedScripts(const std::vector<bool>& marked, int refresh) {
+    Script* active = activeScript;
+    bool deleted = false;
+    for (int i = int(marked.size()) - 1; i >= 0; --i) {
+        if (!marked[i] || !GetScript(i)) continue;
+        if (GetScript(i) == active) active = nullptr;
+        DeleteScript(i);
+        deleted = true;
+    }
+    activeScript = active ? active : GetScript(0);
+    if (!refresh) return;
+    UpdateScriptCombo();
+    UpdateScriptListBox(!deleted, true);
+    RefreshRolloutButtons();
+}
+
+}  // namespace kavel
