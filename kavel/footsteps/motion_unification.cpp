@@ -1,5 +1,7 @@
 #include "kavel/footsteps/motion_unification.h"
 
+#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/posture/knee_tools.h"
@@ -135,7 +137,8 @@ void KavMaster::UnifyMotion(int start, int end, bool quiet) {
     options.keyEveryFrame = params.keyAllParts != 0;
     if (!BakeMotionSourceToKeys(rig, *this, baked, start, end, options)) return;
     if (params.fixTransitionLegs) {
-        FixLegsAcrossClipTransitions(*this, baked, nullptr, false, params.transitionSpan);
+        FixLegsAcrossClipTransitions(baked, sources.moflow->GetTransitionFeet(),
+                                     params.transitionSpan * KavGetTicksPerFrame());
         ResolveLegKeys(baked);
     }
     CopySkeletonRecord(rig, baked);

@@ -1,6 +1,8 @@
 #include "kavel/keytools/motion_baking.h"
 
 #include <initializer_list>
+#include <utility>
+#include <vector>
 
 #include "kavel/engine/editing/key_setting.h"
 #include "kavel/engine/editing/motion_ranges.h"
@@ -37,6 +39,24 @@ constexpr int kFreeFormSupport = -1;
 constexpr float kNoBlend = 1e-5f;
 enum IKSpace { BodySpace = 0, MarkedForObjectSpace = 1, ObjectSpace = 2 };
 
+// Clips lay their keys over the first one of each track. The record gets its own back.
+class KeptFirstKeys {
+  public:
+    explicit KeptFirstKeys(SkeletonRecord& record) {
+        for (int part = -1; NextPartId(record, part);)
+            if (KeyTrack* track = GetPartKeyTrack(record, part); track && track->GetNumKeys() > 0)
+                kept.push_back({track, track->keys[0]});
+    }
+    ~KeptFirstKeys() {
+        for (auto& [track, key] : kept) track->keys[0] = std::move(key);
+    }
+    KeptFirstKeys(const KeptFirstKeys&) = delete;
+    KeptFirstKeys& operator=(const KeptFirstKeys&) = delete;
+
+  private:
+    std::vector<std::pair<KeyTrack*, Key>> kept;
+};
+
 class Baking {
   public:
     Baking(SkeletonRecord& source, KavMaster& master, int start, int end, const BakeOptions& options)
@@ -50,6 +70,14 @@ class Baking {
 
     bool Run(SkeletonRecord& destination) {
         Prepare(destination);
+        if (!KeyFrames()) return false;
+        Finish(destination);
+        return true;
+    }
+
+  private:
+    bool KeyFrames() {
+        const KeptFirstKeys kept(source);
         for (int time = start; time <= end;) {
             ClearKeyCrossedFlags(source);
             PoseSource(time);
@@ -61,11 +89,9 @@ class Baking {
             time += KavGetTicksPerFrame();
             if (options.progress && !ShowProgress(time)) return false;
         }
-        Finish(destination);
         return true;
     }
 
-  private:
     bool BeginsAtZero() const {
         return options.from == BakeSource::Track || options.from == BakeSource::ShownSegment;
     }
@@ -106,7 +132,7 @@ class Baking {
             case BakeSource::Shown:
             case BakeSource::ShownSegment:
                 if (master.IsDrivenByMotionFlow()) {
-                    master.sources.moflow->EvaluateScriptAtTime(source, time);
+                    master.sources.moflow->EvaluateScriptAtTime(source, time, true);
                     source.horizontalCurrent.supportState = kFreeFormSupport;
                 } else {
                     keyEveryFrame = true;

@@ -54,9 +54,4 @@ void ClearKeyCrossedFlags(SkeletonRecord& record);  // keyHere of all parts
 void ConvertMarkedLegKeysToIK(SkeletonRecord& record);
 void ConvertMarkedArmKeysToIK(SkeletonRecord& record, bool takeHandRotation);
 
-// Keeps planted feet in place where one clip goes over into the next: of the master's script, or of a track
-// of the mixer. The window is counted in frames.
-void FixLegsAcrossClipTransitions(KavMaster& master, SkeletonRecord& record, MXtrack* track, bool mixer,
-                                  int window);
-
 }  // namespace kavel

@@ -178,8 +178,4 @@ void KavMaster::UpdateTwistPoseRollout() {
     Unbuilt("KavMaster::UpdateTwistPoseRollout");
 }
 
-void FixLegsAcrossClipTransitions(KavMaster&, SkeletonRecord&, MXtrack*, bool, int) {
-    Unbuilt("FixLegsAcrossClipTransitions");
-}
-
 }  // namespace kavel

@@ -1,6 +1,8 @@
 // A rig's mixer: motion clips on tracks, blended into one motion.
 #pragma once
 
+#include "kavel/engine/posture/source_time.h"
+
 class Interval;
 
 namespace kavel {
@@ -10,12 +12,6 @@ class MXclip;
 class MXtrack;
 class MXtrackgroup;
 struct SkeletonRecord;
-
-// A time in the motion that a clip plays, and where that was one frame earlier.
-struct SourceTime {
-    int time = 0;
-    int before = 0;
-};
 
 class IMixer {
   public:

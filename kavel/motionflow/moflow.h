@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/engine/editing/transition_feet.h"
 #include "kavel/motionflow/clip_list.h"
 #include "kavel/motionflow/script.h"
 #include "platform/host/base/bit_array.h"
@@ -158,8 +159,10 @@ class MoFlow : public IMoFlow {
     const char* GetClipNameAt(int t);  // empty where there is none
     int GetItemAtTime(int t);
     void GetItemsAtTime(int t, int& item, int& next);
+    std::vector<TransitionFeet> GetTransitionFeet() const;
     int ComputeItemStartTimes();  // when the last one ends
     void ComputeScriptAnimation();
+    void ComputeSharedAnimation();  // of all rigs that share the flow
     void RecomputeScriptAnimationAt(int t);
 
     // The scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none of its

@@ -44,11 +44,6 @@ ClipList& MoFlow::Clips() {
     return ownClips;
 }
 
-int MoFlow::GetEndFrame() {
-    Unbuilt("MoFlow::GetEndFrame");
-    return 0;
-}
-
 int MoFlow::SaveMoFlowFile(const char*) {
     Unbuilt("IMoFlow::SaveMoFlowFile");
     return 0;
@@ -62,10 +57,6 @@ int MoFlow::LoadMoFlowFile(const char*, int, int, int) {
 int MoFlow::LoadSnippetFiles(bool, int, bool) {
     Unbuilt("IMoFlow::LoadSnippetFiles");
     return 0;
-}
-
-void MoFlow::ComputeAnimation(int, int) {
-    Unbuilt("IMoFlow::ComputeAnimation");
 }
 
 void MoFlow::UpdateGraph() {
@@ -122,44 +113,8 @@ void MoFlow::EnumAuxFiles(AssetEnumCallback&, unsigned) {
     Unbuilt("MoFlow::EnumAuxFiles");
 }
 
-void MoFlow::MoveScriptStart(const Point3&) {
-    Unbuilt("MoFlow::MoveScriptStart");
-}
-
-void MoFlow::TurnScriptStart(float) {
-    Unbuilt("MoFlow::TurnScriptStart");
-}
-
-void MoFlow::EvaluateScriptAtTime(SkeletonRecord&, int, bool) {
-    Unbuilt("MoFlow::EvaluateScriptAtTime");
-}
-
-std::vector<ScriptClip> MoFlow::GetScriptClips() const {
-    Unbuilt("MoFlow::GetScriptClips");
-    return {};
-}
-
-const char* MoFlow::GetClipNameAt(int) {
-    Unbuilt("MoFlow::GetClipNameAt");
-    return "";
-}
-
-int MoFlow::GetItemAtTime(int) {
-    Unbuilt("MoFlow::GetItemAtTime");
-    return -1;
-}
-
-void MoFlow::GetItemsAtTime(int, int&, int&) {
-    Unbuilt("MoFlow::GetItemsAtTime");
-}
-
-int MoFlow::ComputeItemStartTimes() {
-    Unbuilt("MoFlow::ComputeItemStartTimes");
-    return 0;
-}
-
-void MoFlow::ComputeScriptAnimation() {
-    Unbuilt("MoFlow::ComputeScriptAnimation");
+void MoFlow::ComputeSharedAnimation() {
+    Unbuilt("GlobalMoFlow::ComputeAnimation");
 }
 
 void MoFlow::RecomputeScriptAnimationAt(int) {

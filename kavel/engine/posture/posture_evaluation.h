@@ -23,6 +23,7 @@ void ResetUnkeyedPartPostures(SkeletonRecord& record);
 void EvaluateComAndSpine(SkeletonRecord& record, int time);
 void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode);
 void EvaluateComTracks(SkeletonRecord& record, int time);  // place on the ground, heading and support
+float EvaluateComHeight(SkeletonRecord& record, int time);  // and returns it
 void EvaluatePelvisKeys(SkeletonRecord& record, int time);
 void EvaluateSpine(SkeletonRecord& record, int time);
 void EvaluateTail(SkeletonRecord& record, int time);

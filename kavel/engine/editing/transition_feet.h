@@ -1,0 +1,39 @@
+// Feet that stand while one clip goes over into the next: they neither slide nor swing. Motion flow and mixer
+// put their clips together with it. Of each pair the right foot comes first.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// A transition, with the times at which each foot was found still, and moving again; -1: never.
+struct TransitionFeet {
+    int start = 0;
+    int end = 0;
+    int plantStart[2] = {-1, -1};
+    int plantEnd[2] = {-1, -1};
+    int focus = 0;  // what the user wants to stay in place; 0: found out here
+};
+
+enum TransitionKind {
+    NoFootPlants = 1,
+    LeftFootPlantsFirst = 2,
+    RightFootPlantsFirst = 3,
+    BothFeetPlant = 4
+};
+TransitionKind GetTransitionKind(int start, int end, int right, int left);
+
+// How far the foot that stands has to move back, on the ground. pose puts the record into its posture at a
+// time. False when there is none, or when it would have to move too far to have stood.
+bool MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet,
+                      const std::function<void(int)>& pose, float offset[3]);
+
+// In keys that were baked from the clips: holds each foot in its place from where it was found still on, for
+// as long as it stays there, and thins out the keys behind. The window is in ticks.
+void FixLegsAcrossClipTransitions(SkeletonRecord& record, const std::vector<TransitionFeet>& transitions,
+                                  int window);
+
+}  // namespace kavel

@@ -1,0 +1,18 @@
+// While a motion that is put together from clips is baked into keys: which parts have a key at a time.
+#pragma once
+
+namespace kavel {
+
+struct KeyTrack;
+struct SkeletonRecord;
+
+// A part of the record has a key now when one of the clips has one at its time. The key lies then in the
+// record's track as the first one, and limbs are held as the first clip holds them.
+void MarkBakeKeys(const SkeletonRecord& from, const SkeletonRecord& to, SkeletonRecord& record, int fromTime,
+                  int toTime);
+
+// The same for one track of a clip that may play faster than its frames: any key between the two times
+// counts.
+void MarkKeyAcrossRange(const KeyTrack& clip, KeyTrack& track, int time, int before);
+
+}  // namespace kavel

@@ -1,0 +1,39 @@
+// The way that two clips go together, frame by frame, while one goes over into the other.
+//
+// A clip's own way is turned by the heading that it has on the path.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// A clip at a time of its own, and one frame before it.
+struct ClipMoment {
+    SkeletonRecord* clip = nullptr;
+    int time = 0;
+    int before = 0;
+    float heading = 0;  // radians
+};
+
+// How far the clip goes from the earlier time to the later one, and where it is then. The body starts one
+// frame behind the first key. Height: of the centre of mass, else 0.
+struct ClipStep {
+    float way[4] = {0, 0, 0, 0};
+    float position[3] = {0, 0, 0};
+};
+ClipStep GetClipStep(const ClipMoment& moment, bool withHeight);
+
+// Moves the record's centre of mass on by what both clips go, and stores the frame in its flow path. The
+// first frame takes the height of the outgoing clip.
+void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from, const ClipMoment& to,
+                       float weight, bool withHeight);
+
+// The turns of both clips, blended, in the hemisphere of the reference.
+void BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight, const float reference[4],
+                        float out[4]);
+
+// The heading with which a clip goes on where another one is left. The angle is what the user adds, in
+// degrees.
+float ComputeTransitionHeading(const ClipMoment& from, const ClipMoment& to, float angle);
+
+}  // namespace kavel

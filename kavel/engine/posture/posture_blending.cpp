@@ -1,0 +1,187 @@
+#include "kavel/engine/posture/posture_blending.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/flow_path.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+void BlendLimb(const LimbRecord& a, const LimbRecord& b, float weight, LimbRecord& out) {
+    BlendLimbKeyRecords(weight, out.hasExtraLink != 0, a.current, b.current, out.current);
+    LimbForwardKinematics(out);
+}
+
+void BlendDigits(const LimbRecord& a, const LimbRecord& b, bool isToe, float weight, LimbRecord& out) {
+    for (int digit = 0; digit < std::min(out.hand.digitCount, kMaxDigits); ++digit) {
+        const DigitRecord& from = a.current.pose.digits[digit];
+        const DigitRecord& to = b.current.pose.digits[digit];
+        DigitRecord& result = out.current.pose.digits[digit];
+        for (int link = 0; link < std::min(out.hand.digits[digit].linkCount, kMaxDigitLinks); ++link) {
+            if (!isToe || link == 0)
+                SlerpAligned(weight, from.links[link].rotation, to.links[link].rotation,
+                             result.links[link].rotation);
+            LerpVector3(weight, from.links[link].angles, to.links[link].angles, result.links[link].angles);
+        }
+    }
+}
+
+void BlendChain(const ChainRecord& a, const ChainRecord& b, float weight, bool withBase, ChainRecord& out) {
+    const int values = std::clamp(out.current.valueCount, 0, 3 * kMaxChainLinks);
+    for (int i = 0; i < values; ++i)
+        out.current.eulers[i] = std::lerp(a.current.eulers[i], b.current.eulers[i], weight);
+    for (int i = 0; i < values / 3; ++i)
+        SlerpAligned(weight, a.current.rotations[i], b.current.rotations[i], out.current.rotations[i]);
+    if (withBase) {
+        LerpVector3(weight, a.current.base, b.current.base, out.current.base);
+        out.current.base[3] = 1;
+    }
+    UpdateChainCentre(out);
+}
+
+void BlendHead(const SkeletonRecord& a, const SkeletonRecord& b, float weight, SkeletonRecord& out) {
+    BlendChain(a.neck, b.neck, weight, false, out.neck);
+    out.headCurrent.neck = out.neck.current;
+    SlerpAligned(weight, a.headCurrent.rotation, b.headCurrent.rotation, out.headCurrent.rotation);
+}
+
+void TakeTurn(SkeletonRecord& record) {
+    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+}
+
+void TakeGroundPosition(SkeletonRecord& record) {
+    record.comMatrix[12] = record.horizontalCurrent.position[0];
+    record.comMatrix[14] = record.horizontalCurrent.position[2];
+}
+
+void SetHeight(SkeletonRecord& record, float height) {
+    record.comMatrix[13] = record.horizontalCurrent.position[1] = height;
+}
+
+}  // namespace
+
+float ComputeEaseInOutWeight(double x, double easeIn, double easeOut) {
+    constexpr double kSlope = 0.6366197723857773, kQuarter = 1.5707950592041016, kRest = 0.3633802276142228;
+    if (x <= 0) return 0;
+    if (x >= 1) return 1;
+    const double easeEnd = 1 - easeOut;
+    const double speed = 1 / ((easeIn - easeEnd + 1) * kSlope + (easeEnd - easeIn));
+    double weight = speed * x - kRest * easeIn * speed;
+    if (x < easeIn) weight = kSlope * speed * easeIn * (1 - std::cos(x / easeIn * kQuarter));
+    if (x > easeEnd)
+        weight = 1 + kSlope * speed * easeOut * (std::sin((x - easeEnd) * kQuarter / easeOut) - 1);
+    return float(std::clamp(weight, 0.0, 1.0));
+}
+
+void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b, float weight,
+                      SkeletonRecord& out) {
+    if (part >= part::FirstXtra) {
+        const int index = part - part::FirstXtra;
+        if (HasXtra(a, index) && HasXtra(b, index) && HasXtra(out, index))
+            BlendChain(*GetXtra(a, index), *GetXtra(b, index), weight, true, *GetXtra(out, index));
+        return;
+    }
+    if (!PartExists(a, part) || !PartExists(b, part) || !PartExists(out, part)) return;
+    const LimbRecord* limbA = GetLimbRecordOfPart(a, part);
+    const LimbRecord* limbB = GetLimbRecordOfPart(b, part);
+    LimbRecord* limb = GetLimbRecordOfPart(out, part);
+    switch (part) {
+        case part::LeftArm:
+        case part::RightArm:
+            BlendLimb(*limbA, *limbB, weight, *limb);
+            for (int i = 0; i < 2; ++i)
+                limb->current.clavicle[i] =
+                    std::lerp(limbA->current.clavicle[i], limbB->current.clavicle[i], weight);
+            UpdateClavicleMatrices(out);
+            break;
+        case part::LeftLeg:
+        case part::RightLeg:
+            UpdateLegWorldBase(out, *limb);
+            BlendLimb(*limbA, *limbB, weight, *limb);
+            break;
+        case part::LeftFingers:
+        case part::RightFingers:
+        case part::LeftToes:
+        case part::RightToes:
+            BlendDigits(*limbA, *limbB, part >= part::LeftToes, weight, *limb);
+            break;
+        case part::Spine:
+            MatrixMultiply(out.comMatrix, out.spine.baseOffset, out.spine.baseWorld);
+            [[fallthrough]];
+        case part::Tail:
+        case part::Pony1:
+        case part::Pony2:
+            BlendChain(*GetChainRecord(a, part), *GetChainRecord(b, part), weight, false,
+                       *GetChainRecord(out, part));
+            break;
+        case part::Head:
+        case part::Neck:
+            BlendHead(a, b, weight, out);
+            break;
+        case part::Pelvis:
+            SlerpAligned(weight, a.pelvisCurrent.rotation, b.pelvisCurrent.rotation,
+                         out.pelvisCurrent.rotation);
+            UpdateHipAttachPoints(out);
+            break;
+        case part::Vertical:
+            SetHeight(out, std::lerp(a.comMatrix[13], b.comMatrix[13], weight));
+            break;
+        case part::Horizontal: {
+            const float height = out.horizontalCurrent.position[1];
+            LerpVector3(weight, a.horizontalCurrent.position, b.horizontalCurrent.position,
+                        out.horizontalCurrent.position);
+            out.horizontalCurrent.position[1] = height;
+            TakeGroundPosition(out);
+            break;
+        }
+        case part::Turn:
+            SlerpAligned(weight, a.turnCurrent.rotation, b.turnCurrent.rotation, out.turnCurrent.rotation);
+            TakeTurn(out);
+            break;
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3: {
+            const int i = part - part::Prop1;
+            BlendPropKeyRecords(weight, a.props[i].current, b.props[i].current, out.props[i].current);
+            break;
+        }
+    }
+}
+
+void SetPartFromFlowPath(int part, int time, SkeletonRecord& record) {
+    time = std::max(time, 0);
+    float position[4];
+    GetFlowPathPosition(position, record, time);
+    if (part == part::Vertical) {
+        SetHeight(record, position[1]);
+    } else if (part == part::Horizontal) {
+        std::copy_n(position, 4, record.horizontalCurrent.position.value);
+        TakeGroundPosition(record);
+    } else if (part == part::Turn) {
+        GetFlowPathRotation(record, time, record.turnCurrent.rotation);
+        TakeTurn(record);
+    }
+}
+
+void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out) {
+    constexpr float kShare = 0.7f;
+    const float balance = std::lerp(a.balanceFactor, b.balanceFactor, weight);
+    float rest[4] = {a.balanceVector[0], a.balanceVector[1], a.balanceVector[2], 0};
+    MatrixTransformVec4(out.comMatrix, rest, rest);
+    for (int i = 0; i < 3; ++i) out.comOffset[i] = out.spine.centre[i] * balance * kShare + rest[i];
+    for (int i : {0, 2}) out.comMatrix[12 + i] = out.horizontalCurrent.position[i] - out.comOffset[i];
+}
+
+}  // namespace kavel

@@ -1,0 +1,25 @@
+// Two postures of one character blended into a third, part by part. Motion flow and mixer go over from clip
+// to clip with it.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// How far a transition has come at x from 0 to 1: a quarter of a sine wave at each end, a straight line
+// between.
+float ComputeEaseInOutWeight(double x, double easeIn, double easeOut);
+
+// Weight 0 gives a, 1 gives b. The out record has the structure that both postures belong to; what one of
+// them lacks stays. Run forward kinematics afterwards.
+void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b, float weight,
+                      SkeletonRecord& out);
+
+// One of the three tracks of the centre of mass, from the path of the flow at a time that counts from its
+// start.
+void SetPartFromFlowPath(int part, int time, SkeletonRecord& record);
+
+// The body leans against the bend of its spine, as far as both clips say.
+void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out);
+
+}  // namespace kavel

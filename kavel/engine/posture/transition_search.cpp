@@ -1,0 +1,161 @@
+#include "kavel/engine/posture/transition_search.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr float kNothingFound = 1e6f;
+
+struct LegEnds {
+    float end[2][3] = {};
+};
+
+LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
+    LegEnds ends;
+    for (int i = 0; i < 2; ++i) {
+        LimbRecord& leg = record.legs[i];
+        EvaluateLimbAtTime(record, leg, time);
+        LimbForwardKinematics(leg);
+        VecCopy(leg.current.endPosition, ends.end[i]);
+    }
+    return ends;
+}
+
+SourceTime MapTime(const ClipTimes& times, int time) {
+    return times ? times(time) : SourceTime{time, time - KavGetTicksPerFrame()};
+}
+
+// The ends of a clip's legs at each frame from a time on.
+std::vector<LegEnds> SampleLegEnds(SkeletonRecord& record, const ClipTimes& times, int from, int to) {
+    std::vector<LegEnds> samples;
+    for (int time = from; time < to; time += KavGetTicksPerFrame())
+        samples.push_back(EvaluateLegEnds(record, MapTime(times, time).time));
+    return samples;
+}
+
+float SumDifferences(const LegEnds* source, const LegEnds* destination, int frames, float threshold,
+                     float bound) {
+    float sums[2] = {0, 0};
+    for (int frame = 0; frame < frames; ++frame) {
+        bool isStill[2], moves[2];
+        for (int leg = 0; leg < 2; ++leg) {
+            const auto movesIn = [&](const LegEnds* clip) {
+                return frame > 0 && VecDistance(clip[frame].end[leg], clip[frame - 1].end[leg]) > threshold;
+            };
+            const bool inSource = movesIn(source), inDestination = movesIn(destination);
+            isStill[leg] = !inSource && !inDestination;
+            moves[leg] = inSource && inDestination;
+        }
+        for (int leg = 0; leg < 2; ++leg) {
+            if ((isStill[0] || isStill[1]) && moves[leg]) continue;
+            sums[leg] += float(VecDistance(source[frame].end[leg], destination[frame].end[leg]));
+            if (sums[leg] > bound) return sums[leg];
+        }
+    }
+    return std::max(sums[0], sums[1]);
+}
+
+int FramesOf(int length) {
+    const int frame = KavGetTicksPerFrame();
+    return (std::max(length, 1) + frame - 1) / frame;
+}
+
+float MovementThreshold(SkeletonRecord& record) {
+    constexpr float kShareOfLeg = 0.25f;
+    return kShareOfLeg * ComputeLegLengths(record);
+}
+
+}  // namespace
+
+TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, int destinationStart,
+                                               int destinationEnd, int& length) {
+    constexpr double kShare = 0.4;
+    const int source = int(kShare * (sourceEnd - sourceStart));
+    const int destination = int(kShare * (destinationEnd - destinationStart));
+    if (source < length) length = source / 2;
+    if (destination < length) length = destination / 2;
+    length = RoundToFrame(length);
+    return {sourceEnd - RoundToFrame(source), sourceEnd - length, destinationStart,
+            destinationStart + RoundToFrame(destination) - length};
+}
+
+float TransitionPoseCost(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
+                         int destinationTime, int length, float bound, const ClipTimes& sourceTimes,
+                         const ClipTimes& destinationTimes) {
+    const int span = FramesOf(length) * KavGetTicksPerFrame();
+    const auto a = SampleLegEnds(source, sourceTimes, sourceTime, sourceTime + span);
+    const auto b = SampleLegEnds(destination, destinationTimes, destinationTime, destinationTime + span);
+    return SumDifferences(a.data(), b.data(), FramesOf(length), MovementThreshold(source), bound);
+}
+
+// Each frame is posed once, however many places it is compared at.
+float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
+                             const TransitionWindow& window, int length, const ClipTimes& sourceTimes,
+                             const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
+                             const std::function<bool(float)>& progress) {
+    float best = kNothingFound;
+    if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh) return best;
+    const int frame = KavGetTicksPerFrame(), frames = FramesOf(length), span = frames * frame;
+    const auto a = SampleLegEnds(source, sourceTimes, window.sourceLow, window.sourceHigh + span);
+    const auto b =
+        SampleLegEnds(destination, destinationTimes, window.destinationLow, window.destinationHigh + span);
+    const float threshold = MovementThreshold(source);
+    const int sourcePlaces = FramesOf(window.sourceHigh - window.sourceLow);
+    const int destinationPlaces = FramesOf(window.destinationHigh - window.destinationLow);
+    for (int i = 0; i < sourcePlaces; ++i) {
+        for (int j = 0; j < destinationPlaces; ++j) {
+            const float cost = SumDifferences(&a[i], &b[j], frames, threshold, best);
+            if (cost >= best) continue;
+            best = cost;
+            sourceTime = window.sourceLow + i * frame;
+            destinationTime = window.destinationLow + j * frame;
+        }
+        if (progress && !progress(float(i + 1) / sourcePlaces)) break;
+    }
+    return best;
+}
+
+PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
+                           int destinationTime, const ClipTimes& sourceTimes,
+                           const ClipTimes& destinationTimes) {
+    constexpr float kShareOfLeg = 0.15f;
+    const float threshold = kShareOfLeg * ComputeLegLengths(source);
+    PlantedFeet feet = {{true, true}};
+    const auto look = [&](SkeletonRecord& clip, const SourceTime& at) {
+        float before[2][4], now[2][4];
+        GetFootPivotPositions(clip, at.before, before);
+        GetFootPivotPositions(clip, at.time, now);
+        for (int i = 0; i < 2; ++i)
+            if (VecDistance(before[i], now[i]) > threshold) feet.planted[i] = false;
+    };
+    look(source, MapTime(sourceTimes, sourceTime));
+    look(destination, MapTime(destinationTimes, destinationTime));
+    return feet;
+}
+
+void GetFootPivotPositions(SkeletonRecord& record, int time, float positions[2][4]) {
+    constexpr int kBall = 5;
+    EvaluateLegsAndComHeight(record, time, 1);
+    for (int i = 0; i < 2; ++i) {
+        LimbRecord& leg = record.legs[i];
+        leg.current.solePivot = kBall;
+        leg.current.pivotDigit = leg.current.pivotLink = leg.current.digitPivot = 0;
+        float offset[3];
+        GetLimbPivotWorldPosition(record, leg, positions[i], offset);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,57 @@
+// Where one clip can go over into another without a slide or a jump of the feet. Times are those of the
+// clips.
+#pragma once
+
+#include <functional>
+
+#include "kavel/engine/posture/source_time.h"
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// A clip whose times are warped or scaled tells where in its motion a time lies. Empty: there.
+using ClipTimes = std::function<SourceTime(int)>;
+
+// Where the user lets the search look. Frames.
+struct TransitionSearchSettings {
+    int searchEntireClip = 1;
+    int preferredLength = 10;
+    int rangeBefore = 20;
+    int rangeAfter = 20;
+};
+
+// Ends are not included.
+struct TransitionWindow {
+    int sourceLow = 0, sourceHigh = 0;
+    int destinationLow = 0, destinationHigh = 0;
+};
+// The end of the one clip and the beginning of the other. Both must hold the transition: its length may
+// shrink.
+TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, int destinationStart,
+                                               int destinationEnd, int& length);
+
+// How far the legs of both clips are apart while a transition plays. Legs that move in both clips count only
+// while the other one moves too. Past the bound the sum ends early.
+float TransitionPoseCost(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
+                         int destinationTime, int length, float bound, const ClipTimes& sourceTimes = {},
+                         const ClipTimes& destinationTimes = {});
+
+// The best of all places in the window, the earliest of equal ones. None below 1e6: both times stay.
+// progress is told the share that is done after each source time, and stops the search by answering false.
+float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
+                             const TransitionWindow& window, int length, const ClipTimes& sourceTimes,
+                             const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
+                             const std::function<bool(float)>& progress = {});
+
+// Which feet stand still in both clips at the two times, the right one first.
+struct PlantedFeet {
+    bool planted[2] = {false, false};
+};
+PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
+                           int destinationTime, const ClipTimes& sourceTimes = {},
+                           const ClipTimes& destinationTimes = {});
+void GetFootPivotPositions(SkeletonRecord& record, int time,
+                           float positions[2][4]);  // of the balls, in the world
+
+}  // namespace kavel

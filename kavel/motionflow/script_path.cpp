@@ -1,0 +1,159 @@
+// The way of a rig through its active script, frame by frame: where each clip lies on it, and how it is
+// turned. Everything that changes the script, its clips or their motion runs this anew.
+#include "kavel/motionflow/script_path.h"
+
+#include <algorithm>
+
+#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/flow_path.h"
+#include "kavel/engine/posture/path_steps.h"
+#include "kavel/engine/posture/redirected_path.h"
+#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_timeline.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/core/core_interface.h"
+
+namespace kavel {
+namespace {
+
+constexpr float kRadiansPerDegree = 0.017453277f;
+
+void ComputeItemHeadings(Script& script) {
+    for (ScriptItem& item : script.items) item.heading = script.startRot * kRadiansPerDegree;
+    for (ScriptWalk walk(script); walk.Next();) {
+        const ScriptSegment& segment = walk.Segment();
+        if (!segment.next) return;
+        ScriptItem& item = script.items[segment.item];
+        ScriptItem& next = script.items[segment.item + 1];
+        const ClipMoment from = {segment.clip->motion.get(), segment.next->sourceStart, 0, item.heading};
+        const ClipMoment to = {next.snippet->motion.get(), segment.next->destStart, 0, 0};
+        next.heading = ComputeTransitionHeading(from, to, segment.next->angle);
+    }
+}
+
+// A clip lies so that its own way runs along the path while it plays alone.
+void StoreItemPlacement(ScriptItem& item, const SkeletonRecord& record, const ClipMoment& moment) {
+    const ClipStep step = GetClipStep(moment, false);
+    for (int i : {0, 2}) {
+        item.clipStartPos[i] = step.position[i];
+        item.startPos[i] = record.horizontalCurrent.position[i] - step.position[i];
+    }
+}
+
+void RecordFootPlantTimes(ScriptItem& item, const ScriptMoment& at, int t) {
+    const PlantedFeet feet = GetPlantedFeet(*at.from->motion, *at.to->motion, at.fromTime, at.toTime);
+    for (int foot = 0; foot < 2; ++foot) {
+        if (feet.planted[foot]) {
+            if (item.footPlantStart[foot] == -1) item.footPlantStart[foot] = t;
+        } else if (item.footPlantStart[foot] != -1 && item.footPlantEnd[foot] == -1) {
+            item.footPlantEnd[foot] = t;
+        }
+    }
+}
+
+void StepAlongScript(Script& script, SkeletonRecord& record, int t) {
+    const ScriptMoment at = FindScriptMoment(script, t);
+    if (at.item < 0) return;
+    const int frame = KavGetTicksPerFrame();
+    const int entered = at.transition ? at.nextItem : at.item;
+    const ClipMoment from = {at.from->motion.get(), at.fromTime, at.fromTime - frame,
+                             script.items[at.item].heading};
+    const ClipMoment to = {at.to->motion.get(), at.toTime, at.toTime - frame, script.items[entered].heading};
+    const float weight = GetTransitionWeight(at);
+    IntegrateFlowStep(record, (t - script.startFrame) / frame, from, to, weight, PathHasHeights(script));
+    if (weight > 0 && weight < 1) RecordFootPlantTimes(script.items[at.item], at, t);
+    if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
+}
+
+// A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
+// slide.
+void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record) {
+    const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
+    for (std::size_t i = 0; i < transitions.size(); ++i) {
+        const TransitionFeet& feet = transitions[i];
+        float offset[3];
+        if (!MeasureFootSlide(
+                record, feet, [&](int t) { flow.EvaluateScriptAtTime(record, t); }, offset))
+            continue;
+        ShiftFlowPathSamples(record, feet.end - script.startFrame, offset, feet.end - feet.start);
+        for (std::size_t k = i + 1; k < script.items.size(); ++k)
+            VecAdd(script.items[k].startPos, offset, script.items[k].startPos);
+    }
+}
+
+}  // namespace
+
+void MoFlow::ComputeScriptAnimation() {
+    if (!master || !master->records.record) return;
+    SkeletonRecord& record = *master->records.record;
+    record.flowPath.clear();
+    ComputeItemStartTimes();
+    if (editing || !activeScript || activeScript->items.empty()) return;
+    Script& script = *activeScript;
+    const float start[3] = {script.startPos.x, script.startPos.z, -script.startPos.y};
+    VecCopy(start, record.horizontalCurrent.position);
+    for (ScriptItem& item : script.items) VecCopy(start, item.startPos);
+    ComputeItemHeadings(script);
+    const int end = GetEndFrame();
+    for (int t = script.startFrame; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t);
+    KeepPlantedFeet(*this, script, record);
+    AlignFlowSampleRotations(record);
+    BuildClipPathFromSamples(record);
+    ComputeFlowSampleOffsets(record, record.clipPath);
+    if (record.keepEditedFlowKeys) {
+        record.keepEditedFlowKeys = 0;
+        RebuildFlowSamplesFromPath(record);
+    } else {
+        record.redirectedPath.Assign(record.clipPath);
+    }
+    StampFlowSampleTimes(record);
+    master->InvalidatePart(part::Horizontal, 0);
+    master->UpdateSelectedTrajectories();
+    TellMotionSourceChanged(*master);
+}
+
+std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
+    std::vector<TransitionFeet> transitions;
+    if (!activeScript) return transitions;
+    for (std::size_t i = 0; i + 1 < activeScript->items.size(); ++i) {
+        const TranInfo* transition = activeScript->GetTranInfoFrom(int(i));
+        if (!transition) break;
+        const ScriptItem& item = activeScript->items[i];
+        TransitionFeet& feet = transitions.emplace_back();
+        feet.start = activeScript->items[i + 1].startTime;
+        feet.end = feet.start + transition->length;
+        std::copy_n(item.footPlantStart, 2, feet.plantStart);
+        std::copy_n(item.footPlantEnd, 2, feet.plantEnd);
+        feet.focus = transition->focus;
+    }
+    return transitions;
+}
+
+void MoFlow::ComputeAnimation(int, int useShared) {
+    if (useShared && sharedFlow) {
+        ComputeSharedAnimation();
+    } else {
+        ComputeScriptAnimation();
+    }
+    UpdateScriptListBox(true, true);
+}
+
+void MoFlow::MoveScriptStart(const Point3& delta) {
+    if (!activeScript) return;
+    activeScript->startPos = activeScript->startPos + delta;
+    ComputeAnimation(1, 0);
+}
+
+void MoFlow::TurnScriptStart(float angle) {
+    if (!activeScript) return;
+    activeScript->startRot += angle / kRadiansPerDegree;
+    ComputeAnimation(1, 0);
+}
+
+}  // namespace kavel

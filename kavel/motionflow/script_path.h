@@ -1,0 +1,12 @@
+// What the pass over a whole script and the posing of single times must agree on.
+#pragma once
+
+namespace kavel {
+
+struct Script;
+struct ScriptMoment;
+
+float GetTransitionWeight(const ScriptMoment& at);  // 0: all of the clip that is left
+bool PathHasHeights(const Script& script);          // else the clips' own heights are blended
+
+}  // namespace kavel

@@ -1,0 +1,76 @@
+// Poses a rig from its active script. The path through the scene was worked out before: here it is looked up.
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/key_marks.h"
+#include "kavel/engine/posture/posture_blending.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_path.h"
+#include "kavel/motionflow/script_timeline.h"
+
+namespace kavel {
+namespace {
+
+// The clip that is left. One that goes over into itself is posed twice, so that the first posture is set
+// aside.
+SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
+    SkeletonRecord& clip = *at.from->motion;
+    EvaluatePosture(clip, at.fromTime, 1);
+    if (at.from != at.to || !at.transition) return clip;
+    SkeletonRecord& copy = GetWorkRecord(WorkRecord::ClipPosture);
+    CopyStructureAndPosture(copy, clip, true);
+    CopyPostureKeys(copy, clip);
+    copy.balanceFactor = clip.balanceFactor;
+    copy.balanceVector = clip.balanceVector;
+    return copy;
+}
+
+void Compose(const Script& script, const ScriptMoment& at, SkeletonRecord& record, int t, bool bake) {
+    const SkeletonRecord& from = PoseOutgoingClip(at);
+    if (at.transition) EvaluatePosture(*at.to->motion, at.toTime, 1);
+    const SkeletonRecord& to = *at.to->motion;
+    const float weight = GetTransitionWeight(at);
+    const int time = t - script.startFrame;
+    const bool heightFromPath = PathHasHeights(script);
+    // The body first: the other parts hang from it.
+    const auto blend = [&](int part) { BlendPartPosture(part, from, to, weight, record); };
+    SetPartFromFlowPath(part::Horizontal, time, record);
+    SetPartFromFlowPath(part::Turn, time, record);
+    heightFromPath ? SetPartFromFlowPath(part::Vertical, time, record) : blend(part::Vertical);
+    for (int part = -1; NextPartId(record, part);)
+        if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
+    record.comMatrix[13] += script.startPos.z;
+    record.horizontalCurrent.position[1] = record.comMatrix[13];
+    ApplyBalanceOffset(weight, from, to, record);
+    if (bake) MarkBakeKeys(from, to, record, at.fromTime, at.toTime);
+}
+
+}  // namespace
+
+float GetTransitionWeight(const ScriptMoment& at) {
+    if (!at.transition) return 1;
+    const int frame = KavGetTicksPerFrame();
+    const double x = at.transition->length > frame ? double(at.elapsed) / (at.transition->length - frame) : 1;
+    return ComputeEaseInOutWeight(x, at.transition->easeFrom, at.transition->easeTo);
+}
+
+// Where clips are cut together, the body's height can't be blended either.
+bool PathHasHeights(const Script& script) {
+    const TranInfo* first = script.GetTranInfoFrom(0);
+    return first && first->length <= KavGetTicksPerFrame();
+}
+
+void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
+    if (!activeScript) return;
+    const ScriptMoment at = FindScriptMoment(*activeScript, t);
+    if (at.item < 0) return;
+    Compose(*activeScript, at, record, t, bake);
+    at.from->currentTime = at.fromTime;
+    at.to->currentTime = at.toTime;
+}
+
+}  // namespace kavel

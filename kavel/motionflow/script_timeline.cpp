@@ -1,0 +1,138 @@
+#include "kavel/motionflow/script_timeline.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
+
+namespace kavel {
+namespace {
+
+Snippet* UsableClip(const Script& script, int item) {
+    if (item < 0 || item >= int(script.items.size())) return nullptr;
+    Snippet* clip = script.items[item].snippet;
+    return clip && clip->IsUsable() ? clip : nullptr;
+}
+
+// A destination that held its frame goes on with the next tick.
+int TimeAfter(const TranInfo& transition) {
+    return transition.destStart + (transition.destState ? transition.length : 1);
+}
+
+}  // namespace
+
+bool ScriptWalk::Next() {
+    Snippet* clip = UsableClip(script, next);
+    if (!clip || (next > 0 && !segment.next)) return false;
+    if (next == 0) {
+        segment.sceneTime = script.startFrame;
+        segment.start = clip->start;
+    } else {
+        segment.sceneTime += segment.Length() + segment.next->length;
+        segment.start = TimeAfter(*segment.next);
+    }
+    segment.item = next;
+    segment.clip = clip;
+    segment.next = UsableClip(script, next + 1) ? script.GetTranInfoFrom(next) : nullptr;
+    segment.end = segment.next ? segment.next->sourceStart : clip->end + KavGetTicksPerFrame();
+    ++next;
+    return true;
+}
+
+ScriptMoment FindScriptMoment(const Script& script, int t) {
+    t = std::max(t, script.startFrame);
+    ScriptWalk walk(script);
+    while (walk.Next()) {
+        const ScriptSegment& segment = walk.Segment();
+        ScriptMoment moment;
+        moment.item = segment.item;
+        moment.from = moment.to = segment.clip;
+        const int alone = t - segment.sceneTime;
+        if (alone < segment.Length()) {
+            moment.fromTime = moment.toTime = segment.start + std::max(alone, 0);
+            moment.plays = true;
+            return moment;
+        }
+        if (!segment.next) {
+            moment.fromTime = moment.toTime = segment.clip->end;
+            return moment;
+        }
+        const TranInfo& transition = *segment.next;
+        moment.elapsed = alone - segment.Length();
+        if (moment.elapsed > transition.length) continue;
+        moment.transition = &transition;
+        moment.nextItem = segment.item + 1;
+        moment.to = script.items[moment.nextItem].snippet;
+        moment.fromTime = transition.sourceStart + (transition.sourceState ? moment.elapsed : 0);
+        moment.toTime = transition.destStart + (transition.destState ? moment.elapsed : 0);
+        return moment;
+    }
+    return {};
+}
+
+int MoFlow::GetEndFrame() {
+    if (!activeScript) return 0;
+    int end = 0;
+    for (ScriptWalk walk(*activeScript); walk.Next();)
+        end = walk.Segment().sceneTime + walk.Segment().Length();
+    return end;
+}
+
+// A clip that can't be played ends the script: all behind it begin with it.
+int MoFlow::ComputeItemStartTimes() {
+    if (!activeScript) return 0;
+    int time = activeScript->startFrame;
+    bool ended = false;
+    const TranInfo* before = nullptr;
+    for (int i = 0; i < int(activeScript->items.size()); ++i) {
+        ScriptItem& item = activeScript->items[i];
+        item.startTime = time;
+        std::fill_n(item.footPlantStart, 2, -1);
+        std::fill_n(item.footPlantEnd, 2, -1);
+        ended = ended || !UsableClip(*activeScript, i);
+        if (ended) continue;
+        const TranInfo* next = activeScript->GetTranInfoFrom(i);
+        const int start =
+            !before ? item.snippet->start : before->destStart - (before->destState ? 0 : before->length);
+        time += (next ? next->sourceStart : item.snippet->end + KavGetTicksPerFrame()) - start;
+        before = next;
+        ended = !next;
+    }
+    return time;
+}
+
+int MoFlow::GetItemAtTime(int t) {
+    int item = -1, next = -1;
+    GetItemsAtTime(t, item, next);
+    return item;
+}
+
+void MoFlow::GetItemsAtTime(int t, int& item, int& next) {
+    if (!activeScript || activeScript->items.empty()) return;
+    ScriptMoment moment = FindScriptMoment(*activeScript, t);
+    if (moment.transition && moment.elapsed == moment.transition->length) moment = {moment.nextItem};
+    item = moment.item;
+    next = moment.nextItem;
+}
+
+const char* MoFlow::GetClipNameAt(int t) {
+    if (!activeScript) return "";
+    const ScriptMoment moment = FindScriptMoment(*activeScript, t);
+    return moment.from ? moment.from->clipName.c_str() : "";
+}
+
+std::vector<ScriptClip> MoFlow::GetScriptClips() const {
+    std::vector<ScriptClip> clips;
+    if (!activeScript) return clips;
+    for (const ScriptItem& item : activeScript->items) {
+        ScriptClip& clip = clips.emplace_back();
+        clip.motion = item.snippet ? item.snippet->motion.get() : nullptr;
+        std::copy_n(item.clipStartPos, 3, clip.pivot);
+        std::copy_n(item.startPos, 3, clip.offset);
+        clip.angle = item.heading;
+    }
+    return clips;
+}
+
+}  // namespace kavel

@@ -1,0 +1,99 @@
+// A rig plays the clips of a script one after the other.
+#include <vector>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/motionflow/moflow.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class ScriptPlaying : public RigTest {
+  protected:
+    Snippet& AddClip(MoFlow& flow, const SkeletonRecord& motion, const char* name) {
+        OwnedMotion copy(new SkeletonRecord(true, false));
+        CopyAllLayers(*copy, motion);
+        Snippet& clip = *flow.AddSnippetFromRecord(name, std::move(copy), 0, 0);
+        clip.start = GetMotionStartTime(motion);
+        clip.end = GetMotionEndTime(motion);
+        return clip;
+    }
+    Point3 Place(KavMaster& rig, int part, int link, int t) {
+        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
+    }
+};
+
+TEST_F(ScriptPlaying, ShowsASingleClipAsItIsWhereverTheScriptBegins) {
+    KavMaster& rig = MakeWalkingRig(6);
+    MoFlow& flow = *rig.sources.moflow;
+    const SkeletonRecord& own = *rig.records.record;
+    const int end = GetMotionEndTime(own);
+    const auto places = [&](int from) {
+        std::vector<Point3> found;
+        for (int t = from; t <= from + end; t += 4 * 160)
+            for (int part : {part::Pelvis, part::Head, part::LeftArm, part::LeftLeg, part::RightLeg})
+                found.push_back(Place(rig, part, GetLinkCount(own, part) - 1, t));
+        return found;
+    };
+    const std::vector<Point3> alone = places(0);
+    Snippet& walk = AddClip(flow, own, "walk.kav");
+    flow.AddScript("walk", 1);
+    flow.activeScript->AddSnippet(&walk);
+    flow.activeScript->startFrame = 1600;
+    rig.EnterMotionFlowMode();
+    const auto expectMoved = [&](const Matrix3& placement) {
+        const std::vector<Point3> played = places(1600);
+        ASSERT_EQ(played.size(), alone.size());
+        // The centre of mass begins at the script's place, whatever the clip's own place is.
+        const Point3 offset = played[0] - alone[0] * placement;
+        EXPECT_LT(Length(offset), 1);
+        for (std::size_t i = 0; i < alone.size(); ++i)
+            ASSERT_LT(Length(played[i] - alone[i] * placement - offset), 0.05f) << i;
+    };
+    flow.ComputeAnimation(1, 0);
+    expectMoved(Matrix3());
+    rig.MoveWholeRig(Point3(100, 50, 20));
+    expectMoved(TranslationMatrix(Point3(100, 50, 20)));
+    rig.MoveWholeRig(Point3(-100, -50, -20));
+    flow.TurnScriptStart(1);
+    expectMoved(RotateZMatrix(1));
+}
+
+TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
+    KavMaster& rig = MakeWalkingRig(8);
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet& first = AddClip(flow, *rig.records.record, "first.kav");
+    Snippet& second = AddClip(flow, *rig.records.record, "second.kav");
+    flow.AddScript("both", 1);
+    flow.activeScript->AddSnippet(&first);
+    flow.activeScript->AddSnippet(&second);
+    flow.ActivateTransitions();
+    TranInfo& way = first.GetTransitionTo(&second)->tranInfos[0];
+    // Half a walk cycle of 30 frames earlier or later the other foot would be in front.
+    way.sourceStart = 80 * 160;
+    way.destStart = 50 * 160;
+    way.length = 10 * 160;
+    rig.EnterMotionFlowMode();
+    flow.ComputeAnimation(1, 0);
+    EXPECT_EQ(flow.GetEndFrame(), 80 * 160 + second.end + 160 - 50 * 160);
+
+    constexpr float kLeastStep = 0.5f;
+    Point3 body, feet[2], bodyStep;
+    for (int t = 0; t < flow.GetEndFrame(); t += 160) {
+        const Point3 nowBody = Place(rig, part::Pelvis, 0, t), step = nowBody - body;
+        if (t > 160) EXPECT_LT(Length(step - bodyStep), 1.5f) << t / 160;
+        for (int side = 0; side < 2; ++side) {
+            const Point3 now = Place(rig, part::LeftLeg + side, 2, t);
+            const bool isStanding = t > 0 && now.z < 10.2f && feet[side].z < 10.2f;
+            if (isStanding) EXPECT_LT(Length(now - feet[side]), kLeastStep) << t / 160 << " foot " << side;
+            feet[side] = now;
+        }
+        bodyStep = step;
+        body = nowBody;
+    }
+}
+
+}  // namespace
