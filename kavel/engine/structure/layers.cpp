@@ -136,7 +136,9 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
         copy->scratchStale = 1;
         if (layer == &source) answer = copy;
         if (!layer->layerAbove) break;
-        if (!copy->layerAbove) Link(*copy, *new SkeletonRecord);
+        if (copy->layerAbove) continue;
+        Link(*copy, *new SkeletonRecord);
+        static_cast<FlowState&>(*copy->layerAbove) = *layer->layerAbove;
     }
     DeleteLayersAbove(*copy);
     return *answer;

@@ -134,6 +134,33 @@ TEST_F(MotionFiles, OfOneLayerLeaveTheOthersAlone) {
     layerFile = {};
 }
 
+TEST_F(MotionFiles, BringTheirLayersToARigWhoseLayersWereTakenBack) {
+    KavMaster& model = MakeMovingRig();
+    model.CreateLayer(1, "upper");
+    Save(model);
+    const std::string whole = ReadAll(file);
+    const auto createLayer = [](KavMaster& rig) {
+        theHold.Begin();
+        rig.CreateLayer(1, "own");
+        theHold.Accept("Layer");
+    };
+
+    KavMaster& redone = MakeRig();
+    createLayer(redone);
+    ASSERT_TRUE(theHold.Undo() && theHold.Redo());
+    EXPECT_TRUE(Load(redone));
+    EXPECT_STREQ(redone.GetLayerName(1), "upper");
+
+    KavMaster& refusing = MakeRig();
+    createLayer(refusing);
+    Save(MakeMovingRig());
+    WriteAll(file, ReadAll(file).substr(0, whole.size() / 4));
+    EXPECT_FALSE(Load(refusing));
+    EXPECT_STREQ(refusing.GetLayerName(1), "own");
+    WriteAll(file, whole);
+    EXPECT_TRUE(Load(refusing));
+}
+
 // Each kind of report, to the user and to the log of a host without one.
 TEST_F(MotionFiles, TellOfOtherVersions) {
     KavMaster& rig = MakeWalkingRig();
