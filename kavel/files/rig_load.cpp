@@ -13,6 +13,7 @@
 #include "kavel/files/file_reading.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
@@ -68,9 +69,11 @@ RigLoad::RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFla
     master.ResetLimbHoldButtons();
     formerExtraTracks = std::exchange(master.evaluation.extraTrackEnable, 0);
     formerReading = std::exchange(fileReading.readingFile, 1);
+    ShowOwnMotion();
 }
 
 RigLoad::~RigLoad() {
+    ShowMixAgain();
     fileReading.readingFile = formerReading;
     fileReading.FileVersion = kNewestFileVersion;
     master.evaluation.extraTrackEnable = formerExtraTracks;
@@ -81,6 +84,25 @@ RigLoad::~RigLoad() {
         theHold.Cancel();
     }
     std::copy(std::begin(formerLocks), std::end(formerLocks), adaptLocks);
+}
+
+void RigLoad::ShowOwnMotion() {
+    RigRecords& records = master.records;
+    if (!master.modes.mixerMode || !records.ownRecord) return;
+    formerMixerMode = std::exchange(master.modes.mixerMode, 0);
+    if (records.record != records.ownRecord) mix = records.record;
+    records.record = std::exchange(records.ownRecord, nullptr);
+}
+
+// It takes the rig's figure, which may be another one now.
+void RigLoad::ShowMixAgain() {
+    RigRecords& records = master.records;
+    if (!formerMixerMode) return;
+    master.modes.mixerMode = formerMixerMode;
+    records.ownRecord = records.record;
+    if (mix) records.record = mix;
+    master.sources.mixer->CopyFigureFrom(*records.ownRecord);
+    master.ResyncMixerRecord();
 }
 
 void AfterLoadRefresh(KavMaster& master, bool quiet) {

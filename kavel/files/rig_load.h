@@ -7,9 +7,11 @@
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
 
 // Lives as long as the load. All of it can be undone in one step, and is taken back unless it succeeds. The
-// keys that the user locked against changes of footsteps are open meanwhile, and extra tracks rest.
+// keys that the user locked against changes of footsteps are open meanwhile, and extra tracks rest. In mixer mode
+// the rig's own motion takes the place of the mix as long.
 class RigLoad {
   public:
     RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFlags = 0);
@@ -20,6 +22,9 @@ class RigLoad {
     void Succeed() { succeeded = true; }
 
   private:
+    void ShowOwnMotion();
+    void ShowMixAgain();
+
     KavMaster& master;
     const bool undo;
     const WaitCursor cursor;
@@ -27,6 +32,8 @@ class RigLoad {
     int formerLocks[AdaptLockCount];
     int formerExtraTracks;
     int formerReading;
+    int formerMixerMode = 0;
+    SkeletonRecord* mix = nullptr;
 };
 
 // Brings everything that shows the rig up to date. quiet: but for the panel, the time range and the tracks of

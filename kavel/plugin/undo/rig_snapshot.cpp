@@ -185,9 +185,11 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     SwitchMixerMode(master, mixerMode);
 
     RigRecords& records = master.records;
+    const bool showsOther = ShowsOther(records);
     SkeletonRecord*& ownRecord = OwnRecord(records);
     if (own && ownRecord) ownRecord = &CopyAllLayers(*ownRecord, *own->current);
-    if (shown && ShowsOther(records)) CopyAllLayers(*records.record, *shown->current);
+    if (!showsOther) records.record = ownRecord;
+    if (shown && showsOther) CopyAllLayers(*records.record, *shown->current);
     *master.evaluation.postMatrices = *ownDimensions;
     records.savedPlacement = savedPlacement;
     master.placement.axisMatrix = axisMatrix;

@@ -161,6 +161,23 @@ TEST_F(MotionFiles, BringTheirLayersToARigWhoseLayersWereTakenBack) {
     EXPECT_TRUE(Load(refusing));
 }
 
+// The mix is shown in place of it.
+TEST_F(MotionFiles, BecomeTheOwnMotionOfARigInMixerMode) {
+    Save(MakeWalkingRig());
+    KavMaster& rig = MakeRig();
+    EXPECT_TRUE(Load(rig));
+    const SeenMotion wanted(rig);
+
+    KavMaster& mixed = MakeMovingRig();
+    mixed.CreateLayer(1, "upper");
+    mixed.EnterMixerMode(false);
+    ExpectStepUndoable(mixed, [&] { EXPECT_TRUE(Load(mixed)); });
+    EXPECT_TRUE(mixed.modes.mixerMode);
+    mixed.ExitMixerMode(false);
+    EXPECT_EQ(mixed.NumLayers(), 0);
+    ExpectScaled(SeenMotion(mixed), wanted, 1, 0.01f);
+}
+
 // Each kind of report, to the user and to the log of a host without one.
 TEST_F(MotionFiles, TellOfOtherVersions) {
     KavMaster& rig = MakeWalkingRig();
