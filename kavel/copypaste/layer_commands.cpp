@@ -50,7 +50,7 @@ void RefreshAfterLayerEdit(KavMaster& master) {
 
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     constexpr int UNDO_TEXT = 319;
-    if (!layer) return;
+    if (!layer || !MayChangeLayers(master)) return;
     theHold.Begin();
     master.SaveUndo(undoFlag);
     master.records.record = layer;
@@ -77,6 +77,12 @@ void TellLayersChanged(KavMaster& master) {
     master.InvalidatePart(part::Horizontal, 0);
     master.UpdateSelectedTrajectories();
     Redraw();
+}
+
+bool MayChangeLayers(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    return record && !master.records.ownRecord && !master.modes.motionFlowMode && !master.modes.mixerMode &&
+           !record->figureMode && !record->talentFigMode;
 }
 
 // The owner takes the layer. What follows an IK object keeps doing so on top of it.
@@ -139,7 +145,7 @@ void KavMaster::DeleteCurrentLayer() {
 
 void InsertLayer(KavMaster& master) {
     constexpr int UNDO_TEXT = 320;
-    if (!master.records.record || (AnyLimbRetargeted(master) && master.records.record->layerBelow)) return;
+    if (!MayChangeLayers(master) || (AnyLimbRetargeted(master) && master.records.record->layerBelow)) return;
     theHold.Begin();
     master.SaveUndo(0);
     master.InsertLayerAboveCurrent();
@@ -149,7 +155,7 @@ void InsertLayer(KavMaster& master) {
 
 void DeleteLayer(KavMaster& master) {
     constexpr int UNDO_TEXT = 321;
-    if (!master.IsUpperLayerActive()) return;
+    if (!master.IsUpperLayerActive() || !MayChangeLayers(master)) return;
     theHold.Begin();
     master.SaveUndo(0);
     master.DeleteCurrentLayer();
@@ -159,7 +165,7 @@ void DeleteLayer(KavMaster& master) {
 
 void CollapseLayer(KavMaster& master) {
     constexpr int UNDO_TEXT = 305;
-    if (!master.IsUpperLayerActive()) return;
+    if (!master.IsUpperLayerActive() || !MayChangeLayers(master)) return;
     theHold.Begin();
     master.SaveUndo(0);
     {

@@ -10,6 +10,9 @@ struct SkeletonRecord;
 // Any record of the rig will do. Layer 0, or less, is the base; null beyond the last one.
 SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int layer);
 
+// Not in a mode that shows something else than the layers: its end would find another layer than its beginning.
+bool MayChangeLayers(const KavMaster& master);
+
 void InsertLayer(
     KavMaster& master);  // above the current one; refused above the base while limbs are retargeted
 void DeleteLayer(KavMaster& master);

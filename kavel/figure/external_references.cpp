@@ -102,6 +102,9 @@ void KavMaster::TakeXRefFigure(INode* node) {
 
     const SuspendedHold noUndo;
     const bool takesMotion = TakesMotionAlong(GetNode(part::Horizontal, 0));
+    other->ExitFigureModeEx(true, false);
+    LeaveMotionModes(*other);
+    if (takesMotion) LeaveMotionModes(*this);
     const int formerLayer = records.record->layerNumber;
     if (takesMotion) {
         if (!records.record->layerBelow && !records.record->layerAbove) {
@@ -111,8 +114,6 @@ void KavMaster::TakeXRefFigure(INode* node) {
         SetCurrentLayer(0);
         MergeLayers(*other);
     }
-    other->ExitFigureModeEx(true, false);
-    LeaveMotionModes(*other);
     DeleteCollectionsOfLoad(*this);
 
     xref.xrefState = 0;  // else its figure can't be changed

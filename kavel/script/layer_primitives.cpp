@@ -39,12 +39,18 @@ Value* numLayers(Value** args, int count) {
     return new Integer(ScriptRig::OfController(args[0])->NumLayers());
 }
 
+// In modes that show something else than the layers, these stay as they are.
+void RefuseUnless(bool isDone) {
+    if (!isDone) RaiseError(TextWrongMode);
+}
+
 // createLayer rig index "name"
 Value* createLayer(Value** args, int count) {
     ExpectCount(__func__, 3, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    const int layer = LayerArgument(args[1], 1, rig->NumLayers() + 1);
+    const int layers = rig->NumLayers(), layer = LayerArgument(args[1], 1, layers + 1);
     rig->CreateLayer(layer, args[2]->as_text());
+    RefuseUnless(rig->NumLayers() > layers);
     rig->UpdateAfterLayerChange();
     return &ok;
 }
@@ -52,7 +58,9 @@ Value* createLayer(Value** args, int count) {
 Value* deleteLayer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    rig->DeleteLayer(LayerArgument(args[1], 1, rig->NumLayers()));
+    const int layers = rig->NumLayers();
+    rig->DeleteLayer(LayerArgument(args[1], 1, layers));
+    RefuseUnless(rig->NumLayers() < layers);
     rig->UpdateAfterLayerChange();
     return &ok;
 }
@@ -104,7 +112,9 @@ Value* getCurrentLayer(Value** args, int count) {
 Value* setCurrentLayer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    rig->SetCurrentLayer(LayerArgument(args[1], 0, rig->NumLayers()));
+    const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    rig->SetCurrentLayer(layer);
+    RefuseUnless(rig->GetCurrentLayer() + 1 == layer);
     rig->UpdateAfterLayerChange();
     return &ok;
 }

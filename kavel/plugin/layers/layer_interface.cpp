@@ -13,11 +13,6 @@ SkeletonRecord* FindLayer(KavMaster& master, int index) {
     return master.records.record && index >= 0 ? GetLayerRecord(*master.records.record, index) : nullptr;
 }
 
-// The mixer's motion and a clip that is edited in place have no layers.
-bool MayChangeLayers(const KavMaster& master) {
-    return master.records.record && !master.records.ownRecord;
-}
-
 void NameLayer(SkeletonRecord& layer, const char* name) {
     CopyText(layer.layerName, sizeof layer.layerName, name ? name : "");
 }

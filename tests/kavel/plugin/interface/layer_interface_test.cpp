@@ -4,6 +4,7 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -124,6 +125,28 @@ TEST_F(Layers, OfALockedReferenceKeepTheBase) {
     EXPECT_EQ(rig.GetLayerName(0), base);
     EXPECT_STREQ(rig.GetLayerName(1), "mine");
     EXPECT_FALSE(rig.CollapseAtLayer(0));
+}
+
+// The end of a mode puts back what its beginning found on the same layer.
+TEST_F(Layers, StayAsTheyAreInModesThatShowSomethingElse) {
+    rig.CreateLayer(1, "first");
+    rig.CreateLayer(2, "second");
+    rig.SetCurrentLayer(1);
+    for (const int mode : {ModeFigure, ModeMotionFlow, ModeMixer}) {
+        SCOPED_TRACE(mode);
+        rig.EnterMode(mode, 0);
+        const RigImage before(rig);
+        rig.CreateLayer(1, "new");
+        rig.DeleteLayer(2);
+        rig.SetCurrentLayer(0);
+        EXPECT_FALSE(rig.CollapseAtLayer(0));
+        for (auto* command : {InsertLayer, DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer})
+            command(rig);
+        ExpectSame(before, RigImage(rig));
+        EXPECT_EQ(Names(), (Names_{"first", "second"}));
+        EXPECT_EQ(rig.GetCurrentLayer(), 1 - 1);
+        rig.ExitMode(mode, 0);
+    }
 }
 
 // What the buttons of the layers page do: each is one step of undo.
