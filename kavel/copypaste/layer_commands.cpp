@@ -1,5 +1,6 @@
 #include "kavel/copypaste/layer_commands.h"
 
+#include <algorithm>
 #include <iterator>
 
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -67,6 +68,16 @@ SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int number) {
     while (layer->layerBelow) layer = layer->layerBelow;
     for (; number > 0 && layer; --number) layer = layer->layerAbove;
     return layer;
+}
+
+std::vector<SkeletonRecord*> CollectLayers(const KavMaster& master) {
+    std::vector<SkeletonRecord*> layers;
+    for (SkeletonRecord* record : {master.records.record, master.records.ownRecord}) {
+        if (!record || std::find(layers.begin(), layers.end(), record) != layers.end()) continue;
+        for (record = GetLayerRecord(*record, 0); record; record = record->layerAbove)
+            layers.push_back(record);
+    }
+    return layers;
 }
 
 void TellLayersChanged(KavMaster& master) {

@@ -2,6 +2,8 @@
 // date. What isn't possible, such as to delete the base, does nothing.
 #pragma once
 
+#include <vector>
+
 namespace kavel {
 
 class KavMaster;
@@ -9,8 +11,11 @@ struct SkeletonRecord;
 
 // Any record of the rig will do. Layer 0, or less, is the base; null beyond the last one.
 SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int layer);
+// All records that have the rig's structure: its layers, in mixer mode the mix too.
+std::vector<SkeletonRecord*> CollectLayers(const KavMaster& master);
 
-// Not in a mode that shows something else than the layers: its end would find another layer than its beginning.
+// Not in a mode that shows something else than the layers: its end would find another layer than its
+// beginning.
 bool MayChangeLayers(const KavMaster& master);
 
 void InsertLayer(

@@ -1,6 +1,7 @@
 // Extra chains of a rig: made, paired, hung elsewhere and removed, while its figure is shaped.
 #include <cmath>
 
+#include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/chain_keys.h"
@@ -19,6 +20,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/scene/node.h"
 
@@ -33,7 +35,8 @@ bool MayShapeFigure(const KavMaster& master) {
 
 // Its index. It hangs from the centre of mass and has no links.
 int AppendXtraWithNodes(KavMaster& master) {
-    const int count = AppendXtra(*master.records.record);
+    for (SkeletonRecord* layer : CollectLayers(master)) AppendXtra(*layer);
+    const int count = GetXtraCount(*master.records.record);
     master.SetXtraNodeCount(count);
     return count - 1;
 }
@@ -230,8 +233,11 @@ bool KavMaster::RemoveXtra(int index, bool saveUndo) {
 
     std::vector<int> newIndex(GetXtraCount(record));
     for (int i = 0; i < std::ssize(newIndex); ++i) newIndex[i] = i > index ? i - 1 : i;
-    kavel::DeleteXtra(record, index);
-    RenumberXtraReferences(record, newIndex);
+    for (SkeletonRecord* layer : CollectLayers(*this)) {
+        kavel::DeleteXtra(*layer, index);
+        RenumberXtraReferences(*layer, newIndex);
+    }
+    evaluation.postMatrices->RenumberXtras(newIndex);
     nodes.xtras.erase(nodes.xtras.begin() + index);
     for (int i = index; i < GetXtraCount(record); ++i) RenumberXtraNodes(*this, i);
 
@@ -355,19 +361,23 @@ void KavMaster::SortXtras() {
 
     RefillXtraList(record);
     std::vector<int> newIndex(count);
-    decltype(record.xtras) xtras(count);
     std::deque<XtraNodeRecord> xtraNodes(count);
     std::vector<XtraListRecord> entries(count);
     for (int i = 0; i < count; ++i) {
         const int former = sorted[i].index;
         newIndex[former] = i;
-        xtras[i] = std::move(record.xtras[former]);
         xtraNodes[i] = nodes.xtras[former];
         entries[i] = list.xtras[former];
     }
-    record.xtras = std::move(xtras);
     std::copy(xtraNodes.begin(), xtraNodes.end(), nodes.xtras.begin());
-    RenumberXtraReferences(record, newIndex);
+    for (SkeletonRecord* layer : CollectLayers(*this)) {
+        SetXtraCount(*layer, count);
+        decltype(layer->xtras) xtras(count);
+        for (int i = 0; i < count; ++i) xtras[newIndex[i]] = std::move(layer->xtras[i]);
+        layer->xtras = std::move(xtras);
+        RenumberXtraReferences(*layer, newIndex);
+    }
+    evaluation.postMatrices->RenumberXtras(newIndex);
     for (int i = 0; i < count; ++i) RenumberXtraNodes(*this, i);
     list.xtras = std::move(entries);
     list.current = list.current >= 0 && list.current < count ? newIndex[list.current] : -1;

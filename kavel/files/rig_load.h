@@ -10,8 +10,8 @@ class KavMaster;
 struct SkeletonRecord;
 
 // Lives as long as the load. All of it can be undone in one step, and is taken back unless it succeeds. The
-// keys that the user locked against changes of footsteps are open meanwhile, and extra tracks rest. In mixer mode
-// the rig's own motion takes the place of the mix as long.
+// keys that the user locked against changes of footsteps are open meanwhile, and extra tracks rest. In mixer
+// mode the rig's own motion takes the place of the mix as long.
 class RigLoad {
   public:
     RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFlags = 0);

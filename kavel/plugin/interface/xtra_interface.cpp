@@ -2,6 +2,7 @@
 // or false.
 #include <algorithm>
 
+#include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
@@ -104,7 +105,7 @@ void KavMaster::SetXtraName(INode* node, const char* name) {
     const int index = FindXtra(*this, node);
     if (index < 0) return;
     SaveUndo(0x100000);
-    SetXtraRecordName(*records.record, index, name ? name : "");
+    for (SkeletonRecord* layer : CollectLayers(*this)) SetXtraRecordName(*layer, index, name ? name : "");
     RenameXtraNodes(index);
     SortXtras();
     RefreshXtraLists(*this);

@@ -37,6 +37,13 @@ void PostMatManager::SetXtraCount(int count) {
     xtras_.resize(std::clamp(count, 0, kMaxXtras));
 }
 
+void PostMatManager::RenumberXtras(const std::vector<int>& newIndex) {
+    std::vector<PartValues> former(newIndex.size());
+    std::copy_n(xtras_.begin(), std::min(xtras_.size(), former.size()), former.begin());
+    xtras_.resize(former.size());
+    for (std::size_t i = 0; i < former.size(); ++i) xtras_[newIndex[i]] = former[i];
+}
+
 void PostMatManager::ClearSubAnimFlags() {
     for (PartValues& values : parts_) values.scaledLinks = values.movedLinks = 0;
     for (PartValues& values : xtras_) values.scaledLinks = values.movedLinks = 0;

@@ -16,9 +16,9 @@ struct SkeletonRecord;
 class PostMatManager {
   public:
     struct LinkValues {
-        Point3 dimensions{0, 0, 0};       // length, width, depth as last stored
-        Point3 offset{0, 0, 0};           // of the part's base
-        Point3 extraScale{1, 1, 1};       // what its extra track makes of the dimensions
+        Point3 dimensions{0, 0, 0};  // length, width, depth as last stored
+        Point3 offset{0, 0, 0};      // of the part's base
+        Point3 extraScale{1, 1, 1};  // what its extra track makes of the dimensions
     };
     struct PartValues {
         LinkValues links[kMaxLinks];
@@ -30,6 +30,7 @@ class PostMatManager {
     // Of a standard part or an Xtra, which is made on first use; null for every other id.
     PartValues* Part(int part);
     void SetXtraCount(int count);
+    void RenumberXtras(const std::vector<int>& newIndex);  // of two with one number the later stays
 
     void ClearSubAnimFlags();
     unsigned HasSubAnimFlag(int part, int link) const;  // an extra scale

@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -119,6 +120,45 @@ TEST_F(Xtras, AreUndoneTogetherWithTheirNodes) {
         theHold.Redo();
         EXPECT_EQ(Order(), order);
         theHold.Undo();
+    }
+}
+
+TEST_F(Xtras, KeepTheirMotionOnEveryLayer) {
+    INode *a = Add("a", rig.GetNode(part::Head, 0), 3), *b = Add("b"),
+          *c = Add("c", rig.GetNode(part::Tail, 0));
+    rig.ExitFigureMode(false);
+    rig.CreateLayer(1, "upper");
+    rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(0, b, 0), 0, b, 1);
+    const auto places = [&](int layer) {
+        rig.SetCurrentLayer(layer);
+        rig.UpdateAfterLayerChange();
+        return std::vector{b->WorldMatrix(0), c->WorldMatrix(0)};
+    };
+    const std::vector<Matrix3> before[] = {places(0), places(1)};
+    struct {
+        const char* what;
+        std::function<void()> change;
+        const char* order;
+    } const CHANGES[] = {
+        {"add", [&] { rig.CreateXtra(1, "A"); }, "A a b c "},
+        {"delete", [&] { rig.DeleteXtra(rig.GetNode(part::FirstXtra, 0)); }, "a b c "},
+        {"name", [&] { rig.SetXtraName(a, "z"); }, "b c z "},
+    };
+    for (const auto& [what, change, order] : CHANGES) {
+        SCOPED_TRACE(what);
+        rig.SetCurrentLayer(0);
+        rig.EnterFigureMode();
+        change();
+        rig.ExitFigureMode(false);
+        for (const int layer : {0, 1}) {
+            ExpectSame(places(layer), before[layer]);
+            EXPECT_EQ(Order(), order) << layer;
+        }
+    }
+    rig.SetXtraName(a, "a");  // at any time
+    for (const int layer : {0, 1}) {
+        ExpectSame(places(layer), before[layer]);
+        EXPECT_EQ(Order(), "a b c ") << layer;
     }
 }
 
