@@ -12,7 +12,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/figure/node_fitting.h"
-#include "kavel/figure/previous_link_counts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -63,15 +62,6 @@ void DeleteCollectionsOfLoad(KavMaster& master) {
     const int firstNew = sceneStorage.firstNewCollection;
     for (int i = std::ssize(GetCopyCollections().copyCollections) - 1; i >= firstNew && i >= 0; --i)
         master.DeleteCopyCollection(i, false);
-}
-
-void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
-    master.EnterFigureModeEx(false);
-    StorePreviousLinkCounts(master.records.record);
-    CopyFigure(*master.records.record, figure);
-    FitNodesToRecord(master);
-    master.ExitFigureModeEx(false, false);
-    master.figure.figureResized = 0;
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/figure/digit_nodes.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
@@ -105,6 +106,15 @@ void FitNodesToRecord(KavMaster& master) {
         master.UpdateAllNodeObjectScales(true);
     }
     master.ApplyBoneObjectDisplay();
+}
+
+void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
+    master.EnterFigureModeEx(false);
+    StorePreviousLinkCounts(master.records.record);
+    CopyFigure(*master.records.record, figure);
+    FitNodesToRecord(master);
+    master.ExitFigureModeEx(false, false);
+    master.figure.figureResized = 0;
 }
 
 }  // namespace kavel

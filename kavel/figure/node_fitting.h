@@ -8,7 +8,11 @@
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
 
 void FitNodesToRecord(KavMaster& master);
+
+// All of this with the figure of another rig.
+void TakeFigure(KavMaster& master, const SkeletonRecord& figure);
 
 }  // namespace kavel

@@ -159,6 +159,15 @@ void ReadLine(const std::string& key, const std::string& value) {
     if (!ReadMixerSettingsLine(GetMixerMain(), key, "=" + value)) ReadWorkbenchSetting(key, "=" + value);
 }
 
+template <typename Take>
+void ForEachLine(Take take) {
+    for (std::string line; SettingsStream.ReadLine(&line);) {
+        const std::size_t sign = line.find('=');
+        if (sign == std::string::npos) break;
+        take(line.substr(0, sign), line.substr(sign + 1));
+    }
+}
+
 // What a file may hold, but nobody can use.
 void Correct() {
     filedSettings.MessageBoxesStatus.resize(std::min(filedSettings.MessageBoxesStatus.size(), kMessageBoxes));
@@ -182,6 +191,17 @@ bool SaveSettingsFile() {
     return SettingsStream.Close();
 }
 
+void LoadCaptureSettings() {
+    const TavoLocaleHandler plainNumbers;
+    if (!SettingsStream.OpenForRead(IOProcessor::Text, PathOfFile().c_str())) return;
+    ForEachLine([](const std::string& key, const std::string& value) {
+        constexpr std::string_view kCaptures = "Mocap";
+        for (const Setting& setting : kSettings)
+            if (std::string_view(setting.key).starts_with(kCaptures)) ReadSetting(setting, key, value);
+    });
+    SettingsStream.Close();
+}
+
 void LoadSettingsFile() {
     const TavoLocaleHandler plainNumbers;
     filedSettings.MessageBoxesStatus.assign(kMessageBoxes, 'n');
@@ -192,11 +212,7 @@ void LoadSettingsFile() {
         return;
     }
     partEulerSettings = {};
-    for (std::string line; SettingsStream.ReadLine(&line);) {
-        const std::size_t sign = line.find('=');
-        if (sign == std::string::npos) break;
-        ReadLine(line.substr(0, sign), line.substr(sign + 1));
-    }
+    ForEachLine(ReadLine);
     SettingsStream.Close();
     Correct();
     if (filedSettings.IniVersionNumber >= kCaptureSettingsVersion) return;

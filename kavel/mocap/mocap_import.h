@@ -2,10 +2,15 @@
 #pragma once
 
 #include <memory>
+#include <string>
+
+#include "kavel/mocap/conversion_progress.h"
+#include "kavel/mocap/marker_frames.h"
 
 namespace kavel {
 
 class KavMaster;
+struct Capture;
 struct SkeletonRecord;
 
 // Key reduction goes by parts. "All" holds what the dialog last gave to every part.
@@ -104,16 +109,36 @@ struct MocapSettings {
 
 enum class CaptureLoad { Failed, Loaded, Cancelled };
 
+// The frames of a capture that were converted last, and the range that the settings have shown since.
+struct ConvertedRange {
+    std::shared_ptr<const Capture> capture;
+    int first = 0;
+    int last = 0;  // the one behind them
+    int shownStart = 0;
+    int shownEnd = 0;
+};
+
 class MocapImport : public MocapSettings {
   public:
-    // A marker, BVH or motion file becomes the rig's motion. Not quiet: the user is asked how.
-    CaptureLoad LoadCaptureFile(KavMaster& master, const char* path, bool quiet, int option);
+    // A marker, BVH or motion file becomes the rig's motion. Unless it is quiet the user is told what is
+    // wrong. With askRange the conversion dialog comes first; without convert the file is only read.
+    CaptureLoad LoadCaptureFile(KavMaster& master, const char* path, bool quiet, int askRange,
+                                bool convert = true);
 
     // All but the range, the reduction of all parts, and what is known of the last file.
     void SetDefaults();
     void BuildCaptureFileFilters();  // once
 
+    // Null: none, or a motion file. The converted frames have the times of the rig.
+    std::shared_ptr<const Capture> capture;
+    std::shared_ptr<const Capture> converted;
+    ConvertedRange convertedRange;
+    ReferenceAngles reference;
+
+    bool isConverting = false;
+    ConversionProgress progress;
     int finishedStages = 0;  // of the conversion that shows its progress
+    std::string statusText;
 };
 
 MocapImport& GetMocapImport();  // made on first use

@@ -3,22 +3,12 @@
 
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/mocap/capture_files.h"
+#include "kavel/mocap/conversion_dialog.h"
+#include "kavel/mocap/key_reduction.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
-
-// The figure of a motion-capture talent.
-
-int KavMaster::SaveTalentFigFile(const char* fileName) {
-    Unbuilt("IKavMaster::SaveTalentFigFile");
-    return 0;
-}
-
-int KavMaster::SaveTalentPoseFile(const char* fileName) {
-    Unbuilt("IKavMaster::SaveTalentPoseFile");
-    return 0;
-}
 
 std::shared_ptr<const MocapImportState> SaveMocapImportState(bool) {
     Unbuilt("SaveMocapImportState");
@@ -33,29 +23,14 @@ void MocapImport::BuildCaptureFileFilters() {
     Unbuilt("MocapImport::BuildCaptureFileFilters");
 }
 
-CaptureLoad MocapImport::LoadCaptureFile(KavMaster&, const char*, bool, int) {
-    Unbuilt("MocapImport::LoadCaptureFile");
-    return CaptureLoad::Failed;
+bool ReduceKeys(SkeletonRecord&, const KeyReductionJob&) {
+    Unbuilt("ReduceKeys");
+    return true;
 }
 
-int ConvertMotionCapture(MocapImport&, KavMaster&, bool) {
-    Unbuilt("ConvertMotionCapture");
-    return 0;
-}
-
-int CaptureTalentPose(MocapImport&, SkeletonRecord&, int) {
-    Unbuilt("CaptureTalentPose");
-    return 0;
-}
-
-int ReadMarkerNameFile(const char*) {
-    Unbuilt("ReadMarkerNameFile");
-    return 0;
-}
-
-int ReadJointNameFile(const char*) {
-    Unbuilt("ReadJointNameFile");
-    return 0;
+bool AskHowToConvert(MocapImport&) {
+    Unbuilt("AskHowToConvert");
+    return true;
 }
 
 int LoadMocapParameterFile(MocapImport&, const char*) {

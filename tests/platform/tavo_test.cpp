@@ -91,7 +91,7 @@ TEST_F(Tavo, TellsTheFirstErrorInOneLineAndStops) {
     }
 }
 
-// What an example writes to /tmp goes to the test's folder.
+// What an example writes to /tmp goes to the test's folder; what it reads lies beside it.
 TEST_F(Tavo, PlaysEachExampleTheSameWayEachTime) {
     for (const auto& example : std::filesystem::directory_iterator(EXAMPLES)) {
         if (example.path().extension() != ".txt") continue;
@@ -99,9 +99,12 @@ TEST_F(Tavo, PlaysEachExampleTheSameWayEachTime) {
         std::ostringstream text;
         text << std::ifstream(example.path()).rdbuf();
         std::string script = text.str();
-        const std::string folder = Path("played/");
-        for (size_t at = 0; (at = script.find("/tmp/", at)) != std::string::npos; at += folder.size())
-            script.replace(at, 5, folder);
+        const auto replace = [&](const std::string& from, const std::string& to) {
+            for (size_t at = 0; (at = script.find(from, at)) != std::string::npos; at += to.size())
+                script.replace(at, from.size(), to);
+        };
+        replace("/tmp/", Path("played/"));
+        replace("examples/", EXAMPLES "/");
         Write("example.txt", script);
 
         std::map<std::string, std::string> files[2];

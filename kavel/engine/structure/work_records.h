@@ -27,6 +27,9 @@ enum class WorkRecord {
     MotionCapture,
     FigureCopy,
     TalentFigure,  // of the performer of a capture
+    TalentPose,    // how the rig stands otherwise than the performer
+    CaptureFit,    // the performer as the capture has him
+    HandFit,       // while the hands are turned
     Count
 };
 

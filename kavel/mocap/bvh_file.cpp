@@ -1,0 +1,285 @@
+#include "kavel/mocap/bvh_file.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kavel/mocap/name_files.h"
+
+namespace kavel {
+namespace {
+
+struct LimbJointName {
+    std::string_view name;  // behind "Left" or "Right"
+    int* (*slot)(Capture&, int side);
+};
+
+constexpr LimbJointName LIMB_JOINTS[] = {
+    {"Hip", [](Capture& c, int side) { return &c.legs[side].hip; }},
+    {"UpLeg", [](Capture& c, int side) { return &c.legs[side].hip; }},
+    {"Knee", [](Capture& c, int side) { return &c.legs[side].knee; }},
+    {"LowLeg", [](Capture& c, int side) { return &c.legs[side].knee; }},
+    {"Ankle", [](Capture& c, int side) { return &c.legs[side].ankle; }},
+    {"Foot", [](Capture& c, int side) { return &c.legs[side].ankle; }},
+    {"Toe", [](Capture& c, int side) { return &c.legs[side].toe; }},
+    {"Collar", [](Capture& c, int side) { return &c.arms[side].collar; }},
+    {"Shoulder", [](Capture& c, int side) { return &c.arms[side].shoulder; }},
+    {"UpArm", [](Capture& c, int side) { return &c.arms[side].shoulder; }},
+    {"Elbow", [](Capture& c, int side) { return &c.arms[side].elbow; }},
+    {"LowArm", [](Capture& c, int side) { return &c.arms[side].elbow; }},
+    {"Wrist", [](Capture& c, int side) { return &c.arms[side].wrist; }},
+    {"Hand", [](Capture& c, int side) { return &c.arms[side].wrist; }},
+};
+
+constexpr int RIGHT = 0, LEFT = 1;
+
+bool TakePrefix(std::string_view& name, std::string_view prefix) {
+    if (!name.starts_with(prefix)) return false;
+    name.remove_prefix(prefix.size());
+    return true;
+}
+
+// "Finger", then its number from 0, then for the links behind the first one theirs.
+int* FindFingerSlot(Capture& capture, int side, std::string_view digits) {
+    if (digits.empty() || digits.size() > 2) return nullptr;
+    const int finger = digits[0] - '0', link = digits.size() == 2 ? digits[1] - '0' : 0;
+    const bool isKnown = finger >= 0 && finger < kMaxCaptureFingers && link >= 0 &&
+                         link < kMaxCaptureFingerLinks && (digits.size() == 1 || link > 0);
+    return isKnown ? &capture.arms[side].fingers[finger][link] : nullptr;
+}
+
+int* FindJointSlot(Capture& capture, std::string_view name) {
+    if (name == "Neck") return &capture.neck;
+    if (name == "Head") return &capture.head;
+    if (name == "Chest") return &capture.chest[0];
+    if (name.size() == 6 && name.starts_with("Chest") && name[5] >= '2' && name[5] <= '8')
+        return &capture.chest[name[5] - '1'];
+    const int side = name.starts_with("Left") ? LEFT : RIGHT;
+    if (!TakePrefix(name, "Left") && !TakePrefix(name, "Right")) return nullptr;
+    if (TakePrefix(name, "Finger")) return FindFingerSlot(capture, side, name);
+    for (const LimbJointName& joint : LIMB_JOINTS)
+        if (joint.name == name) return joint.slot(capture, side);
+    return nullptr;
+}
+
+// Where the end of a joint goes; null where the rig ends otherwise.
+int* FindEndSlot(Capture& capture, int joint) {
+    if (joint == capture.head) return &capture.headEnd;
+    for (int side : {RIGHT, LEFT}) {
+        Capture::Leg& leg = capture.legs[side];
+        Capture::Arm& arm = capture.arms[side];
+        if (joint == leg.ankle) return &leg.footEnd;
+        if (joint == leg.toe) return &leg.toeEnd;
+        if (joint == arm.wrist) return &arm.handEnd;
+        for (auto& finger : arm.fingers)
+            for (int link = 0; link < kMaxCaptureFingerLinks; ++link)
+                if (joint == finger[link]) return &finger[link + 1];
+    }
+    return nullptr;
+}
+
+class BvhReader {
+  public:
+    BvhReader(CaptureWords& words, const CaptureReadingOptions& options, CaptureReading& reading)
+        : words(words), options(options), reading(reading) {}
+
+    Capture Read() {
+        ReadHierarchy();
+        CheckJoints();
+        FinishJoints();
+        ReadMotion();
+        return std::move(capture);
+    }
+
+  private:
+    void ReadHierarchy() {
+        bool hasBegun = false;
+        for (;;) {
+            const std::string_view word = words.Word();
+            if (word == "MOTION") break;
+            if (word == "HIERARCHY") {
+                hasBegun = true;
+            } else if (!hasBegun) {
+                throw CaptureError{CaptureText::NoSkeleton, {}};
+            } else if (word == "{") {
+                open.push_back(current);
+            } else if (word == "}") {
+                if (open.empty()) throw CaptureError{CaptureText::UnexpectedWord, "}"};
+                open.pop_back();
+            } else if (word == "ROOT") {
+                AddRoot(words.Word());
+            } else if (word == "JOINT") {
+                AddJoint(words.Word());
+            } else if (word == "End") {
+                AddEndSite();
+            } else if (word == "OFFSET") {
+                ReadOffset();
+            } else if (word == "CHANNELS") {
+                ReadChannels();
+            } else {
+                throw CaptureError{CaptureText::UnexpectedWord, std::string(word.substr(0, 40))};
+            }
+        }
+    }
+
+    void AddTrack(std::string_view name) {
+        const int parent = open.empty() ? kNoTrack : open.back();
+        current = capture.AddTrack(std::string(name));
+        capture.tracks[current].parent = parent;
+    }
+
+    void AddColumn(std::string_view name) {
+        if (columns.size() >= kMaxCaptureColumns) throw CaptureError{CaptureText::TooManyColumns, {}};
+        AddTrack(name);
+        columns.push_back(current);
+    }
+
+    void AddRoot(std::string_view name) {
+        if (capture.rootTrack != kNoTrack) throw CaptureError{CaptureText::NameTwice, "ROOT"};
+        AddColumn(name);
+        capture.rootTrack = current;
+    }
+
+    void AddJoint(std::string_view name) {
+        if (capture.rootTrack == kNoTrack) throw CaptureError{CaptureText::UnexpectedWord, "JOINT"};
+        AddColumn(name);
+        const std::string_view standard = options.names ? options.names->StandardJointName(name) : name;
+        int* slot = FindJointSlot(capture, standard);
+        if (!slot) {
+            reading.unknown.emplace_back(name);
+        } else if (*slot != kNoTrack) {
+            throw CaptureError{CaptureText::NameTwice, std::string(name)};
+        } else {
+            *slot = current;
+        }
+    }
+
+    void AddEndSite() {
+        if (words.Word() != "Site") throw CaptureError{CaptureText::EndWithoutSite, {}};
+        const int joint = open.empty() ? kNoTrack : open.back();
+        if (joint == kNoTrack) throw CaptureError{CaptureText::UnexpectedWord, "End"};
+        int* slot = FindEndSlot(capture, joint);
+        const std::string name = capture.tracks[joint].name;
+        const bool isUnknown = std::ranges::find(reading.unknown, name) != reading.unknown.end();
+        if (!slot && !isUnknown) throw CaptureError{CaptureText::MisplacedEndSite, name};
+        AddTrack(name + " end");
+        if (slot) *slot = current;
+    }
+
+    void ReadOffset() {
+        if (current == kNoTrack) throw CaptureError{CaptureText::UnexpectedWord, "OFFSET"};
+        Point3& offset = capture.tracks[current].offset;
+        for (int axis = 0; axis < 3; ++axis) offset[axis] = words.Number() * options.scaleFactor;
+    }
+
+    void ReadChannels() {
+        constexpr int MOST = 6;
+        const int count = words.WholeNumber();
+        if (columns.empty() || current != columns.back())
+            throw CaptureError{CaptureText::UnexpectedWord, "CHANNELS"};
+        std::vector<CaptureChannel>& channels = capture.tracks[current].channels;
+        if (count < 0 || count > MOST || !channels.empty())
+            throw CaptureError{CaptureText::UnexpectedWord, "CHANNELS " + std::to_string(count)};
+        for (int i = 0; i < count; ++i) {
+            const std::string_view name = words.Word();
+            const int axis = name.empty() ? -1 : name[0] - 'X';
+            const std::string_view kind = name.substr(1);
+            if (axis < 0 || axis > 2 || (kind != "position" && kind != "rotation"))
+                throw CaptureError{CaptureText::UnknownChannel, std::string(name.substr(0, 40))};
+            channels.push_back({kind == "rotation", axis});
+        }
+    }
+
+    void CheckJoints() {
+        std::string missing;
+        const auto need = [&](int joint, const char* name) {
+            if (joint == kNoTrack) missing += (missing.empty() ? "" : ", ") + std::string(name);
+        };
+        const Capture::Leg* legs = capture.legs;
+        const Capture::Arm* arms = capture.arms;
+        need(legs[LEFT].hip, "LeftHip");
+        need(legs[RIGHT].hip, "RightHip");
+        need(legs[LEFT].knee, "LeftKnee");
+        need(legs[RIGHT].knee, "RightKnee");
+        need(legs[LEFT].ankle, "LeftAnkle");
+        need(legs[RIGHT].ankle, "RightAnkle");
+        need(arms[LEFT].collar, "LeftCollar");
+        need(arms[RIGHT].collar, "RightCollar");
+        need(arms[LEFT].shoulder, "LeftShoulder");
+        need(arms[RIGHT].shoulder, "RightShoulder");
+        need(arms[LEFT].elbow, "LeftElbow");
+        need(arms[RIGHT].elbow, "RightElbow");
+        need(arms[LEFT].wrist, "LeftWrist");
+        need(arms[RIGHT].wrist, "RightWrist");
+        need(capture.chest[0], "Chest");
+        need(capture.neck, "Neck");
+        need(capture.head, "Head");
+        if (!missing.empty()) throw CaptureError{CaptureText::MissingJoints, missing};
+    }
+
+    // What the left side has goes for the figure.
+    void FinishJoints() {
+        for (int joint : std::exchange(capture.chest, Capture().chest))  // the names may leave out numbers
+            if (joint != kNoTrack) capture.chest[capture.spineSegmentCount++] = joint;
+        const auto& fingers = capture.arms[LEFT].fingers;
+        capture.fingerCount =
+            int(std::ranges::count_if(fingers, [](const auto& finger) { return finger[0] != kNoTrack; }));
+        for (int link = 0; link < kMaxCaptureFingerLinks; ++link)
+            if (fingers[0][link] != kNoTrack) capture.fingerLinks = link + 1;
+        capture.hasToes = capture.legs[LEFT].toe != kNoTrack;
+    }
+
+    void ReadMotion() {
+        words.Word();  // "Frames:"
+        const int frames = words.WholeNumber();
+        if (frames < 1) throw CaptureError{CaptureText::NoFrames, {}};
+        words.Word();  // "Frame Time:"
+        words.Word();
+        capture.frameTime = words.Number();
+        if (!(capture.frameTime > 0)) throw CaptureError{CaptureText::NoFrameTime, {}};
+
+        // A number takes two characters at least: the count itself may be wrong.
+        const size_t room = std::min(size_t(frames), words.Left() / 2 + 1);
+        for (int column : columns) {
+            CaptureTrack& track = capture.tracks[column];
+            for (const CaptureChannel& channel : track.channels)
+                (channel.isRotation ? track.rotations : track.positions).reserve(room);
+        }
+        for (int frame = 0; frame < frames; ++frame)
+            for (int column : columns) ReadSample(capture.tracks[column]);
+        capture.frameCount = frames;
+        DecimateCaptureFrames(capture, FramesPerHostFrame(capture.frameTime));
+    }
+
+    void ReadSample(CaptureTrack& track) {
+        Point3 position, rotation;
+        bool hasPosition = false, hasRotation = false;
+        for (const CaptureChannel& channel : track.channels) {
+            (channel.isRotation ? hasRotation : hasPosition) = true;
+            const float value = words.Number();
+            if (channel.isRotation)
+                rotation[channel.axis] = value;
+            else
+                position[channel.axis] = value * options.scaleFactor;
+        }
+        if (hasPosition) track.positions.push_back(position);
+        if (hasRotation) track.rotations.push_back(rotation);
+    }
+
+    CaptureWords& words;
+    const CaptureReadingOptions& options;
+    CaptureReading& reading;
+    Capture capture;
+    std::vector<int> columns;
+    std::vector<int> open;  // the joints around the place where the reader is
+    int current = kNoTrack;
+};
+
+}  // namespace
+
+CaptureReading ReadBvhFile(const char* path, const CaptureReadingOptions& options) {
+    return ReadCapture(path, [&](CaptureWords& words, CaptureReading& reading) {
+        return BvhReader(words, options, reading).Read();
+    });
+}
+
+}  // namespace kavel

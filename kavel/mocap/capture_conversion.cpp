@@ -1,0 +1,344 @@
+// From a capture, or a motion file, to the animation of a rig.
+//
+// Everything is worked out in a record of its own. The rig only changes when that is done, so that a
+// conversion that fails or is stopped leaves no trace.
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_extraction.h"
+#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/node_fitting.h"
+#include "kavel/keytools/motion_baking.h"
+#include "kavel/mocap/capture.h"
+#include "kavel/mocap/capture_figure.h"
+#include "kavel/mocap/capture_settings.h"
+#include "kavel/mocap/frame_conversion.h"
+#include "kavel/mocap/joint_transforms.h"
+#include "kavel/mocap/key_reduction.h"
+#include "kavel/mocap/limb_smoothing.h"
+#include "kavel/mocap/marker_frames.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+
+namespace kavel {
+namespace {
+
+enum FootstepSource { NO_FOOTSTEPS, FROM_MOTION, FROM_RIG };
+
+void SetFreeForm(SkeletonRecord& record, bool on) {
+    record.freeForm = record.footsteps.allFreeForm = on;
+}
+
+void CopyAll(SkeletonRecord& destination, const SkeletonRecord& source) {
+    CopyStructureAndPosture(destination, source, true);
+    CopySkeletonRecord(destination, source);
+    SetFreeForm(destination, source.freeForm);
+    destination.dynamicsType = source.dynamicsType;
+}
+
+// The recorded person doesn't sink into the ground. The first frame is often a pose apart.
+void PutOnGround(Capture& capture) {
+    float lowest = std::numeric_limits<float>::max();
+    for (int i = capture.frameCount > 1 ? 1 : 0; i < capture.frameCount; ++i) {
+        const SolvedFrame frame = ComputeJointTransforms(capture, i, {});
+        for (const auto& leg : frame.legs) lowest = std::min(lowest, leg.footEnd.y);
+    }
+    for (Point3& place : capture.tracks[capture.rootTrack].positions) place.y -= lowest;
+}
+
+class Conversion {
+  public:
+    Conversion(MocapImport& import, KavMaster& master, bool quiet)
+        : import(import), master(master), rig(*master.records.record), quiet(quiet) {}
+
+    bool Run() {
+        if (isCapture && (!import.capture || import.capture->frameCount < 1)) return false;
+        if (isCapture) ChooseFrames();
+        MakeSource();
+        SyncLinkTrackCounts(*source);
+        source->dynamicsType = captureSettings.MocapVariableDynamics ? 1 : rig.dynamicsType;
+        source->footsteps.timeBase = frame;
+        if (!BeginProgress()) return false;
+        if (!import.reconvertMode && !ConvertAllFrames()) return false;
+        if (import.bufferOnly) return true;
+        if (!StandOnFootsteps()) return false;
+        GiveToRig();
+        return true;
+    }
+
+  private:
+    // ---- What is converted.
+
+    // The range is one of the file. A loop makes the motion longer, and the range then shows that; it is the
+    // former one until the user changes it.
+    void ChooseFrames() {
+        ConvertedRange& range = import.convertedRange;
+        const bool isFormer = range.capture == import.capture && range.shownStart == import.startFrame &&
+                              range.shownEnd == import.endFrame;
+        if (!isFormer) range = {import.capture, import.startFrame / frame, import.endFrame / frame};
+        if (import.batchMode && !import.askPerFile) range = {import.capture, 0, import.capture->frameCount};
+        if (range.last <= range.first) range.last = range.first + 1;
+
+        Capture chosen = CropCaptureFrames(*import.capture, range.first, range.last);
+        if (import.loop && import.loopFrameCount >= 1) {
+            chosen = LoopCaptureMotion(chosen, import.loopFrameCount);
+            import.endFrame = frame * chosen.frameCount;
+        }
+        if (!chosen.hasMarkerData) PutOnGround(chosen);
+        range.shownStart = import.startFrame;
+        range.shownEnd = import.endFrame;
+        import.converted = std::make_shared<const Capture>(std::move(chosen));
+    }
+
+    void MakeSource() {
+        if (isCapture) {
+            const Capture& capture = *import.converted;
+            MarkerSolving solving = SolvingFor(import, rig);
+            source = BuildCaptureFigure(capture, rig.scaledDisplay, solving);
+            import.reference.pelvisDrop = solving.reference.pelvisDrop;
+            if (import.useTalentFigure) {
+                const bool isFromFile = import.useTalentFigStrucFile;
+                CopyStructureAndPosture(*source, isFromFile ? GetWorkRecord(WorkRecord::TalentFigure) : rig,
+                                        true);
+                InitGravityAndReferences(*source);
+            }
+            if (capture.hasMarkerData && !import.useTalentPoseAdjFile)
+                ComputeMarkerReferenceAngles(capture, import.reference);
+            CopySeparateTracksSettings(*source, rig);
+        } else {
+            source = std::make_unique<SkeletonRecord>(true, rig.scaledDisplay);
+            CopyAll(*source, import.reconvertMode ? display : rig);
+        }
+        const bool findsFootsteps = import.fsExtractionMode == FROM_MOTION && !import.bufferOnly;
+        keepsBalance = import.reduceKeys && (findsFootsteps || !isCapture);
+        if (!keepsBalance) SwitchBalanceOff(*source);
+    }
+
+    static void SwitchBalanceOff(SkeletonRecord& record) {
+        record.balanceFactor = record.horizontalCurrent.balanceFactor = 0;
+    }
+
+    bool BeginProgress() {
+        const int stages = (import.reconvertMode ? 0 : 1) + (import.reduceKeys ? 1 : 0);
+        import.finishedStages = 0;
+        import.progress.stageCount = float(std::max(stages, 1));
+        return stages == 0 || quiet || BeginConversionProgress(import, import.statusText);
+    }
+
+    // ---- A key in every frame.
+
+    bool ConvertAllFrames() {
+        if (isCapture) {
+            ClearAllKeyLists(*source);
+            source->footsteps.Clear();
+            SetFreeForm(*source, true);
+            source->motionEndFrame = frame * (import.converted->frameCount - 1);
+            if (!ConvertCaptureFrames(import, *source)) return false;
+            if (import.converted->hasMarkerData) SmoothLimbBendKeys(*source);
+        } else if (!BakeMotionFile()) {
+            return false;
+        }
+        CopyAll(display, *source);
+        return true;
+    }
+
+    bool BakeMotionFile() {
+        BakeOptions everyFrame;
+        everyFrame.keyEveryFrame = true;
+        const bool isOnFootsteps = !source->freeForm;
+        const int end = source->horizontalKeys.track->GetLastKeyTime();
+        if (!BakeMotionSourceToKeys(*source, master, *source, 0, end, everyFrame)) return false;
+        if (!isOnFootsteps) InsertMidStepLegKeys(*source);
+        source->footsteps.Clear();
+        SetFreeForm(*source, true);
+        if (!import.loop || import.loopFrameCount < 1) return true;
+        SkeletonRecord &once = display, &longer = GetWorkRecord(WorkRecord::CaptureFit);
+        CopyAll(once, *source);
+        CopyAll(longer, *source);
+        for (int i = 0; i < import.loopFrameCount; ++i) {
+            AppendMotion(*source, once, longer);
+            CopySkeletonRecord(*source, longer);
+        }
+        SetFreeForm(*source, true);
+        return true;
+    }
+
+    // ---- Footsteps.
+
+    int FrameCount() const { return source->motionEndFrame / frame + 1; }
+
+    // The motion becomes as long as its footsteps, and then begins with them.
+    void CropToFootsteps() {
+        const int start = source->footsteps.GetStartTime();
+        const int end = std::min(source->footsteps.GetEndTime(), display.motionEndFrame);
+        if (start <= 0 && end >= display.motionEndFrame) return;
+        if (isCapture && import.converted)
+            import.converted = std::make_shared<const Capture>(
+                CropCaptureFrames(*import.converted, start / frame, end / frame + 1));
+        ExtractMotionRange(display, *source, start, end);
+        source->motionEndFrame = end - start;
+        FootprintTrack kept;
+        int starts[2], ends[2];
+        source->footsteps.ExtractRange(kept, 0, source->footsteps.count - 1, starts, ends);
+        source->footsteps.CopyFrom(kept);
+        SetFreeForm(*source, true);
+        const FootprintTrack footsteps = source->footsteps;
+        source->footsteps.Clear();
+        CopyAll(display, *source);
+        source->footsteps.CopyFrom(footsteps);
+    }
+
+    bool FindFootsteps() {
+        if (import.fsExtractionMode == FROM_MOTION) {
+            ExtractFootstepsFromMotion(*source, display, false, FrameCount());
+        } else if (import.fsExtractionMode == FROM_RIG) {
+            source->footsteps.CopyFrom(rig.footsteps);
+        }
+        FootprintTrack& track = source->footsteps;
+        if (track.count == 0) return false;
+        CropToFootsteps();
+        track.SortByStartTime(true);
+        SetFootstepMatrices(track);
+        track.StoreEndTime(*source);
+        track.UnwrapHeadings();
+        track.Rebuild();
+        return true;
+    }
+
+    bool ReduceAllKeys(bool onFootsteps) {
+        if (!import.reduceKeys) return true;
+        KeyReductionJob job{display, import.keyReduction, onFootsteps, nullptr, &import};
+        return ReduceKeys(*source, job);
+    }
+
+    bool StandOnFootsteps() {
+        if (!FindFootsteps()) {
+            SetFreeForm(*source, true);
+            return ReduceAllKeys(false);
+        }
+        BuildFootstepMotionInScratch(*source);
+        StampFootstepPhasesIntoKeys(*source, source->footsteps, true);
+        ClearHorizontalKeyMarks(source->horizontalKeys);
+        MakeRotationsContinuous(*source);
+        BuildAirbornePeriods(*source);
+        if (import.reduceKeys) {
+            StampFootstepPhasesIntoKeys(display, source->footsteps, true);
+            if (!ReduceAllKeys(true)) return false;
+        }
+        ApplyActiveFootstepBlends(*source);
+        RefitComKeysToFootsteps(*source);
+        UpdateVerticalKeyHeights(*source, 0, int(source->verticalKeys.records.size()) - 1);
+        return true;
+    }
+
+    // ---- The rig.
+
+    void GiveToRig() {
+        ClearAllKeyLists(rig);
+        rig.footsteps.Clear();
+        SetFreeForm(rig, true);
+        TakeFigure(master, *source);
+        CopyStructureAndPosture(rig, *source, false);
+        CopySkeletonRecord(rig, *source);
+        SetFreeForm(rig, source->freeForm);
+        rig.dynamicsType = source->dynamicsType;
+        if (!keepsBalance) SwitchBalanceOff(rig);
+        for (int side = 0; side < 2; ++side) {
+            rig.legs[side].hand.contactSamples = source->legs[side].hand.contactSamples;
+            rig.legs[side].keys.EnforceQuatContinuity();
+            rig.legs[side].keys.EnforceLinkQuatContinuity();
+        }
+        StoreLinkDimensions(*master.evaluation.postMatrices, rig);
+        if (!rig.freeForm) SettleOnFootsteps();
+    }
+
+    void SettleOnFootsteps() {
+        int first = 0, last = 0;
+        FixLegFootstepKeys(rig);
+        FitLegKeysToFootsteps(rig, false, false, !import.reduceKeys);
+        ResolveLegKeys(rig);
+        GetKeyRange(rig, &first, &last);
+        UpdateLegKeysFromFootsteps(rig, first, last);
+        UpdateAnimationAfterFootstepEdit(rig, false);
+        if (import.fsUseFlatten) {
+            UpdateVerticalKeyHeights(rig, 0, int(rig.verticalKeys.records.size()) - 1);
+            for (Point& position : rig.footsteps.positions) position[1] = import.fsZLevel;
+            rig.footsteps.UnwrapHeadings();
+            RebuildFootstepMatrices(rig.footsteps);
+            UpdateFootstepMotion(rig, 0, rig.footsteps.count - 1);
+        }
+        RecordKeyFootstepPhases(rig);
+        for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
+    }
+
+    MocapImport& import;
+    KavMaster& master;
+    SkeletonRecord& rig;
+    SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
+    const bool quiet;
+    const bool isCapture = !import.sourceIsMotionFile && !import.reconvertMode;
+    const int frame = KavGetTicksPerFrame();
+    std::unique_ptr<SkeletonRecord> source;
+    bool keepsBalance = false;
+};
+
+// One at a time: the progress display lets the user go on working.
+class OnlyConversion {
+  public:
+    explicit OnlyConversion(MocapImport& import, KavMaster& master) : import(import) {
+        import.progress.master = WeakReference(&master);
+        if (!import.batchMode) {
+            import.progress.running = false;
+            import.progress.startPending = true;
+        }
+        import.isConverting = true;
+    }
+    ~OnlyConversion() {
+        import.isConverting = false;
+        import.finishedStages = 0;
+        import.progress.stageCount = 1;
+        if (!import.batchMode) EndConversionProgress(import);
+    }
+    OnlyConversion(const OnlyConversion&) = delete;
+    OnlyConversion& operator=(const OnlyConversion&) = delete;
+
+  private:
+    MocapImport& import;
+};
+
+}  // namespace
+
+int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
+    if (import.isConverting || !master.records.record) return 0;
+    const OnlyConversion only(import, master);
+    if (!Conversion(import, master, quiet).Run()) return 0;
+    import.hasCaptureData = 1;
+    if (import.bufferOnly) return 1;
+    master.evaluation.evalValid = 0;
+    master.NotifyAllControllersChanged();
+    return 1;
+}
+
+}  // namespace kavel

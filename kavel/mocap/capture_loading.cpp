@@ -1,0 +1,177 @@
+// A file of a recorded person, or of a rig's motion, becomes what the next conversions start from.
+#include <utility>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/kept_rig.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/files/settings_file.h"
+#include "kavel/mocap/bvh_file.h"
+#include "kavel/mocap/capture.h"
+#include "kavel/mocap/conversion_dialog.h"
+#include "kavel/mocap/marker_file.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/name_files.h"
+#include "kavel/mocap/talent_pose.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+constexpr int TITLE = 12;
+
+std::string Text(int id) {
+    return LoadResourceCStr(id).Data();
+}
+
+std::string NameOf(const std::string& path) {
+    return path.substr(path.find_last_of("/\\") + 1);
+}
+
+// Lists of names stand behind their text.
+std::string Describe(const CaptureProblem& problem) {
+    std::string text = LoadResourceText(problem.textId, problem.what);
+    const bool isList = problem.textId == int(CaptureText::MissingJoints);
+    if (isList) text = Text(problem.textId) + problem.what;
+    if (problem.textId == int(CaptureText::MissingMarkers)) {
+        constexpr int MARKERS_NEEDED = 370;
+        text = Text(MARKERS_NEEDED) + "\n" + Text(problem.textId) + "\n" + problem.what;
+    }
+    constexpr int LINE = 40609;
+    return problem.line ? LoadResourceText(LINE, std::to_string(problem.line)) + text : text;
+}
+
+// What is wrong with a file. Scripts that load quietly find it in the log.
+void Tell(const std::string& path, const std::string& text, bool quiet) {
+    Interface* host = GetCOREInterface();
+    const std::string message = NameOf(path) + "\n" + text;
+    if (quiet || ResolveQuietPromptMode(AskUser) != AskUser)
+        host->Log(quiet ? Interface::LOG_WARNING : Interface::LOG_ERROR, true, Text(TITLE).c_str(), "%s",
+                  message.c_str());
+    else
+        MessageBox(host->MainWindow(), message.c_str(), Text(TITLE).c_str(), MB_ICONEXCLAMATION);
+}
+
+// Unknown names are no fault: what they stand for is left out.
+void TellUnknownNames(const std::string& path, const CaptureReading& reading, bool isMarkerFile, bool quiet) {
+    if (reading.unknown.empty() || quiet || ResolveQuietPromptMode(AskUser) != AskUser) return;
+    constexpr int UNKNOWN_MARKERS = 401, UNKNOWN_JOINTS = 402;
+    std::string names;
+    for (const std::string& name : reading.unknown) names += (names.empty() ? "" : ", ") + name;
+    Tell(path, Text(isMarkerFile ? UNKNOWN_MARKERS : UNKNOWN_JOINTS) + "\n" + names + "\n", false);
+}
+
+// The capture that was loaded before, and what the settings say of it. It comes back unless the new one is
+// kept.
+class FormerCapture {
+  public:
+    explicit FormerCapture(MocapImport& import)
+        : import(import),
+          settings(import),
+          capture(import.capture),
+          converted(import.converted),
+          range(import.convertedRange),
+          reference(import.reference) {}
+    ~FormerCapture() {
+        if (isForgotten) return;
+        for (int MocapSettings::*field :
+             {&MocapSettings::startFrame, &MocapSettings::endFrame, &MocapSettings::hasCaptureData,
+              &MocapSettings::hasMarkerData, &MocapSettings::sourceIsMotionFile,
+              &MocapSettings::useTalentFigure, &MocapSettings::applyTalentPose})
+            import.*field = settings.*field;
+        import.frameTime = settings.frameTime;
+        CopyText(import.sourceFileName, sizeof import.sourceFileName, settings.sourceFileName);
+        import.capture = capture;
+        import.converted = converted;
+        import.convertedRange = range;
+        import.reference = reference;
+    }
+    FormerCapture(const FormerCapture&) = delete;
+    FormerCapture& operator=(const FormerCapture&) = delete;
+
+    void Forget() { isForgotten = true; }
+
+  private:
+    MocapImport& import;
+    const MocapSettings settings;
+    const std::shared_ptr<const Capture> capture, converted;
+    const ConvertedRange range;
+    const ReferenceAngles reference;
+    bool isForgotten = false;
+};
+
+// The motion comes without the objects that travel with it.
+bool LoadMotion(KavMaster& master, const char* path, bool quiet) {
+    MotionLoadOptions& options = motionLoadOptions;
+    const int hostObjects = std::exchange(options.LoadHostObjects, 0);
+    const int controllers = std::exchange(options.LoadControllers, 0);
+    const bool isLoaded = master.LoadMotionFile(path, false, quiet ? ReportNothing : AskUser, false);
+    options.LoadHostObjects = hostObjects;
+    options.LoadControllers = controllers;
+    return isLoaded;
+}
+
+bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, bool quiet) {
+    CaptureReadingOptions options{import.scaleFactor, import.upVector, nullptr};
+    if (isMarkerFile ? import.useMarkerNameFile : import.useJointNameFile) options.names = &GetUserNames();
+    CaptureReading reading = isMarkerFile ? ReadMarkerFile(path, options) : ReadBvhFile(path, options);
+    TellUnknownNames(path, reading, isMarkerFile, quiet);
+    if (!reading.capture) {
+        Tell(path, Describe(reading.problem), quiet);
+        return false;
+    }
+    import.capture = std::make_shared<const Capture>(std::move(*reading.capture));
+    import.hasMarkerData = isMarkerFile;
+    import.frameTime = import.capture->frameTime;
+    return true;
+}
+
+}  // namespace
+
+CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bool quiet, int askRange,
+                                         bool convert) {
+    if (isConverting || !master.records.record || !path) return CaptureLoad::Failed;
+    quiet = quiet || batchMode;
+    FormerCapture former(*this);
+    LoadCaptureSettings();
+    KeptRig rig(*master.records.record);
+
+    const FileKindCode kind = FileKindFromExtension(path);
+    sourceIsMotionFile = kind == FileKindCode::Motion;
+    if (sourceIsMotionFile) {
+        if (!LoadMotion(master, path, quiet)) return CaptureLoad::Cancelled;
+        capture = converted = nullptr;
+        hasMarkerData = 0;
+    } else if (kind == FileKindCode::Markers || kind == FileKindCode::Bvh) {
+        if (!ReadCaptureFile(*this, path, kind == FileKindCode::Markers, quiet))
+            return CaptureLoad::Cancelled;
+    } else {
+        return CaptureLoad::Failed;
+    }
+    CopyText(sourceFileName, sizeof sourceFileName, path);
+    constexpr int CONVERTING = 403;
+    if (!batchMode) statusText = Text(CONVERTING) + NameOf(path) + "...";
+
+    startFrame = 0;
+    endFrame =
+        capture ? KavGetTicksPerFrame() * capture->frameCount : GetMotionEndTime(*master.records.record);
+    if (askRange && convert && !AskHowToConvert(*this)) return CaptureLoad::Cancelled;
+    if (useTalentFigStrucFile && !LoadTalentFigureFile(*this)) return CaptureLoad::Cancelled;
+    if (useTalentPoseAdjFile && !LoadTalentPoseFile(*this)) return CaptureLoad::Cancelled;
+    applyTalentPose = useTalentPoseAdjFile;
+    useTalentFigure = useTalentFigStrucFile;
+    if (convert && !ConvertMotionCapture(*this, master, quiet)) return CaptureLoad::Cancelled;
+    hasCaptureData = 1;
+    former.Forget();
+    if (!bufferOnly || !convert) rig.Forget();
+    return CaptureLoad::Loaded;
+}
+
+}  // namespace kavel

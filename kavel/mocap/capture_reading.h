@@ -1,0 +1,93 @@
+// What the readers of captures have in common.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kavel/mocap/capture.h"
+
+namespace kavel {
+
+struct UserNames;
+
+struct CaptureReadingOptions {
+    float scaleFactor = 1;
+    int upVector = 2;                  // of markers: 0 x, 1 y, 2 z
+    const UserNames* names = nullptr;  // null: files use the standard names
+};
+
+// Why a capture can't be used: a text of the resource library, and what its "%s" stands for.
+struct CaptureProblem {
+    int textId = 0;
+    std::string what;
+    int line = 0;  // of the file; 0: all of it
+};
+
+struct CaptureReading {
+    std::optional<Capture> capture;
+    CaptureProblem problem;            // without a capture
+    std::vector<std::string> unknown;  // names that stand for nothing in the rig
+};
+
+// Texts of problems.
+enum class CaptureText : int {
+    MissingMarkers = 371,
+    MissingJoints = 366,
+    MisplacedEndSite = 372,
+    EndWithoutSite = 373,
+    UnknownChannel = 374,
+    FileCantBeRead = 40610,
+    UnexpectedWord,
+    EndOfFile,
+    NameTwice,
+    NoFrames,
+    NoFrameTime,
+    NoNumber,
+    TooManyColumns,
+    NoSkeleton,
+};
+
+// Thrown within a reader.
+struct CaptureError {
+    CaptureText text;
+    std::string what;
+};
+
+// A text file, word by word.
+class CaptureWords {
+  public:
+    bool Open(const char* path);
+
+    // The next word between white space. False at the end of the file.
+    bool Next(std::string_view& word);
+    // The next characters up to one of the separators, which is taken too; may be empty.
+    bool NextField(std::string_view& field, std::string_view separators);
+    bool NextCharacter(char& character);
+
+    // These must be there.
+    std::string_view Word();
+    float Number();
+    int WholeNumber();
+    // Words that aren't numbers, and numbers that measure nothing, are refused.
+    static float ToNumber(std::string_view word);
+
+    int Line() const { return line; }
+    size_t Left() const { return content.size() - place; }
+
+  private:
+    std::string content;
+    size_t place = 0;
+    int line = 1;
+};
+
+// Runs a reader over a file; errors become the reading's problem.
+CaptureReading ReadCapture(const char* path,
+                           const std::function<Capture(CaptureWords&, CaptureReading&)>& read);
+
+// File frames in a frame of the host's.
+double FramesPerHostFrame(double secondsPerFrame);
+
+}  // namespace kavel

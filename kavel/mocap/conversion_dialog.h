@@ -1,0 +1,11 @@
+// How a capture is to be converted.
+#pragma once
+
+namespace kavel {
+
+class MocapImport;
+
+// Changes the import's settings. False, and nothing changed, when the user cancels.
+bool AskHowToConvert(MocapImport& import);
+
+}  // namespace kavel

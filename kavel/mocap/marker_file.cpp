@@ -1,0 +1,301 @@
+#include "kavel/mocap/marker_file.h"
+
+#include <algorithm>
+#include <cctype>
+#include <utility>
+
+#include "kavel/engine/keys/interpolation.h"
+#include "kavel/mocap/marker_table.h"
+#include "kavel/mocap/name_files.h"
+
+namespace kavel {
+namespace {
+
+constexpr float INCHES = 0.03937f;  // in a millimetre
+constexpr float DROPOUT = -800000;  // the marker was not seen; its x in the file's own axes or the rig's
+
+bool BeginsWith(std::string_view word, std::string_view prefix) {
+    return word.size() >= prefix.size() &&
+           std::equal(prefix.begin(), prefix.end(), word.begin(),
+                      [](char a, char b) { return a == std::tolower(static_cast<unsigned char>(b)); });
+}
+
+bool IsKeyword(std::string_view word) {
+    return word.starts_with('$');
+}
+
+struct MeasurementName {
+    std::string_view prefix;
+    Measurement measurement;
+};
+constexpr MeasurementName MEASUREMENT_NAMES[] = {
+    {"hea", Measurement::Head},           {"nec", Measurement::Neck},
+    {"cla", Measurement::Clavicle},       {"upp", Measurement::UpperArm},
+    {"for", Measurement::Forearm},        {"thi", Measurement::Thigh},
+    {"cal", Measurement::Calf},           {"spi", Measurement::Spine},
+    {"pelvh", Measurement::PelvisHeight}, {"pelvl", Measurement::PelvisWidth},
+    {"footh", Measurement::FootHeight},   {"footl", Measurement::FootLength},
+};
+
+// A marker is where it was before and will be after a gap, on a smooth path between.
+void FillGaps(std::vector<Point3>& samples) {
+    const int count = int(samples.size());
+    const auto isSeen = [&](int i) { return i >= 0 && i < count && samples[i].x != DROPOUT; };
+    int previous = -1;
+    for (int i = 0; i < count; ++i) {
+        if (isSeen(i)) {
+            previous = i;
+            continue;
+        }
+        int next = i;
+        while (next < count && !isSeen(next)) ++next;
+        if (previous < 0 && next == count) return;
+        const Point3 from = samples[previous < 0 ? next : previous],
+                     to = samples[next == count ? previous : next];
+        const Point3 before = isSeen(previous - 1) ? samples[previous - 1] : from;
+        const Point3 after = isSeen(next + 1) ? samples[next + 1] : to;
+        const bool isBetween = previous >= 0 && next < count;
+        for (int gap = i; gap < next; ++gap) {
+            samples[gap] = from;
+            if (!isBetween) continue;
+            const float u = float(gap - previous) / float(next - previous);
+            CatmullRomVector(&before.x, &from.x, &to.x, &after.x, u, &samples[gap].x);
+        }
+        i = next - 1;
+        previous = next - 1;
+    }
+}
+
+class MarkerReader {
+  public:
+    MarkerReader(CaptureWords& words, const CaptureReadingOptions& options, CaptureReading& reading)
+        : words(words), options(options), reading(reading) {}
+
+    Capture Read() {
+        capture.hasMarkerData = true;
+        capture.spineSegmentCount = 2;
+        std::string_view first;
+        words.NextField(first, ",\n\t ");
+        const bool hasFields = BeginsWith(first, "fiel");
+        if (hasFields)
+            ReadFieldHeader();
+        else
+            ReadKeywords(first);
+        CheckMarkers();
+        const double step = hasFields ? ReadFields() : ReadSamples();
+        if (capture.frameCount < 1) throw CaptureError{CaptureText::NoFrames, {}};
+        DecimateCaptureFrames(capture, step);
+        for (CaptureTrack& track : capture.tracks) FillGaps(track.positions);
+        DropUnseenMarkers();
+        CheckMarkers();
+        return std::move(capture);
+    }
+
+  private:
+    // ---- Headers.
+
+    void ReadKeywords(std::string_view word) {
+        if (word.empty() && !words.Next(word)) return;
+        for (bool more = true; more;) {
+            if (!IsKeyword(word)) {
+                AddMarker(word);
+                more = words.Next(word);
+                continue;
+            }
+            const std::string_view keyword = word.substr(1);
+            if (BeginsWith(keyword, "p")) return;
+            if (BeginsWith(keyword, "o")) {
+                more = words.Next(word);
+            } else if (BeginsWith(keyword, "r")) {
+                rate = words.Number();
+                more = words.Next(word);
+            } else if (BeginsWith(keyword, "firs") || BeginsWith(keyword, "l") || BeginsWith(keyword, "s")) {
+                words.Number();
+                more = words.Next(word);
+            } else if (BeginsWith(keyword, "tale")) {
+                more = ReadMeasurements(word);
+            } else {
+                do more = words.Next(word);
+                while (more && !IsKeyword(word));
+            }
+        }
+    }
+
+    // Up to the next keyword, which the word then is.
+    bool ReadMeasurements(std::string_view& word) {
+        constexpr float UNKNOWN = 50;
+        Measurements measured;
+        measured.fill(UNKNOWN);
+        if (!words.Next(word)) return false;
+        const float unit =
+            (word.size() > 1 && BeginsWith(word.substr(1), "mil") ? INCHES : 1) * options.scaleFactor;
+        bool more = true;
+        if (!IsKeyword(word)) more = words.Next(word);
+        for (; more && !IsKeyword(word); more = words.Next(word)) {
+            const auto name = std::ranges::find_if(
+                MEASUREMENT_NAMES, [&](const MeasurementName& m) { return BeginsWith(word, m.prefix); });
+            const std::string_view value = words.Word();
+            if (name != std::end(MEASUREMENT_NAMES))
+                measured[int(name->measurement)] = CaptureWords::ToNumber(value);
+        }
+        for (float& length : measured) length *= unit;
+        capture.measurements = measured;
+        return more;
+    }
+
+    // Each name stands before its X, Y and Z. The first line of data begins with frame 1.
+    void ReadFieldHeader() {
+        std::string word, name;
+        for (char c; words.NextCharacter(c);) {
+            if (c == '\r') continue;
+            if (std::string_view(",\t :XYZ").find(c) == std::string_view::npos) {
+                word += c;
+                continue;
+            }
+            if (!word.empty()) name = std::exchange(word, {});
+            if (name.starts_with("\n1")) return;
+            if (c == 'Z') AddMarker(name);
+        }
+        throw CaptureError{CaptureText::EndOfFile, {}};
+    }
+
+    void AddMarker(std::string_view name) {
+        if (columns.size() >= kMaxCaptureColumns) throw CaptureError{CaptureText::TooManyColumns, {}};
+        const int track = capture.AddTrack(std::string(name));
+        columns.push_back(track);
+        const std::string_view standard = options.names ? options.names->StandardMarkerName(name) : name;
+        const int id = FindStandardMarker(standard);
+        if (id < 0 || StandardMarkers[id].kind == MarkerKind::Ignored) {
+            reading.unknown.emplace_back(name);
+            capture.unknownTracks.push_back(track);
+            return;
+        }
+        if (capture.HasMarker(id)) throw CaptureError{CaptureText::NameTwice, std::string(name)};
+        capture.markers[id] = track;
+        capture.tracks[track].id = id;
+    }
+
+    void CheckMarkers() {
+        using namespace marker;
+        std::string missing;
+        const auto need = [&](bool isThere, std::string_view name) {
+            if (!isThere) missing += (missing.empty() ? "" : ", ") + std::string(name);
+        };
+        for (int id = 0; id < kMarkerCount; ++id)
+            if (StandardMarkers[id].kind == MarkerKind::Required)
+                need(capture.HasMarker(id), StandardMarkers[id].name);
+        // One of them will do, but without any the forearm has no end.
+        const auto hasAny = [&](std::initializer_list<int> ids) {
+            return std::ranges::any_of(ids, [&](int id) { return capture.HasMarker(id); });
+        };
+        need(hasAny({LWRA, LWRB, LWRE, LWRI}), "LWRA");
+        need(hasAny({RWRA, RWRB, RWRE, RWRI}), "RWRA");
+        if (!missing.empty()) throw CaptureError{CaptureText::MissingMarkers, missing};
+    }
+
+    // ---- Frames. Both return how many of them there are in a frame of the host.
+
+    double ReadSamples() {
+        std::string_view label;
+        while (words.Next(label)) {
+            std::vector<Point3> frame;
+            for (size_t column = 0; column < columns.size(); ++column) {
+                float values[3] = {DROPOUT, 0, 0};
+                for (int i = 0; i < 3; ++i) {
+                    std::string_view word;
+                    if (!words.Next(word)) return SampleStep();  // only whole frames count
+                    if (BeginsWith(word, "d")) break;
+                    values[i] = CaptureWords::ToNumber(word);
+                }
+                frame.push_back(Place(values));
+            }
+            AddFrame(frame);
+        }
+        return SampleStep();
+    }
+
+    double SampleStep() {
+        if (!(rate > 0)) return 1;
+        capture.frameTime = 1 / rate;
+        return FramesPerHostFrame(capture.frameTime);
+    }
+
+    double ReadFields() {
+        float times[2] = {0, 0};
+        for (;;) {
+            std::string_view number;
+            if (capture.frameCount > 0 && !NextField(number)) break;
+            const float time = Field();
+            if (capture.frameCount < 2) times[capture.frameCount] = time;
+            std::vector<Point3> frame;
+            for (size_t column = 0; column < columns.size(); ++column) {
+                float values[3] = {DROPOUT, 0, 0};
+                for (int i = 0; i < 3; ++i) {
+                    std::string_view field;
+                    if (!NextField(field)) throw CaptureError{CaptureText::EndOfFile, {}};
+                    if (BeginsWith(field, "d")) break;
+                    values[i] = field.empty() ? 0 : CaptureWords::ToNumber(field);
+                }
+                frame.push_back(Place(values));
+            }
+            AddFrame(frame);
+        }
+        if (!(times[1] > times[0])) return 1;
+        capture.frameTime = times[1] - times[0];
+        return FramesPerHostFrame(capture.frameTime);
+    }
+
+    bool NextField(std::string_view& field) { return words.NextField(field, ",\n\t "); }
+
+    float Field() {
+        std::string_view field;
+        if (!NextField(field)) throw CaptureError{CaptureText::EndOfFile, {}};
+        return field.empty() ? 0 : CaptureWords::ToNumber(field);
+    }
+
+    // From the file's axes to y up.
+    Point3 Place(const float values[3]) const {
+        const float x = values[0], y = values[1], z = values[2];
+        if (x == DROPOUT) return {DROPOUT, 0, 0};
+        const float scale = INCHES * options.scaleFactor;
+        switch (options.upVector) {
+            case 0:
+                return Point3(-y, x, z) * scale;
+            case 1:
+                return Point3(x, y, z) * scale;
+            default:
+                return Point3(x, z, -y) * scale;
+        }
+    }
+
+    void AddFrame(const std::vector<Point3>& frame) {
+        for (size_t column = 0; column < columns.size(); ++column)
+            capture.tracks[columns[column]].positions.push_back(frame[column]);
+        ++capture.frameCount;
+    }
+
+    // What was never seen isn't there.
+    void DropUnseenMarkers() {
+        for (int& track : capture.markers)
+            if (track != kNoTrack && capture.tracks[track].PositionAt(0).x == DROPOUT) track = kNoTrack;
+        std::erase_if(capture.unknownTracks,
+                      [&](int track) { return capture.tracks[track].PositionAt(0).x == DROPOUT; });
+    }
+
+    CaptureWords& words;
+    const CaptureReadingOptions& options;
+    CaptureReading& reading;
+    Capture capture;
+    std::vector<int> columns;
+    float rate = 0;  // frames per second; 0: the host's
+};
+
+}  // namespace
+
+CaptureReading ReadMarkerFile(const char* path, const CaptureReadingOptions& options) {
+    return ReadCapture(path, [&](CaptureWords& words, CaptureReading& reading) {
+        return MarkerReader(words, options, reading).Read();
+    });
+}
+
+}  // namespace kavel

@@ -1,0 +1,222 @@
+#include "kavel/mocap/talent_pose.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/files/figure_file.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/kept_rig.h"
+#include "kavel/mocap/capture.h"
+#include "kavel/mocap/capture_settings.h"
+#include "kavel/mocap/frame_conversion.h"
+#include "kavel/mocap/frame_fitting.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int RIGHT = 0, LEFT = 1;
+constexpr int TITLE = 12, UNREADABLE = 108, WRONG_STRUCTURE = 40466;
+
+int Refuse(int& changed) {
+    changed = 0;
+    ShowResourceMessage(UNREADABLE, 0);
+    return 0;
+}
+
+// The angles of the performer's stance lie where the legs of a file have their ends.
+struct FiledAngles {
+    explicit FiledAngles(SkeletonRecord& record)
+        : right(record.legs[RIGHT].current.endPosition), left(record.legs[LEFT].current.endPosition) {}
+
+    void Write(const ReferenceAngles& angles) {
+        right[0] = angles.pelvisForwardTilt;
+        right[1] = angles.pelvisSideTilt;
+        right[2] = angles.toeAngle[LEFT];
+        left[0] = angles.footRoll[RIGHT];
+        left[1] = angles.footRoll[LEFT];
+        left[2] = angles.toeAngle[RIGHT];
+    }
+    void Read(ReferenceAngles& angles) const {
+        angles.pelvisForwardTilt = right[0];
+        angles.pelvisSideTilt = right[1];
+        angles.toeAngle[LEFT] = right[2];
+        angles.footRoll[RIGHT] = left[0];
+        angles.footRoll[LEFT] = left[1];
+        angles.toeAngle[RIGHT] = left[2];
+    }
+
+    Point& right;
+    Point& left;
+};
+
+}  // namespace
+
+void ComputeTalentPoseOffsets(const MocapImport& import, const SkeletonRecord& record, int time,
+                              SkeletonRecord& offsets) {
+    SkeletonRecord& fit = GetWorkRecord(WorkRecord::CaptureFit);
+    CopyStructureAndPosture(fit, record, true);
+    CopyStructureAndPosture(offsets, record, true);
+    ResetSkeletonPosture(offsets);
+    const MarkerSolving solving = SolvingFor(import, record);
+    FrameFitter fitter(*import.converted, solving, fit);
+
+    // The body. What hangs from it is fitted to the rig's own.
+    fitter.Solve(time);
+    fitter.FitBodyOrientation();
+    fitter.FitPlace();
+    float* away = offsets.horizontalCurrent.position;
+    Matrix toBody;
+    MatrixInvertRigid(toBody, fit.comMatrix);
+    VecSubtract(record.comMatrix + 12, fit.comMatrix + 12, away);
+    away[3] = 0;
+    MatrixTransformVec4(toBody, away, away);
+    DiffKeyRotation(record.turnCurrent.rotation, fit.turnCurrent.rotation, offsets.turnCurrent.rotation);
+    offsets.verticalCurrent.comHeight = offsets.verticalCurrent.height =
+        record.comMatrix[13] - fit.comMatrix[13];
+    DiffKeyRotation(record.pelvisCurrent.rotation, fit.pelvisCurrent.rotation,
+                    offsets.pelvisCurrent.rotation);
+    fit.comMatrix = record.comMatrix;
+    fit.pelvisCurrent = record.pelvisCurrent;
+
+    fitter.FitSpinePosture();
+    DiffChainKeyRecord(record.spine.current, fit.spine.current, offsets.spine.current);
+    fit.spine.current = record.spine.current;
+
+    for (int side : {RIGHT, LEFT}) {
+        const LimbKeyRecord& wanted = record.arms[side].current;
+        LimbKeyRecord &fitted = fit.arms[side].current, &offset = offsets.arms[side].current;
+        fitter.FitArm(side, true);
+        float clavicle[2];
+        for (int i = 0; i < 2; ++i) clavicle[i] = wanted.clavicle[i] - fitted.clavicle[i];
+        if (captureSettings.MocapUseArmIK) std::copy_n(wanted.clavicle, 2, fitted.clavicle);
+        fitter.FitArm(side, false);
+        DiffLimbKeyRecordSwivel(wanted, fitted, offset);
+        if (!captureSettings.MocapUseArmIK)
+            VecSubtract(wanted.endPosition, fitted.endPosition, offset.endPosition);
+        std::copy_n(clavicle, 2, offset.clavicle);
+    }
+    UpdateHipAttachPoints(fit);
+    RunForwardKinematics(fit, false);
+    for (int side : {RIGHT, LEFT}) {
+        const LimbKeyRecord& wanted = record.legs[side].current;
+        LimbKeyRecord &fitted = fit.legs[side].current, &offset = offsets.legs[side].current;
+        fitter.FitLeg(side);
+        fitter.FitFoot(side);
+        if (captureSettings.MocapUseLegIK)
+            DiffLimbKeyRecordSwivel(wanted, fitted, offset);
+        else
+            DiffLimbKeyRecordIK(wanted, fitted, offset);
+        DiffHandFootBlock(wanted.pose, fitted.pose, offset.pose);
+    }
+    fitter.FitHeadPosture();
+    DiffHeadKeyRecord(record.headCurrent, fit.headCurrent, offsets.headCurrent);
+
+    SkeletonRecord& hands = GetWorkRecord(WorkRecord::HandFit);
+    CopyStructureAndPosture(hands, record, true);
+    FrameFitter handFitter(*import.converted, solving, hands);
+    handFitter.FitHands(time);
+    for (int side : {RIGHT, LEFT})
+        DiffKeyRotation(record.arms[side].current.pose.rotation, hands.arms[side].current.pose.rotation,
+                        offsets.arms[side].current.pose.rotation);
+}
+
+void AddTalentLimb(const LimbRecord& offset, bool useIK, LimbRecord& limb) {
+    LimbKeyRecord& pose = limb.current;
+    if (useIK) {
+        AddLimbKeyRecordSwivel(pose, offset.current, pose);
+        SolveLimbIKSwivel(limb, 0);
+    } else {
+        const HandFootPose hand = pose.pose;
+        AddLimbKeyRecordIK(pose, offset.current, pose);
+        pose.pose = hand;  // turned later
+        SolveLimbIK(limb);
+    }
+}
+
+int CaptureTalentPose(MocapImport& import, SkeletonRecord& record, int t) {
+    if (!import.converted || import.converted->frameCount < 1) return 0;
+    import.finishedStages = 0;
+    import.progress.stageCount = 1;
+    ComputeTalentPoseOffsets(import, record, t, GetWorkRecord(WorkRecord::TalentPose));
+    import.applyTalentPose = 1;
+    import.useTalentPoseAdjFile = 0;
+    return 1;
+}
+
+// ---- Files.
+
+int LoadTalentPoseFile(MocapImport& import) {
+    SkeletonRecord& pose = GetWorkRecord(WorkRecord::TalentPose);
+    KeptRig former(pose);
+    pose.figureMode = 1;
+    const bool isRead = ReadFigureFile(pose, import.talentPoseAdjFile, true, false);
+    pose.figureMode = 0;
+    if (!isRead) {
+        import.applyTalentPose = import.useTalentPoseAdjFile;
+        return Refuse(import.talentPoseChanged);
+    }
+    former.Forget();
+    FiledAngles(pose).Read(import.reference);
+    import.useTalentPoseAdjFile = import.applyTalentPose = import.talentPoseChanged = 1;
+    return 1;
+}
+
+int LoadTalentFigureFile(MocapImport& import) {
+    SkeletonRecord& figure = GetWorkRecord(WorkRecord::TalentFigure);
+    KeptRig former(figure);
+    figure.figureMode = 1;
+    const bool isRead = ReadFigureFile(figure, import.talentFigStrucFile, true, false);
+    figure.figureMode = 0;
+    constexpr int LINKS = 3;
+    const bool fits = std::ranges::all_of(std::array{part::Spine, part::LeftLeg, part::RightLeg},
+                                          [&](int part) { return GetLinkCount(figure, part) == LINKS; });
+    if (isRead && !fits)
+        MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(WRONG_STRUCTURE).Data(),
+                   LoadResourceCStr(TITLE).Data(), MB_ICONINFORMATION);
+    if (!isRead || !fits) return Refuse(import.talentFigureChanged);
+    former.Forget();
+    import.useTalentFigStrucFile = import.talentFigureChanged = 1;
+    return 1;
+}
+
+int WriteTalentPoseFile(const MocapImport& import, const char* fileName) {
+    SkeletonRecord& pose = GetWorkRecord(WorkRecord::TalentPose);
+    const KeptRig kept(pose);  // writing a figure stores its pose
+    FiledAngles(pose).Write(import.reference);
+    pose.figureMode = 1;
+    return WriteFigureFile(pose, fileName);
+}
+
+int WriteTalentFigureFile(const char* fileName) {
+    SkeletonRecord& figure = GetWorkRecord(WorkRecord::TalentFigure);
+    const KeptRig kept(figure);
+    figure.figureMode = 1;
+    return WriteFigureFile(figure, fileName);
+}
+
+int KavMaster::SaveTalentFigFile(const char* fileName) {
+    return fileName && WriteTalentFigureFile(fileName);
+}
+
+int KavMaster::SaveTalentPoseFile(const char* fileName) {
+    return fileName && WriteTalentPoseFile(GetMocapImport(), fileName);
+}
+
+}  // namespace kavel

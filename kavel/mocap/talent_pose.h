@@ -1,0 +1,26 @@
+// The difference between how a performer stands in a capture and how the rig should stand. Conversion adds it
+// to every frame. It lies in the current posture of a working record of its own.
+#pragma once
+
+namespace kavel {
+
+class MocapImport;
+struct LimbRecord;
+struct SkeletonRecord;
+
+// The offsets of the rig's posture from the capture's at a time.
+void ComputeTalentPoseOffsets(const MocapImport& import, const SkeletonRecord& record, int time,
+                              SkeletonRecord& offsets);
+
+// Adds the offset of an arm or leg and solves it. With IK the hand or foot stays where the capture has it.
+void AddTalentLimb(const LimbRecord& offset, bool useIK, LimbRecord& limb);
+
+// The files that the import's settings name. A failure is told to the user and changes nothing.
+int LoadTalentPoseFile(MocapImport& import);
+int LoadTalentFigureFile(MocapImport& import);
+
+// Nonzero on success.
+int WriteTalentPoseFile(const MocapImport& import, const char* fileName);
+int WriteTalentFigureFile(const char* fileName);
+
+}  // namespace kavel

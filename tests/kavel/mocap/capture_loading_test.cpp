@@ -1,0 +1,137 @@
+// Recordings of a person become a rig that does what the person did.
+#include <gtest/gtest.h>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mocap/mocap_import.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/host_user.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "platform/windows/user.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/kavel/files/whole_file.h"
+#include "tests/kavel/mocap/recorded_person.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int TICKS = 160, RATE = 30;
+
+class Recordings : public RigTest {
+  protected:
+    Recordings() { GetMocapImport().SetDefaults(); }
+    ~Recordings() override { GetMocapImport().SetDefaults(); }
+
+    void Record(const RecordedPerson& person, int frames = 4 * 75, double frameTime = 1 / 120.0) {
+        WriteAll(file, person.Bvh(frames, frameTime));
+    }
+    // As a script loads it.
+    int Load(KavMaster& rig) { return rig.LoadMocapFile(file.c_str(), false, false, 0); }
+
+    static Point3 Place(KavMaster& rig, int part, int link, int frame) {
+        return rig.GetNode(part, link)->WorldMatrix(frame * TICKS).Translation();
+    }
+    static void ExpectAt(KavMaster& rig, int part, int link, int frame, const Point3& wanted,
+                         float tolerance) {
+        const Point3 found = Place(rig, part, link, frame), place = RecordedPerson::InScene(wanted);
+        EXPECT_LT(Length(found - place), tolerance)
+            << "part " << part << " link " << link << " frame " << frame << ": " << found.x << " " << found.y
+            << " " << found.z << " instead of " << place.x << " " << place.y << " " << place.z;
+    }
+
+    std::string file = TemporaryFolder() + "/person.bvh";
+};
+
+TEST_F(Recordings, MoveARigAsThePersonMoved) {
+    for (const double heading : {0.0, 2.0}) {
+        SCOPED_TRACE(heading);
+        RecordedPerson person;
+        person.heading = heading;
+        person.height = 30;  // the floor is taken to 0
+        Record(person);
+        KavMaster& rig = MakeRig({.height = 80});
+        ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
+        EXPECT_EQ(rig.records.record->motionEndFrame, 74 * TICKS);
+
+        person.height = 0;
+        constexpr float CLOSE = 0.1f;
+        for (int frame = 0; frame < 75; frame += 6) {
+            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+            ExpectAt(rig, part::Spine, 1, frame, joints.chest, CLOSE);
+            ExpectAt(rig, part::Neck, 0, frame, joints.neck, CLOSE);
+            ExpectAt(rig, part::Head, 0, frame, joints.head, CLOSE);
+            for (int side = 0; side < 2; ++side) {
+                const int leg = side ? part::LeftLeg : part::RightLeg,
+                          arm = side ? part::LeftArm : part::RightArm;
+                ExpectAt(rig, leg, 0, frame, joints.legs[side].top, CLOSE);
+                ExpectAt(rig, leg, 1, frame, joints.legs[side].middle, CLOSE);
+                ExpectAt(rig, leg, 2, frame, joints.legs[side].end, CLOSE);
+                ExpectAt(rig, arm, 1, frame, joints.arms[side].top, CLOSE);
+                ExpectAt(rig, arm, 2, frame, joints.arms[side].middle, CLOSE);
+                ExpectAt(rig, arm, 3, frame, joints.arms[side].end, CLOSE);
+            }
+        }
+    }
+}
+
+// The user finds what is wrong by the file's name and line. Neither the rig nor the capture that was loaded
+// before changes.
+TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
+    const RecordedPerson person;
+    Record(person, 20);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const std::string whole = ReadAll(file);
+    const auto with = [&](const std::string& from, const std::string& to) {
+        std::string text = whole;
+        return text.replace(text.find(from), from.size(), to);
+    };
+    const struct {
+        std::string text;
+        const char* told;
+    } cases[] = {
+        {whole.substr(0, whole.size() * 2 / 3), "The file ends too early."},
+        {whole.substr(0, whole.find("OFFSET 3.0")), "The file ends too early."},
+        {"", "The file ends too early."},
+        {"A letter to a friend", "This is no recorded skeleton."},
+        {with("Frames: 20", "Frames: 0"), "There are no frames."},
+        {with("Frames: 20", "Frames: -3"), "There are no frames."},
+        {with("Frames: 20", "Frames: 99999999999999999999"), "is no number"},
+        {with("Frame Time: 0.008333", "Frame Time: 0"), "A frame lasts no time."},
+        {with("LeftKnee", "LeftHip"), "\"LeftHip\" is there twice."},
+        {with("LeftKnee", "LeftLeg"), "These joints are missing: LeftKnee"},
+        {with("Xrotation", "Wrotation"), "There is no channel \"Wrotation\"."},
+        {with("CHANNELS 3", "CHANNELS 7"), "CHANNELS 7"},
+        {with("\n0.00000 ", "\nnan "), "\"nan\" is no number"},
+        {with("\n0.00000 ", "\n1e30 "), "\"1e30\" is no number"},
+        {with("End Site", "End"), "Site is expected"},
+    };
+    const RigImage before(rig);
+    const auto capture = GetMocapImport().capture;
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.told);
+        WriteAll(file, test.text);
+        User::Reset();
+        EXPECT_FALSE(rig.LoadMocapFile(file.c_str(), false, true, 0));
+        ASSERT_FALSE(User::log.empty());
+        const std::string told = User::log.back().text;
+        EXPECT_NE(told.find(test.told), std::string::npos) << told;
+        EXPECT_EQ(told.find("person.bvh\n"), 0u) << told;
+        if (told.find("missing") == std::string::npos)
+            EXPECT_NE(told.find("\nLine "), std::string::npos) << told;
+        ExpectSame(before, RigImage(rig));
+        EXPECT_EQ(GetMocapImport().capture, capture);
+        EXPECT_TRUE(GetMocapImport().hasCaptureData);
+    }
+    WriteAll(file, whole);
+    core->SetQuiet(true);
+    WriteAll(file, with("Frames: 20", "Frames: 0"));
+    core->ClearLog();
+    EXPECT_FALSE(Load(rig));
+    EXPECT_EQ(core->LogEntries().size(), 1u) << "scripts find it in the log";
+}
+
+}  // namespace
