@@ -132,7 +132,7 @@ Snippet* MoFlow::NewSnippet(const char* file, int x, int y, int load, int redraw
     OwnedMotion motion(new SkeletonRecord(true, false));
     if (master) CopyStructureAndPosture(*motion, *master->records.record, true);
     Snippet* clip = AddSnippetFromRecord(file, std::move(motion), x, y);
-    if (load) LoadSnippetMotion(*clip, file, 3);
+    if (load) LoadSnippetMotion(*clip);
     if (redraw) UpdateGraph();
     RefreshRolloutButtons();
     return clip;

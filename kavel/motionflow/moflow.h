@@ -136,9 +136,10 @@ class MoFlow : public IMoFlow {
     Snippet* NewEmptySnippet(int x, int y, int redraw);
     void DeleteSelectedSnippets();
     void DeleteAllSnippets();
-    int LoadSnippetMotion(Snippet& clip, const char* path, int promptMode);  // 0: as it was
-    void RefitClipsToFigure();                                               // after the rig's figure changed
+    int LoadSnippetMotion(Snippet& clip);  // from its file, with its range and name. 0: as it was
+    void RefitClipsToFigure();             // after the rig's figure changed
     void RecomputeTransitionsOfClip(Snippet& clip);
+    void TellMissingClipFiles();                                     // in a dialog
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
 
     // Scripts.

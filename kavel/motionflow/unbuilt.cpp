@@ -18,25 +18,6 @@ void Snippet::UpdateUI() {
     Unbuilt("Snippet::UpdateUI");
 }
 
-float Snippet::ComputeTransitionPoints(Transition*, Snippet*, Snippet*, int, int) {
-    Unbuilt("Snippet::ComputeTransitionPoints");
-    return -1;
-}
-
-float Snippet::ComputeOptimalTransitionPoints(int, int, int, int, Transition*, Snippet*, Snippet*) {
-    Unbuilt("Snippet::ComputeOptimalTransitionPoints");
-    return -1;
-}
-
-void Snippet::RecomputeTransitions() {
-    Unbuilt("Snippet::RecomputeTransitions");
-}
-
-int Snippet::LoadFile(bool, int) {
-    Unbuilt("Snippet::LoadFile");
-    return 0;
-}
-
 // The flow of one rig.
 
 ClipList& MoFlow::Clips() {
@@ -51,11 +32,6 @@ int MoFlow::SaveMoFlowFile(const char*) {
 
 int MoFlow::LoadMoFlowFile(const char*, int, int, int) {
     Unbuilt("IMoFlow::LoadMoFlowFile");
-    return 0;
-}
-
-int MoFlow::LoadSnippetFiles(bool, int, bool) {
-    Unbuilt("IMoFlow::LoadSnippetFiles");
     return 0;
 }
 
@@ -96,17 +72,8 @@ bool MoFlow::IsEditedClipFile(const char*) {
     return false;
 }
 
-int MoFlow::LoadSnippetMotion(Snippet&, const char*, int) {
-    Unbuilt("MoFlow::LoadSnippetMotion");
-    return 0;
-}
-
 void MoFlow::RefitClipsToFigure() {
     Unbuilt("MoFlow::RefitClipsToFigure");
-}
-
-void MoFlow::RecomputeTransitionsOfClip(Snippet&) {
-    Unbuilt("MoFlow::RecomputeTransitionsOfClip");
 }
 
 void MoFlow::EnumAuxFiles(AssetEnumCallback&, unsigned) {
@@ -115,6 +82,10 @@ void MoFlow::EnumAuxFiles(AssetEnumCallback&, unsigned) {
 
 void MoFlow::ComputeSharedAnimation() {
     Unbuilt("GlobalMoFlow::ComputeAnimation");
+}
+
+void MoFlow::TellMissingClipFiles() {
+    Unbuilt("MissingClipFilesDlgProc");
 }
 
 void MoFlow::RecomputeScriptAnimationAt(int) {

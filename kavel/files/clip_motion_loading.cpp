@@ -1,0 +1,32 @@
+#include "kavel/files/clip_motion_loading.h"
+
+#include <utility>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/scratch_masters.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kClipLoadingMaster = 0;
+
+}  // namespace
+
+bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCursor, int promptMode) {
+    MotionLoadOptions options;
+    options.LoadHostObjects = options.LoadControllers = 0;
+    options.NoHostObjectLoad = 1;
+    std::swap(options, motionLoadOptions);
+    KavMaster& master = ScratchMaster(kClipLoadingMaster);
+    SkeletonRecord* own = std::exchange(master.records.record, &record);
+    const bool isLoaded = master.LoadMotionFile(path.c_str(), waitCursor, promptMode, false) != 0;
+    master.records.record = own;
+    std::swap(options, motionLoadOptions);
+    record.rootMatrix = Matrix();
+    record.clipEdited = 0;
+    return isLoaded;
+}
+
+}  // namespace kavel

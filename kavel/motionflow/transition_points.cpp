@@ -1,0 +1,151 @@
+// Where a transition leaves its source and enters its destination.
+#include <algorithm>
+#include <utility>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
+
+namespace kavel {
+namespace {
+
+constexpr float kNoFile = -1, kPlacedWithoutSearch = 1e8f;
+
+// Which feet on the ground both clips may have in common there.
+enum SearchMode {
+    StandingOnly = 1304,
+    LeftFootOnly = 1305,
+    NoSearch = 1306,
+    InAirOnly = 1307,
+    AnySingle = 1303
+};
+
+int SupportAt(const SkeletonRecord& motion, int time) {
+    int slots[2], steps[2], support = 0;
+    motion.footsteps.FindSegmentAtBoth(time, slots, steps, &support);
+    return support;
+}
+
+bool IsSearched(int support, int mode) {
+    switch (mode) {
+        case StandingOnly:
+            return support == 1;
+        case LeftFootOnly:
+            return support == 2;
+        case InAirOnly:
+            return support == 0;
+        case AnySingle:
+            return support < 3;
+    }
+    return true;
+}
+
+// The first frame of the last stretch with this support that begins before the time.
+int FindStretchBackwards(const SkeletonRecord& motion, int support, int time) {
+    const int frame = KavGetTicksPerFrame();
+    while (time > 0 && SupportAt(motion, time) != support) time -= frame;
+    while (time > frame && SupportAt(motion, time - frame) == support) time -= frame;
+    return time;
+}
+
+int FindStretchForwards(const SkeletonRecord& motion, int support, int time, int end) {
+    while (time < end && SupportAt(motion, time) != support) time += KavGetTicksPerFrame();
+    return time;
+}
+
+// The end of the one and the beginning of the other.
+void PlaceAtEnds(Transition& transition, const Snippet& source, const Snippet& destination, int length) {
+    transition.sourceStart = source.end - length;
+    transition.destStart = destination.start;
+    transition.length = length;
+}
+
+}  // namespace
+
+float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, Snippet* destination,
+                                       int mode, int) {
+    constexpr double kShare = 0.4;
+    constexpr int kLongestFrames = 25;
+    if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
+        return kNoFile;
+    const int shorter = std::min(source->end - source->start, destination->end - destination->start);
+    const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
+    PlaceAtEnds(*transition, *source, *destination, length);
+    if (source->motion->freeForm || destination->motion->freeForm || mode == NoSearch)
+        return kPlacedWithoutSearch;
+
+    int leastSkipped = 100000;
+    const int half = length / 2;
+    for (int support = 0; support < 4; ++support) {
+        if (!IsSearched(support, mode)) continue;
+        const int leave = FindStretchBackwards(*source->motion, support, source->end - length);
+        const int enter =
+            FindStretchForwards(*destination->motion, support, destination->start, destination->end);
+        const int skipped = source->end - leave + enter - destination->start;
+        if (skipped >= leastSkipped || leave < source->start + half || enter > destination->end - half)
+            continue;
+        if (source == destination && leave == enter) continue;
+        leastSkipped = skipped;
+        transition->sourceStart = leave;
+        transition->destStart = enter;
+    }
+    transition->length = std::min(length, source->end - transition->sourceStart);
+    if (source == destination && transition->length + transition->destStart >= transition->sourceStart)
+        transition->length =
+            std::max(transition->sourceStart - transition->destStart - KavGetTicksPerFrame(), 0);
+    return 0;
+}
+
+float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferredLength, int rangeBefore,
+                                              int rangeAfter, Transition* transition, Snippet* source,
+                                              Snippet* destination) {
+    if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
+        return kNoFile;
+    const int frame = KavGetTicksPerFrame();
+    int length = preferredLength * frame;
+    TransitionWindow window = ComputeTransitionSearchWindow(source->start, source->end, destination->start,
+                                                            destination->end, length);
+    if (!searchEntireClip) {
+        const auto narrow = [&](int& low, int& high, int time) {
+            low = std::max(low, time - rangeBefore * frame);
+            high = std::min(high, time + rangeAfter * frame);
+        };
+        narrow(window.sourceLow, window.sourceHigh, transition->sourceStart);
+        narrow(window.destinationLow, window.destinationHigh, transition->destStart);
+    }
+    const float best = SearchTransitionPoints(*source->motion, *destination->motion, window, length, {}, {},
+                                              transition->sourceStart, transition->destStart);
+    transition->length = std::min(length, source->end - transition->sourceStart);
+    return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));
+}
+
+namespace {
+
+void RecomputeAlternatives(Transition& transition, Snippet& source, Snippet& destination) {
+    if (!source.loaded || !destination.loaded) return;
+    const int current = transition.currentTranInfo;
+    for (int i = 0; i < int(transition.tranInfos.size()); ++i) {
+        transition.InfoToTransition(i);
+        source.ComputeTransitionPoints(&transition, &source, &destination, AnySingle, 0);
+        transition.TransitionToInfo(i);
+    }
+    transition.InfoToTransition(current);
+}
+
+}  // namespace
+
+void Snippet::RecomputeTransitions() {
+    for (const auto& transition : transitions)
+        if (transition->toSnippet) RecomputeAlternatives(*transition, *this, *transition->toSnippet);
+}
+
+void MoFlow::RecomputeTransitionsOfClip(Snippet& clip) {
+    for (const auto& other : Clips())
+        for (const auto& transition : other->transitions)
+            if (transition->toSnippet == &clip || (other.get() == &clip && transition->toSnippet))
+                RecomputeAlternatives(*transition, *other, *transition->toSnippet);
+}
+
+}  // namespace kavel
