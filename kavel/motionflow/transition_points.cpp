@@ -70,7 +70,8 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
     constexpr int kLongestFrames = 25;
     if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
         return kNoFile;
-    const int shorter = std::min(source->end - source->start, destination->end - destination->start);
+    const int shorter =
+        std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
     const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
     PlaceAtEnds(*transition, *source, *destination, length);
     if (source->motion->freeForm || destination->motion->freeForm || mode == NoSearch)

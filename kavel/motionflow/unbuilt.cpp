@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_motion.h"
 #include "kavel/motionflow/shared_flows.h"
@@ -191,6 +192,10 @@ bool KavMaster::IsTimeInLastScriptItem(int t) {
 
 void EDAccessor::Set(Value&, ReferenceMaker*, int, int) {
     Unbuilt("EDAccessor::Set");
+}
+
+void UpdateMotionFlowGraph() {
+    Unbuilt("UpdateMotionFlowGraph");
 }
 
 void RemoveAllSharedMoFlows() {

@@ -7,6 +7,7 @@
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/motion_flow_values.h"
 #include "kavel/script/motion_values.h"
 #include "kavel/script/rig_properties.h"
 #include "kavel/script/script_errors.h"

@@ -1,15 +1,10 @@
-// Script values for a rig's motion flow and mixer.
+// Script values for a rig's mixer.
 #pragma once
 
 class Control;
 class Value;
 
 namespace kavel {
-
-class TSMoFlow {
-  public:
-    static Value* intern(Control* controller);
-};
 
 class TSMixer {
   public:

@@ -70,11 +70,6 @@ Primitive laterPrimitives[] = {
 
 }  // namespace
 
-Value* TSMoFlow::intern(Control*) {
-    Unbuilt("TSMoFlow::intern");
-    return &undefined;
-}
-
 Value* TSMixer::intern(Control*) {
     Unbuilt("TSMixer::intern");
     return &undefined;
