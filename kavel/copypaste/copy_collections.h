@@ -1,16 +1,16 @@
-// The copy collections of the scene.
+// The copy collections of the scene, one list for all rigs.
 #pragma once
 
 #include <memory>
-#include <string>
 #include <vector>
 
-class ILoad;
 class ISave;
+class ILoad;
 
 namespace kavel {
 
 class CopyCollection;
+class CopyInfo;
 class KavMaster;
 
 struct CopyCollections {
@@ -25,14 +25,14 @@ struct CopyCollections {
 
 CopyCollections& GetCopyCollections();  // made on first use
 
-// With the first rig of a scene file. Reading takes the chunk that is open; false: it belongs to no copy.
-bool SaveCopyCollectionsToScene(ISave& save);
-bool LoadCopyRecordFromScene(KavMaster& master, ILoad& load);
+// Null without one.
+CopyCollection* GetActiveCollection();
+CopyInfo* GetCurrentCopy();  // of the current type, in the active collection
+CopyCollection* FindCollectionById(int id);
+CopyInfo* FindCopyById(int id);
+int FindCopyCollectionIndex(const CopyCollection& collection);  // -1: it is in the list no more
 
-std::string DefaultCollectionName();
-bool ReadCopyFile(CopyCollection& collection, const char* path);  // fileReading tells whether it is a newer one
-
-void ClearCopyCollections();
-void ClearThumbnailImages();
+void ClearCopyCollections();                      // without undo
+void DeleteLoadedCollections(KavMaster& master);  // that came with the latest scene file
 
 }  // namespace kavel

@@ -33,10 +33,13 @@ bool HasSubAnimFailingCheck(Control* list) {
 }
 
 bool HasSubAnimOfListedClass(Control* track) {
-    static constexpr Class_ID CONSTRAINTS[] = {
-        Class_ID(0x2020, 0), Class_ID(0x2021, 0),           Class_ID(0x2006, 0),
-        Class_ID(0x2011, 0), Class_ID(0xE8334011, 0xAEB330C8), Class_ID(0x2019, 0),
-        Class_ID(0x79697D2A, 0xF2B8A1C8)};
+    static constexpr Class_ID CONSTRAINTS[] = {Class_ID(0x2020, 0),
+                                               Class_ID(0x2021, 0),
+                                               Class_ID(0x2006, 0),
+                                               Class_ID(0x2011, 0),
+                                               Class_ID(0xE8334011, 0xAEB330C8),
+                                               Class_ID(0x2019, 0),
+                                               Class_ID(0x79697D2A, 0xF2B8A1C8)};
     for (int i = 0; track && i < track->NumSubs(); ++i) {
         Animatable* sub = track->SubAnim(i);
         if (sub && std::find(std::begin(CONSTRAINTS), std::end(CONSTRAINTS), sub->ClassID()) !=
@@ -44,6 +47,14 @@ bool HasSubAnimOfListedClass(Control* track) {
             return true;
     }
     return false;
+}
+
+Control* KeyableEntry(Control* list) {
+    auto* entries =
+        list ? static_cast<IListControl*>(list->GetInterface(IListControl::INTERFACE_ID)) : nullptr;
+    auto* entry = entries && entries->Active() >= 0 ? dynamic_cast<Control*>(list->SubAnim(entries->Active()))
+                                                    : nullptr;
+    return entry && entry->IsKeyable() ? entry : nullptr;
 }
 
 bool FindSubAnimOfClass(Control* list, const Class_ID& id) {
@@ -141,7 +152,8 @@ KavMaster* KavMasterCheck(ReferenceTarget* object, const std::vector<KavMaster*>
         explicit Search(const std::vector<KavMaster*>& masters) : masters(masters) {}
         int proc(ReferenceMaker* maker) override {
             for (KavMaster* master : masters) {
-                if (!master || (maker != master && !(maker->AsTarget() && master->Holds(maker->AsTarget())))) continue;
+                if (!master || (maker != master && !(maker->AsTarget() && master->Holds(maker->AsTarget()))))
+                    continue;
                 found = master;
                 return STOP;
             }

@@ -19,6 +19,8 @@ bool IsAnimOrSubAnimAnimated(Animatable* track);
 bool HasSubAnimFailingCheck(Control* list);    // an entry that takes no keys
 bool HasSubAnimOfListedClass(Control* track);  // a constraint, which acts on a given place
 
+// The entry that edits of a list go to; null without one that takes keys.
+Control* KeyableEntry(Control* list);
 // Makes the entry of that class the active one; false without one.
 bool FindSubAnimOfClass(Control* list, const Class_ID& id);
 

@@ -15,7 +15,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/storage/scene_storage.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/scene_file.h"
@@ -58,12 +57,6 @@ void LeaveMotionModes(KavMaster& master) {
     master.ExitMoveAllMode();
 }
 
-void DeleteCollectionsOfLoad(KavMaster& master) {
-    const int firstNew = sceneStorage.firstNewCollection;
-    for (int i = std::ssize(GetCopyCollections().copyCollections) - 1; i >= firstNew && i >= 0; --i)
-        master.DeleteCopyCollection(i, false);
-}
-
 }  // namespace
 
 void KavMaster::PrepareForXRef() {
@@ -104,7 +97,7 @@ void KavMaster::TakeXRefFigure(INode* node) {
         SetCurrentLayer(0);
         MergeLayers(*other);
     }
-    DeleteCollectionsOfLoad(*this);
+    DeleteLoadedCollections(*this);
 
     xref.xrefState = 0;  // else its figure can't be changed
     const int formerModes = GetActiveModes();

@@ -78,12 +78,10 @@ void KavMaster::RefreshHeightSpinner() {
     if (isOpen && records.record) ShowHeight(ComputeFigureHeight(*records.record));
 }
 
-const char* KavMaster::CopyPosture(int kind, bool, bool, bool) {
-    int& type = GetCopyCollections().currentCopyType;
-    const int former = std::exchange(type, kind);
-    CopyInfo* copy = CopyIntoActiveCollection();
-    type = former;
-    return copy ? copy->GetName() : nullptr;
+// The copy and paste page says what kind of copy is made.
+const char* KavMaster::CopyPosture(int, bool, bool, bool) {
+    const CopyInfo* copy = CopyIntoActiveCollection();
+    return copy ? copy->name.c_str() : nullptr;
 }
 
 }  // namespace kavel

@@ -23,6 +23,7 @@ enum ScriptText : int {
     TextIndexOutOfRange = 40024,
     TextNoGait = 40025,
     TextModeNotNow = 40026,
+    TextGone = 40027,  // printed in place of what a value stood for
     TextNoStream = 40028,
     TextReadOnly = 40029,
     TextKeyGone = 40030,
@@ -45,6 +46,8 @@ enum ScriptText : int {
     TextNoController = 40211,
     TextNoSaveOption = 40400,
     TextListIncomplete = 40449,
+    TextNoSuchCopy = TextListIncomplete,
+    TextNothingCopied = 40450,
     TextNoBodyTrack = 40451,  // the centre of mass has three tracks, and no keys of its own
     TextKeyNotAdded = 40452,
 };

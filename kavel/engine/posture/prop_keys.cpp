@@ -171,6 +171,26 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
     }
 }
 
+PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord& source, PropKeyRecord pose) {
+    ComputePropFromParents(source, pose);
+    ComputePropParentOffsetsEx(source, pose, true);
+    PropKeyRecord onBody = pose;
+    onBody.posSpace = onBody.rotSpace = PropOnCentreOfMass;
+    onBody.points[PropOnCentreOfMass][1] *= -1;
+    for (int axis : {0, 2}) onBody.rotations[PropOnCentreOfMass][axis] *= -1;
+    ComputePropFromParents(record, onBody);
+    pose.points[0] = onBody.points[0];
+    pose.rotations[0] = onBody.rotations[0];
+
+    const auto otherHand = [](int space) {
+        return space == PropOnRightHand ? PropOnLeftHand : space == PropOnLeftHand ? PropOnRightHand : space;
+    };
+    pose.posSpace = otherHand(pose.posSpace);
+    pose.rotSpace = otherHand(pose.rotSpace);
+    ComputePropParentOffsetsEx(record, pose, true);
+    return pose;
+}
+
 void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end) {
     for (int i = std::max(first, 0); i < std::min(end, int(list.records.size())); ++i) {
         ShowPostureAt(record, list.track->keys[i].time);

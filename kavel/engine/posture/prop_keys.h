@@ -30,6 +30,9 @@ void ComputePropParentOffsets(const SkeletonRecord& record, PropKeyRecord& pose)
 // The offsets alone: to the parents that the prop does not hang from, or to all of them.
 void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pose, bool all);
 
+// A prop on the other side of the body: what one rig holds in a hand the other one gets into the other hand.
+PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord& source, PropKeyRecord pose);
+
 // Keys, each with the posture at its time: the rig is then left in the last of them.
 // Offsets of the keys from first on, before end.
 void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end);

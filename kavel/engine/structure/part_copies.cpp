@@ -159,6 +159,7 @@ void CopyDigit(SkeletonRecord& record, int part, LimbRecord& to, const LimbRecor
     int digit, link;
     SplitLinkIndex(record, part, index, &digit, &link);
     if (index < 0 || digit >= kMaxDigits || link >= kMaxDigitLinks) return;
+    if (digit >= from.hand.digitCount || link >= from.hand.digits[digit].linkCount) return;
     DigitRecord& pose = to.current.pose.digits[digit];
     const DigitRecord& source = from.current.pose.digits[digit];
     const bool isToe = IsToesPartId(part);
@@ -178,8 +179,15 @@ void TakeBaseOffset(ChainRecord& to, const ChainRecord& from) {
     std::fill_n(to.current.base, 3, 0.0f);
 }
 
+// The same bend, also where the chain has another number of links.
+void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode) {
+    if (to.entryCount != from.entryCount)
+        ResampleChainKey(key, to.entryCount, from.entryCount, mode.eulerMode, mode.eulerOrder);
+}
+
 void CopyChainLink(SkeletonRecord& record, ChainRecord& to, const ChainRecord& from, int link, bool mirror) {
     to.current = from.current;
+    FitLinks(to.current, to, from, to.keys);
     if (mirror) MirrorChainKey(to.current, to.entryCount, to.keys.eulerMode, to.keys.eulerOrder);
     if (!CopiesSizes(record)) return;
     CopyChainLinkSize(to, from, link, record.scaledDisplay);
@@ -189,6 +197,7 @@ void CopyChainLink(SkeletonRecord& record, ChainRecord& to, const ChainRecord& f
 
 void CopyHead(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
     record.headCurrent = source.headCurrent;
+    FitLinks(record.headCurrent.neck, record.neck, source.neck, record.headKeys);
     if (CopiesSizes(record)) std::copy_n(source.pelvisDims + 1, 3, record.pelvisDims + 1);
     if (mirror) MirrorHeadKey(record.headCurrent);
 }
@@ -265,7 +274,10 @@ void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int pa
     switch (part) {
         case part::Head:
         case part::Neck:
-            return destination.headKeys.Assign(source.headKeys);
+            destination.headKeys.Assign(source.headKeys);
+            for (HeadKeyRecord& key : destination.headKeys.records)
+                FitLinks(key.neck, destination.neck, source.neck, destination.headKeys);
+            return;
         case part::Pelvis:
             return destination.pelvisKeys.Assign(source.pelvisKeys);
         case part::Vertical:
@@ -274,6 +286,10 @@ void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int pa
             return destination.horizontalKeys.Assign(source.horizontalKeys);
         case part::Turn:
             return destination.turnKeys.Assign(source.turnKeys);
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            return destination.props[part - part::Prop1].keys.Assign(source.props[part - part::Prop1].keys);
         default:
             return CopyChainTrack(destination, source, part, targetPart);
     }
@@ -355,6 +371,7 @@ void CopyChainPosture(SkeletonRecord& destination, const SkeletonRecord& source,
     const ChainRecord* from = GetChainRecord(source, sourcePart);
     if (!to || !from) return;
     to->current = from->current;
+    FitLinks(to->current, *to, *from, to->keys);
     if (!CopiesSizes(destination)) return;
     for (int link = 0; link < from->entryCount / 3; ++link)
         CopyChainLinkSize(*to, *from, link, destination.scaledDisplay);
@@ -378,7 +395,10 @@ void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, i
     if (!IsChainPartId(sourcePart) || !PartExists(source, sourcePart) ||
         !PartExists(destination, destinationPart))
         return;
-    GetChainRecord(destination, destinationPart)->keys.Assign(GetChainRecord(source, sourcePart)->keys);
+    ChainRecord& to = *GetChainRecord(destination, destinationPart);
+    const ChainRecord& from = *GetChainRecord(source, sourcePart);
+    to.keys.Assign(from.keys);
+    for (ChainKeyRecord& key : to.keys.records) FitLinks(key, to, from, to.keys);
 }
 
 void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source) {

@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "kavel/copypaste/velocity_paste.h"
+#include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/link_tracks.h"

@@ -38,12 +38,6 @@ KavelSubAnims* FindExtraTracks(KavMaster& master, INode* node) {
     return control ? control->subAnims : nullptr;
 }
 
-Control* KeyableEntry(Control* track) {
-    auto* list = track ? static_cast<IListControl*>(track->GetInterface(IListControl::INTERFACE_ID)) : nullptr;
-    auto* entry = list && list->Active() >= 0 ? dynamic_cast<Control*>(track->SubAnim(list->Active())) : nullptr;
-    return entry && entry->IsKeyable() ? entry : nullptr;
-}
-
 void SetEntry(Control& entry, int t, void* value) {
     {
         AnimateScope animate(true);

@@ -3,7 +3,9 @@
 #include <memory>
 #include <string>
 
+#include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_pictures.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -174,7 +176,7 @@ void OnReleaseToolObjects(void*, NotifyRecord*) {
 
 void OnFileOpenOrMergeStart(void*, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
-    sceneStorage.firstNewCollection = static_cast<int>(GetCopyCollections().copyCollections.size());
+    sceneStorage.firstNewCollection = TakeCopyId();
     sceneStorage.sharedFlowsFound = 0;
     if (record->code == NOTIFY_BEFORE_MERGE) notificationState.merging = 1;
 }

@@ -243,9 +243,7 @@ void RigRepair::TakePendingHostObjects() {
 
 void RigRepair::DropUnwantedCollections() {
     if (copyPasteOptions.loadSceneCollections && !master.xref.xrefState) return;
-    for (int i = int(GetCopyCollections().copyCollections.size()) - 1; i >= sceneStorage.firstNewCollection;
-         --i)
-        master.DeleteCopyCollection(i, false);
+    DeleteLoadedCollections(master);
 }
 
 void RigRepair::Run() {

@@ -5,7 +5,7 @@
 #include <memory>
 #include <utility>
 
-#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_records.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"

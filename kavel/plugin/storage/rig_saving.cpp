@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_records.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -6,7 +6,7 @@ namespace kavel {
 struct SceneStorage {
     bool copyCollectionsSaved = false;  // by the first master of the file
     int misplacedIKObjects[4] = {};     // the limb's IK object arrived at a link other than its first
-    int firstNewCollection = 0;         // copy collections from here on came with the merged scene
+    int firstNewCollection = 0;         // copy collections with this id, and larger ones, came with the scene
     int sharedFlowsFound = 0;           // by a master of this load
 };
 

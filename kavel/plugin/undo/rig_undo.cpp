@@ -34,14 +34,11 @@ class CopyCollectionsRest : public RestoreObj {
   private:
     struct State {
         State() : active(GetCopyCollections().activeCollection) {
-            for (const auto& collection : GetCopyCollections().copyCollections) {
-                collections.push_back(collection->Clone());
-            }
+            RestoreList(collections, GetCopyCollections().copyCollections);
         }
         void Apply() const {
             CopyCollections& scene = GetCopyCollections();
-            scene.copyCollections.clear();
-            for (const auto& collection : collections) scene.copyCollections.push_back(collection->Clone());
+            RestoreList(scene.copyCollections, collections);
             scene.activeCollection = active;
             if (IKavMaster12* shown = GetMotionPanel().panelMaster) shown->RefreshRollouts();
         }

@@ -25,7 +25,7 @@ TEST_F(ScriptedMotionFiles, KeepTheMotionOfARig) {
 TEST_F(ScriptedMotionFiles, RefuseOptionsThatAreNone) {
     Use(MakeRig());
     const std::string LOAD = "Not an option for loading motion: ", SAVE = "Not an option for saving motion: ",
-                      LIST = "A list of selected objects or tracks is missing or incomplete.";
+                      LIST = "There is no such copy, or a list of selected objects or tracks is incomplete.";
     const std::pair<const char*, std::string> CASES[] = {
         {"loadKavFile com \"a.kav\" \"zeroHgt\"", LOAD + "zeroHgt"},
         {"loadKavFile com \"a.kav\" #zeroHgt #loadSelectedTavoObjects", LIST},

@@ -1,4 +1,5 @@
-// Pastes one link of a posture. The centre of mass goes on as the rig's own keys move it at the time.
+// Pastes one link of a posture. The centre of mass doesn't take its place from there: behind the rig's last
+// key it goes on as the last two keys move it, and before that it stays as it is.
 #pragma once
 
 namespace kavel {

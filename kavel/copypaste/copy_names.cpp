@@ -1,0 +1,133 @@
+#include "kavel/copypaste/copy_names.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <set>
+
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+constexpr int LEFT = 292, RIGHT = 293, NO_SIDE = 0;
+
+struct PartText {
+    int part, side, text;
+};
+// In the order in which they stand in a copy's name.
+constexpr PartText PART_TEXTS[] = {
+    {part::Horizontal, NO_SIDE, 40121}, {part::Vertical, NO_SIDE, 40122}, {part::Turn, NO_SIDE, 40123},
+    {part::Pelvis, NO_SIDE, 40120},     {part::Spine, NO_SIDE, 40124},    {part::LeftArm, LEFT, 40125},
+    {part::RightArm, RIGHT, 40125},     {part::LeftFingers, LEFT, 40117}, {part::RightFingers, RIGHT, 40117},
+    {part::LeftLeg, LEFT, 40126},       {part::RightLeg, RIGHT, 40126},   {part::LeftToes, LEFT, 40118},
+    {part::RightToes, RIGHT, 40118},    {part::Head, NO_SIDE, 40119},     {part::Neck, NO_SIDE, 40119},
+    {part::Tail, NO_SIDE, 40127},       {part::Pony1, LEFT, 40128},       {part::Pony2, RIGHT, 40128},
+    {part::Prop1, NO_SIDE, 40155},      {part::Prop2, NO_SIDE, 40159},    {part::Prop3, NO_SIDE, 40160},
+    {part::Footprints, NO_SIDE, 59},
+};
+
+std::string Text(int id) {
+    const char* text = id ? GetString(id) : nullptr;
+    return text ? text : "";
+}
+
+std::string AddNumber(const std::string& prefix, int number) {
+    return prefix + (number < 10 ? "0" : "") + std::to_string(number);
+}
+
+bool StartsWith(const std::string& name, const std::string& prefix) {
+    return name.size() > prefix.size() &&
+           _stricmp(name.substr(0, prefix.size()).c_str(), prefix.c_str()) == 0;
+}
+
+template <class Item>
+std::string MakeName(const std::vector<std::unique_ptr<Item>>& others, std::string prefix) {
+    constexpr int MOST = 9999;
+    constexpr std::size_t DIGITS = 4;
+    prefix.resize(std::min(prefix.size(), kLongestCopyName - DIGITS));
+    std::set<long> used;
+    for (const auto& other : others) {
+        if (StartsWith(other->name, prefix))
+            used.insert(std::strtol(other->name.c_str() + prefix.size(), nullptr, 10));
+    }
+    for (int number = 1; number <= MOST; ++number)
+        if (!used.count(number)) return AddNumber(prefix, number);
+    return prefix;
+}
+
+template <class Item>
+int FindByName(const std::vector<std::unique_ptr<Item>>& list, const std::string& name) {
+    const auto found = std::find_if(list.begin(), list.end(), [&](auto& item) { return item->name == name; });
+    return found == list.end() ? -1 : int(found - list.begin());
+}
+
+// The chosen place in the list goes along with what lies there.
+template <class Item>
+void SortByName(std::vector<std::unique_ptr<Item>>& list, int& chosen) {
+    const bool isChosen = chosen >= 0 && chosen < std::ssize(list);
+    const Item* item = isChosen ? list[chosen].get() : nullptr;
+    std::stable_sort(list.begin(), list.end(), [](auto& a, auto& b) { return a->name < b->name; });
+    if (item)
+        chosen = int(std::find_if(list.begin(), list.end(), [&](auto& i) { return i.get() == item; }) -
+                     list.begin());
+}
+
+}  // namespace
+
+std::string PartName(int part) {
+    for (const PartText& text : PART_TEXTS)
+        if (text.part == part) return Text(text.side) + Text(text.text);
+    return "";
+}
+
+std::string MakeAutoCopyName(const CopyInfo& copy) {
+    constexpr int XTRA = 627;
+    std::string name;
+    for (const PartText& text : PART_TEXTS) {
+        const bool isNamed = text.part == part::Neck && copy.GetLinkFlag(part::Head, 0);  // with the head
+        if (copy.parts[text.part].linkMask && !isNamed) name += PartName(text.part);
+    }
+    for (int i = 0; i < std::ssize(copy.xtras); ++i)
+        if (copy.xtras[i].linkMask) name += AddNumber(Text(XTRA), i);
+    return name.substr(0, kLongestCopyName);
+}
+
+std::string MakeUniqueName(const CopyList& others, std::string prefix) {
+    return MakeName(others, std::move(prefix));
+}
+
+std::string DefaultCollectionName() {
+    constexpr int COLLECTION = 40494;
+    return MakeName(GetCopyCollections().copyCollections, Text(COLLECTION));
+}
+
+void SortCopyList(CopyCollection& collection, int type) {
+    if (!IsCopyType(type)) return;
+    SortByName(collection.copies[type], collection.current[type]);
+    for (const auto& copy : collection.copies[type]) copy->nameChanged = false;
+}
+
+void SortCollectionList() {
+    SortByName(GetCopyCollections().copyCollections, GetCopyCollections().activeCollection);
+}
+
+int FindCopyIndex(CopyCollection& collection, int type, const std::string& name) {
+    if (!IsCopyType(type)) return -1;
+    SortCopyList(collection, type);
+    return FindByName(collection.copies[type], name);
+}
+
+void SelectCopyByName(CopyCollection& collection, int type, const std::string& name) {
+    const int index = FindCopyIndex(collection, type, name);
+    if (index >= 0) collection.current[type] = index;
+}
+
+void SelectCollectionByName(const std::string& name) {
+    SortCollectionList();
+    const int index = FindByName(GetCopyCollections().copyCollections, name);
+    if (index >= 0) GetCopyCollections().activeCollection = index;
+}
+
+}  // namespace kavel

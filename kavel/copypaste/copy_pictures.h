@@ -1,0 +1,8 @@
+// The small pictures of copies.
+#pragma once
+
+namespace kavel {
+
+void ClearThumbnailImages();
+
+}  // namespace kavel

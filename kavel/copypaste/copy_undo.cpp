@@ -1,0 +1,62 @@
+#include "kavel/copypaste/copy_undo.h"
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/plugin/interface/master_interface.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+class CopyPasteRest : public RestoreObj {
+  public:
+    CopyPasteRest(const CopyCollection& collection, int typeMask)
+        : collectionId(collection.id), typeMask(typeMask) {
+        before.TakeFrom(collection, typeMask);
+    }
+
+    void Restore(int isUndo) override {
+        CopyCollection* collection = FindCollectionById(collectionId);
+        if (!collection) return;
+        if (isUndo) after.TakeFrom(*collection, typeMask);
+        Show(*collection, before);
+    }
+    void Redo() override {
+        if (CopyCollection* collection = FindCollectionById(collectionId)) Show(*collection, after);
+    }
+
+  private:
+    struct State {
+        void TakeFrom(const CopyCollection& collection, int types) {
+            for (int type = 0; type < CopyTypeCount; ++type) {
+                if (!(types >> type & 1)) continue;
+                RestoreList(copies[type], collection.copies[type]);
+                current[type] = collection.current[type];
+            }
+        }
+        CopyList copies[CopyTypeCount];
+        int current[CopyTypeCount] = {};
+    };
+
+    void Show(CopyCollection& collection, const State& state) {
+        for (int type = 0; type < CopyTypeCount; ++type) {
+            if (!(typeMask >> type & 1)) continue;
+            RestoreList(collection.copies[type], state.copies[type]);
+            collection.current[type] = state.current[type];
+        }
+        if (IKavMaster12* shown = GetMotionPanel().panelMaster) shown->RefreshRollouts();
+    }
+
+    int collectionId;
+    int typeMask;
+    State before, after;
+};
+
+}  // namespace
+
+void PutCopyPasteRest(const CopyCollection& collection, int typeMask) {
+    if (theHold.Holding()) theHold.Put(new CopyPasteRest(collection, typeMask));
+}
+
+}  // namespace kavel

@@ -1,0 +1,151 @@
+// Making copies. A copy takes the rig as its own keys have it: what extra tracks add travels beside it.
+#include <utility>
+
+#include "kavel/copypaste/copied_extra_tracks.h"
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_names.h"
+#include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/copypaste/copy_undo.h"
+#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+constexpr int COPY_UNDO = 253;
+
+INodeTab SelectedNodes() {
+    INodeTab nodes;
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        INode* node = host->SelectedNode(i);
+        nodes.Append(1, &node);
+    }
+    return nodes;
+}
+
+// False when the rig has none of the nodes.
+bool TakeLinks(CopyInfo& copy, KavMaster& master, const INodeTab& nodes) {
+    bool any = false;
+    for (int i = 0; i < nodes.Count(); ++i) {
+        int part = 0, link = 0;
+        if (GetMasterPartLink(nodes[i], &part, &link) != &master || part == part::Footprints) continue;
+        copy.SetLinkFlag(part, link, true);
+        any = any || copy.GetLinkFlag(part, link);
+    }
+    constexpr int CENTRE_OF_MASS[] = {part::Vertical, part::Horizontal, part::Turn};
+    bool hasCentre = false;
+    for (int track : CENTRE_OF_MASS) hasCentre = hasCentre || copy.GetLinkFlag(track, 0);
+    for (int track : CENTRE_OF_MASS)
+        if (hasCentre) copy.SetLinkFlag(track, 0, true);
+    return any;
+}
+
+std::shared_ptr<const SkeletonRecord> CopyRig(KavMaster& master, bool withKeys, int now) {
+    SkeletonRecord& record = *master.records.record;
+    SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
+    const bool hasExtraTracks = !record.extraTrackEffects.empty();
+    if (hasExtraTracks) {
+        CopyStructureAndPosture(shown, record, true);
+        for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, now);
+    }
+    auto copy = std::make_shared<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*copy, record, true);
+    if (withKeys) CopySkeletonRecord(*copy, record);
+    if (hasExtraTracks) CopyStructureAndPosture(record, shown, true);
+    if (master.evaluation.subAnimsScaled)
+        RestoreLinkDimensions(*master.evaluation.postMatrices, *copy, master);
+    copy->layerNumber = 0;
+    return copy;
+}
+
+std::string MakeName(const CopyInfo& copy, const CopyCollection& collection) {
+    constexpr int POSE = 40116;
+    const CopyCollection* active = GetActiveCollection();
+    const CopyList& others = (active ? *active : collection).copies[copy.copyType];
+    const char* pose = GetString(POSE);
+    return MakeUniqueName(others, copy.copyType != PoseCopy ? MakeAutoCopyName(copy) : pose ? pose : "");
+}
+
+}  // namespace
+
+CopyInfo* KavMaster::CopyToCollection(CopyCollection& collection, int copyType, const INodeTab* nodes,
+                                      int snapshotType, bool beginHold) {
+    if (!records.record || !IsCopyType(copyType)) return nullptr;
+    const SkeletonRecord& record = *records.record;
+    const int now = GetCOREInterface()->GetTime();
+    GetCopyCollections().currentCopyType = copyType;
+    auto copy = std::make_unique<CopyInfo>(copyType);
+    copy->figureMode = record.figureMode != 0;
+    copy->xtras.resize(GetXtraCount(record));
+    if (copyType != PoseCopy && !TakeLinks(*copy, *this, nodes ? *nodes : SelectedNodes())) return nullptr;
+
+    PoseRigAt(*this, now);
+    for (int part = -1; copyType != TrackCopy && NextPartId(record, part);) {
+        const bool isHeld = copyType == PoseCopy || copy->Part(part)->linkMask;
+        if (isHeld && part != part::Footprints) copy->TakeKeyParams(record, part, now);
+    }
+    copy->rigRecord = CopyRig(*this, copyType == TrackCopy, now);
+    RecordExtraTracks(*copy, *this, now);
+    copyPasteOptions.copyMode = snapshotType;
+    copy->name = MakeName(*copy, collection);
+
+    if (beginHold) theHold.Begin();
+    PutCopyPasteRest(collection, 1 << copyType);
+    CopyInfo* added = collection.copies[copyType].emplace_back(std::move(copy)).get();
+    SelectCopyByName(collection, copyType, added->name);
+    if (beginHold) AcceptUndo(COPY_UNDO);
+    return added;
+}
+
+CopyInfo* KavMaster::CopyIntoActiveCollection() {
+    CopyCollection* active = GetActiveCollection();
+    if (!active) return nullptr;
+    CopyInfo* copy = CopyToCollection(*active, GetCopyCollections().currentCopyType, nullptr,
+                                      copyPasteOptions.copyMode, true);
+    if (copy) UpdateCopyPasteRollout(true);
+    return copy;
+}
+
+namespace {
+
+// Other plug-ins may hand over a collection that is gone.
+CopyCollection* FindCollection(ICopyCollection* collection) {
+    for (const auto& known : GetCopyCollections().copyCollections)
+        if (known.get() == collection) return known.get();
+    return nullptr;
+}
+
+IKavelCopy* Copy(KavMaster& master, ICopyCollection* into, int type, const INodeTab* nodes,
+                 int snapshotType) {
+    CopyCollection* collection = FindCollection(into);
+    return collection ? master.CopyToCollection(*collection, type, nodes, snapshotType, false) : nullptr;
+}
+
+}  // namespace
+
+IKavelCopy* KavMaster::CopyKavPosture(ICopyCollection* collection, const INodeTab* nodes, int snapshotType) {
+    return Copy(*this, collection, PostureCopy, nodes, snapshotType);
+}
+
+IKavelCopy* KavMaster::CopyKavPose(ICopyCollection* collection, int snapshotType) {
+    return Copy(*this, collection, PoseCopy, nullptr, snapshotType);
+}
+
+IKavelCopy* KavMaster::CopyKavTrack(ICopyCollection* collection, const INodeTab* nodes, int snapshotType) {
+    return Copy(*this, collection, TrackCopy, nodes, snapshotType);
+}
+
+}  // namespace kavel

@@ -1,0 +1,135 @@
+#include "kavel/copypaste/fitted_copy.h"
+
+#include <utility>
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/files/motion_refit.h"
+
+namespace kavel {
+namespace {
+
+std::unique_ptr<SkeletonRecord> CloneCopy(const CopyInfo& copy) {
+    auto clone = std::make_unique<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*clone, *copy.rigRecord, true);
+    if (copy.copyType == TrackCopy) CopySkeletonRecord(*clone, *copy.rigRecord);
+    return clone;
+}
+
+// Outside figure mode the angles of a clavicle count from those of the figure.
+void RebaseClavicles(SkeletonRecord& source, bool isAbsolute, const SkeletonRecord& rig, bool mirror) {
+    for (int i = 0; i < 2; ++i) {
+        LimbRecord& arm = source.arms[i];
+        const LimbRecord& target = rig.arms[mirror ? !i : i];
+        for (int axis = 0; axis < 2; ++axis) {
+            const float formerBase = isAbsolute ? 0 : arm.second.clavicle[axis];
+            const float base = rig.figureMode ? 0 : target.second.clavicle[axis];
+            arm.current.clavicle[axis] += formerBase - base;
+        }
+    }
+}
+
+// The feet stay on the height that they were on.
+void FitHeight(SkeletonRecord& source, const SkeletonRecord& rig) {
+    const float length = source.legs[0].totalLength, fitted = rig.legs[0].totalLength;
+    if (!(length > 0) || length == fitted) return;
+    ComputeGroundLevel(source, 0);
+    const float ground = source.comScaleMatrix[14];
+    source.comMatrix[13] = ground + (source.comMatrix[13] - ground) * (fitted / length);
+}
+
+void FitChainKeys(SkeletonRecord& motion, const SkeletonRecord& former) {
+    const int neckValues = 3 * GetLinkCount(motion, part::Neck),
+              formerNeck = 3 * GetLinkCount(former, part::Neck);
+    for (HeadKeyRecord& key : motion.headKeys.records)
+        if (neckValues != formerNeck)
+            ResampleChainKey(key.neck, neckValues, formerNeck, motion.headKeys.eulerMode,
+                             motion.headKeys.eulerOrder);
+    for (int part = -1; NextPartId(motion, part);) {
+        if (part == part::Neck || !IsChainPartId(part) || !PartExists(motion, part)) continue;
+        const int values = 3 * GetLinkCount(motion, part), formerValues = 3 * GetLinkCount(former, part);
+        ChainKeyList& keys = GetChainRecord(motion, part)->keys;
+        for (ChainKeyRecord& key : keys.records)
+            if (values != formerValues)
+                ResampleChainKey(key, values, formerValues, keys.eulerMode, keys.eulerOrder);
+    }
+}
+
+// Longer legs take longer steps.
+void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
+    if (!HasFigureChanged(motion, former)) return;
+    const int freeForm = std::exchange(motion.freeForm, 1);
+    motion.footsteps.allFreeForm = 1;
+    RefitAnimationToFigure(motion, former, true, false);
+    motion.freeForm = motion.footsteps.allFreeForm = freeForm;
+}
+
+// The link of one rig that stands for a link of another. -1 without any.
+int FindSameLink(const SkeletonRecord& from, int part, int link, const SkeletonRecord& to, int target) {
+    const int links = GetLinkCount(to, target), formerLinks = GetLinkCount(from, part);
+    if (IsDigitPartId(part)) {
+        int digit = 0, linkOfDigit = 0;
+        SplitLinkIndex(from, part, link, &digit, &linkOfDigit);
+        return digit < GetDigitCount(to, target) && linkOfDigit < links ? digit * links + linkOfDigit : -1;
+    }
+    if (link >= formerLinks || links == 0) return -1;
+    // The foot is the last link, whether there is a horse link or not.
+    if (IsLimbPartId(part)) return link == formerLinks - 1 ? links - 1 : link < links - 1 ? link : -1;
+    return link;
+}
+
+// A chain that has more links than the copied one bends as a whole.
+std::uint32_t TranslateLinks(const SkeletonRecord& from, int part, std::uint32_t copied,
+                             const SkeletonRecord& to, int target) {
+    if (IsChainPartId(part) && GetLinkCount(from, part) != GetLinkCount(to, target))
+        return copied ? GetPartLinkMask(to, target) : 0;
+    std::uint32_t links = 0;
+    for (int link = 0; link < kMaxLinks; ++link) {
+        const int same = copied >> link & 1 ? FindSameLink(from, part, link, to, target) : -1;
+        if (same >= 0 && same < kMaxLinks) links |= std::uint32_t(1) << same;
+    }
+    return links;
+}
+
+}  // namespace
+
+std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
+    auto source = CloneCopy(copy);
+    RebaseClavicles(*source, copy.figureMode, rig, mirror);
+    RunForwardKinematics(*source, false);
+    FitHeight(*source, rig);
+    return source;
+}
+
+std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig) {
+    auto motion = CloneCopy(copy);
+    const FormerFigure former(*motion);
+    CopyFigure(*motion, rig);
+    FitChainKeys(*motion, *copy.rigRecord);
+    FitSteps(*motion, former);
+    return motion;
+}
+
+std::vector<PastedPart> FindPastedParts(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
+    constexpr std::uint32_t ALL_LINKS = (std::uint32_t(1) << kMaxLinks) - 1;
+    std::vector<PastedPart> parts;
+    for (int part = -1; NextPartId(*copy.rigRecord, part);) {
+        const CopiedPart* copied = copy.Part(part);
+        const std::uint32_t held = copy.copyType == PoseCopy ? ALL_LINKS : copied ? copied->linkMask : 0;
+        if (part == part::Footprints || !held) continue;
+        const int target = mirror ? GetMirrorPart(rig, part, -1) : part;
+        if (!PartExists(rig, target) || !PartExists(*copy.rigRecord, part)) continue;
+        if (const std::uint32_t links = TranslateLinks(*copy.rigRecord, part, held, rig, target))
+            parts.push_back({part, target, links});
+    }
+    return parts;
+}
+
+}  // namespace kavel

@@ -1,0 +1,22 @@
+// A copied rig made ready for the one that it is pasted onto. On a figure of another size and structure the
+// gesture stays the same; on its own nothing changes.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "kavel/copypaste/pasted_part.h"
+
+namespace kavel {
+
+class CopyInfo;
+struct SkeletonRecord;
+
+std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror);
+std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig);  // with its keys
+
+// Where each part of the copy that the rig has too goes, on demand on the other side of the body. A pose
+// holds all parts, and gives those that the copied rig didn't have nothing.
+std::vector<PastedPart> FindPastedParts(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror);
+
+}  // namespace kavel

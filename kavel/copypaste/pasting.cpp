@@ -1,0 +1,444 @@
+// Pasting copies. The rig takes the posture, or the keys, and while the host animates the posture is keyed.
+// What the rig doesn't have is left out.
+#include <algorithm>
+#include <utility>
+
+#include "kavel/copypaste/copied_extra_tracks.h"
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/copypaste/fitted_copy.h"
+#include "kavel/copypaste/pasted_keys.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/velocity_paste.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/shown_motion.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/euler_settings.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int OBJECT_SPACE = 2;
+constexpr int POSTURE_UNDO = 92, POSE_UNDO = 40087, TRACK_UNDO = 40088, CAPTURE_UNDO = 40089;
+
+enum OppositeMode : int { SameSide, OppositeSide, OntoXtras };
+
+struct PasteOptions {
+    int oppositeMode = SameSide;
+    int pasteMode = DefaultKeys;
+    bool horizontal = false, vertical = false, turn = false;  // the tracks of the centre of mass
+    bool byVelocity = false;
+
+    bool Includes(int part) const {
+        return part == part::Horizontal ? horizontal
+               : part == part::Vertical ? vertical
+                                        : part != part::Turn || turn;
+    }
+    bool Mirrors() const { return oppositeMode == OppositeSide; }
+};
+
+// The paste as an undo step of its own, which is taken back unless it succeeds.
+class PasteStep {
+  public:
+    explicit PasteStep(bool isOwn) : isOwn(isOwn) {
+        if (isOwn) theHold.Begin();
+    }
+    ~PasteStep() {
+        if (isOwn) theHold.Cancel();
+    }
+    void Accept(int undoText) {
+        if (std::exchange(isOwn, false)) AcceptUndo(undoText);
+    }
+    PasteStep(const PasteStep&) = delete;
+    PasteStep& operator=(const PasteStep&) = delete;
+
+  private:
+    bool isOwn;
+};
+
+// Puts one copy, or the capture, onto one rig at the present time.
+class Paste {
+  public:
+    Paste(KavMaster& master, const PasteOptions& options)
+        : master(master),
+          record(*master.records.record),
+          options(options),
+          now(GetCOREInterface()->GetTime()) {}
+
+    // False when nothing of it belongs to the rig.
+    bool Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy);
+    bool Track(const SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy);
+
+  private:
+    bool HasPartsToPaste() const {
+        return std::any_of(parts.begin(), parts.end(),
+                           [this](const PastedPart& part) { return options.Includes(part.source); });
+    }
+    void PastePart(const SkeletonRecord& source, const PastedPart& part);
+    void ReleaseLimbs(const CopyInfo& copy);
+    void MirrorProps(const SkeletonRecord& source);
+    void HoldLimbsAs(const SkeletonRecord& source);
+    bool KeyPosture(const CopyInfo* copy, const SkeletonRecord& source);
+    void AddExtraTracks();
+    void ShowPosture(bool isKeyed);
+
+    void TakeTrack(const SkeletonRecord& motion, const PastedPart& part);
+
+    KavMaster& master;
+    SkeletonRecord& record;
+    const PasteOptions& options;
+    const int now;
+    std::vector<PastedPart> parts;
+};
+
+// ---- Postures.
+
+void Paste::PastePart(const SkeletonRecord& source, const PastedPart& part) {
+    if (!options.Includes(part.source)) return;
+    if (options.oppositeMode == OntoXtras) return CopyChainPosture(record, source, part.source, part.target);
+    for (int link = 0; link < kMaxLinks; ++link) {
+        if (!(part.links >> link & 1)) continue;
+        if (options.byVelocity)
+            PasteWithVelocity(record, source, part.source, link, options.horizontal, options.vertical,
+                              options.turn, options.Mirrors(), now);
+        else
+            CopyPartPosture(record, source, part.source, link, options.Mirrors());
+    }
+}
+
+// What holds a limb would draw it back.
+void Paste::ReleaseLimbs(const CopyInfo& copy) {
+    if (!record.freeForm) return;
+    constexpr std::uint32_t UPPER_LINKS = 7;
+    for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+        LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;
+        const bool isHeld =
+            GetIKObject(master, limb) || (options.pasteMode == DefaultKeys && pose.ikSpace == OBJECT_SPACE);
+        if (!isHeld || !(copy.parts[limb].linkMask & UPPER_LINKS)) continue;
+        pose.ikSpace = 0;
+        pose.ikBlend = 0;
+    }
+}
+
+bool Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy) {
+    parts = std::move(pasted);
+    if (!HasPartsToPaste()) return false;
+    for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, now);
+    if (copy) ReleaseLimbs(*copy);
+    // What hangs from others is placed again when these are in their new place.
+    for (int pass = 0; pass < 2; ++pass)
+        for (const PastedPart& part : parts) PastePart(source, part);
+    if (copy && !record.figureMode) PasteExtraTracks(master, *copy, parts, now);
+    RunForwardKinematics(record, true);
+    if (options.Mirrors()) MirrorProps(source);
+    ShowPosture(KeyPosture(copy, source));
+    return true;
+}
+
+void Paste::MirrorProps(const SkeletonRecord& source) {
+    for (const PastedPart& part : parts) {
+        if (part.source < part::Prop1 || part.source > part::Prop3) continue;
+        const int prop = part.source - part::Prop1;
+        record.props[prop].current = MirrorPropOnto(record, source, source.props[prop].current);
+    }
+    RunForwardKinematics(record, true);
+}
+
+// A planted hand or foot is planted where it is now.
+void Paste::HoldLimbsAs(const SkeletonRecord& source) {
+    for (const PastedPart& part : parts) {
+        if (!IsLimbPartId(part.target)) continue;
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
+        const LimbKeyRecord& held = GetLimbRecordOfPart(source, part.source)->current;
+        limb.current.ikBlend = held.ikBlend;
+        limb.current.ikAnkleTension = held.ikAnkleTension;
+        limb.current.ikSpace = held.ikSpace;
+        limb.current.pivotLink = held.pivotLink;
+        limb.current.pivotDigit = held.pivotDigit;
+        limb.current.solePivot = held.solePivot;
+        limb.current.digitPivot = held.digitPivot;
+        limb.current.ikJoinedPivot = 0;
+        float toEnd[3];
+        GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
+        limb.newKeyKindSet = 1;
+        limb.newKeyIsIK = held.ikBlend > 0;
+    }
+}
+
+// False when no keys may be set now. The posture stays.
+bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
+    if (!Animating() || record.figureMode || record.talentFigMode ||
+        !master.MayKeyAtTimeWithFootsteps(now, true))
+        return false;
+    PartFlags flags;
+    for (const PastedPart& part : parts) *flags.Of(part.target) = 1;
+    if (!master.FilterKeyableParts(flags, true, true)) return false;
+    std::erase_if(parts, [&flags](const PastedPart& part) { return !flags.Has(part.target); });
+    if (master.HasNoFootsteps()) master.EnterFreeForm();
+
+    LinkTrackMasks masks;
+    int links[part::StandardCount][kMaxLinks] = {};
+    for (const PastedPart& part : parts) {
+        for (int link = 0; link < kMaxLinks; ++link) {
+            if (!(part.links >> link & 1)) continue;
+            if (IsStandardPartId(part.target))
+                links[part.target][link] = 1;
+            else
+                SetLinkTrackBit(masks.Of(part.target), GetLinkTrackIndex(record, part.target, link, false));
+        }
+    }
+    master.BuildLinkSelectionMasks(links, masks.parts);
+    const LinkTrackMasks existing = RecordExistingKeys(record, parts, now);
+
+    if (copy && options.pasteMode == CopiedKeys) HoldLimbsAs(source);
+    if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
+    const int linkMode = std::exchange(modeSwitches.chainLinkMode, SingleLinks);
+    master.SetKeysOnParts(now, SetKeyAndUpdate, flags, masks);
+    modeSwitches.chainLinkMode = linkMode;
+    for (auto limbs : {record.Arms(), record.Legs()})
+        for (LimbRecord& limb : limbs) limb.newKeyKindSet = 0;
+    if (copy) ApplyPastedKeyParams(record, parts, existing, *copy, options.pasteMode, now);
+    return true;
+}
+
+// They come on top of the posture.
+void Paste::AddExtraTracks() {
+    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
+    master.EvaluateSubAnims(now);
+    RunForwardKinematics(record, true);
+    master.ApplySubAnimsToPosture(now, nullptr);
+    master.evaluation.beingPosed = wasBeingPosed;
+}
+
+void Paste::ShowPosture(bool isKeyed) {
+    if (isKeyed) {
+        EvaluatePosture(record, now, 1);
+        RunForwardKinematics(record, true);
+        RefreshWorkbenchCurves();
+        master.UpdateTrajectoriesAroundTime(now);
+        master.UpdateDependentIKObjectKeys(0, true);
+    }
+    if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
+    if ((record.figureMode || record.talentFigMode) && !record.scaledDisplay)
+        master.UpdateAllNodeObjectScales(true);
+    if (!isKeyed && !record.figureMode) AddExtraTracks();
+    {
+        const EditScope edit;
+        master.NotifyAllControllersChanged();
+    }
+    record.evaluatedAtTime = !isKeyed;
+    master.evaluation.evalValid = !isKeyed;
+    master.evaluation.evalTime = now;
+    master.UpdateSelectedTrajectories();
+    GetCOREInterface()->Redraw(now);
+}
+
+// ---- Tracks.
+
+void Paste::TakeTrack(const SkeletonRecord& motion, const PastedPart& part) {
+    const bool isSeparate = GetSeparateTracks(motion, part.source);
+    if (isSeparate != GetSeparateTracks(record, part.target))
+        master.SetSeparateTracks(part.target, isSeparate);
+    int order = 0, newOrder = 0;
+    const int mode = GetPartRotationSettings(record, part.target, &order);
+    if (options.oppositeMode == OntoXtras)
+        CopyChainTrack(record, motion, part.source, part.target);
+    else
+        CopyPartTrack(record, motion, part.source, options.Mirrors(), &master);
+    ResizePartTrackToStructure(record, part.target);
+    const bool isOtherMode =
+        mode != GetPartRotationSettings(record, part.target, &newOrder) || order != newOrder;
+    master.InvalidatePartCurves(part.target, isOtherMode);
+}
+
+bool Paste::Track(const SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {
+    parts = std::move(pasted);
+    if (!HasPartsToPaste()) return false;
+    if (!record.figureMode) PasteExtraTracks(master, copy, parts, now);
+    if (master.HasNoFootsteps()) master.EnterFreeForm();
+    for (const PastedPart& part : parts)
+        if (options.Includes(part.source)) TakeTrack(motion, part);
+    SyncLinkTrackCounts(record);
+
+    if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
+    if (!record.freeForm) {
+        UpdateAnimationAfterFootstepEdit(record, true);
+        UpdateActiveFootsteps(record);
+    }
+    UpdateMotionRange(record);
+    master.UpdateDependentIKObjectKeys(0, true);
+    master.RefreshKeyInfoUI();
+    UpdateEulerRollout();
+    UpdateWorkbenchButtons();
+    ShowChangedMotion(master);
+    return true;
+}
+
+// ---- What is pasted.
+
+// Onto the Xtras that nodes belong to, each once. None when one of the nodes is no Xtra of the rig.
+std::vector<PastedPart> FindTargetXtras(KavMaster& master, const CopyInfo& copy, const INodeTab& nodes) {
+    const auto source =
+        std::find_if(copy.xtras.begin(), copy.xtras.end(), [](auto& xtra) { return xtra.linkMask; });
+    std::vector<PastedPart> parts;
+    for (int i = 0; i < nodes.Count() && source != copy.xtras.end(); ++i) {
+        int part = 0, link = 0;
+        if (GetMasterPartLink(nodes[i], &part, &link) != &master || !IsXtraId(part)) return {};
+        const auto isDone = [part](const PastedPart& done) { return done.target == part; };
+        if (std::any_of(parts.begin(), parts.end(), isDone)) continue;
+        parts.push_back({XtraIndexToId(int(source - copy.xtras.begin())), part,
+                         GetPartLinkMask(*master.records.record, part)});
+    }
+    return parts;
+}
+
+// The selected links. Of the centre of mass those of its selected tracks.
+std::vector<PastedPart> FindSelectedParts(KavMaster& master) {
+    PartFlags flags;
+    std::vector<PastedPart> parts;
+    if (!master.CollectSelectedParts(flags)) return parts;
+    for (int part = 0; part < part::StandardCount; ++part) {
+        std::uint32_t links = IsBodyTrackPartId(part) ? 1 : 0;
+        for (int link = 0; link < kMaxLinks; ++link) {
+            INode* node = master.GetNode(part, link);
+            if (node && node->Selected() && !IsBodyTrackPartId(part)) links |= std::uint32_t(1) << link;
+        }
+        if (flags.parts[part]) parts.push_back({part, part, links});
+    }
+    return parts;
+}
+
+CopyInfo* FindCopy(IKavelCopy* copy, int type) {
+    for (const auto& collection : GetCopyCollections().copyCollections)
+        for (const auto& known : collection->copies[type])
+            if (known.get() == copy) return known.get();
+    return nullptr;
+}
+
+}  // namespace
+
+bool KavMaster::PasteCopy(CopyInfo* copy, int oppositeMode, int pasteMode, const INodeTab* targets,
+                          bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold) {
+    if (!records.record || !copy || !copy->rigRecord || IsBaseWithLayersAndSwitches()) return false;
+    const SkeletonRecord& record = *records.record;
+    const PasteOptions options{oppositeMode, pasteMode, horizontal, vertical, turn, byVelocity};
+    PoseRigAt(*this, GetCOREInterface()->GetTime());
+    const std::vector<PastedPart> parts =
+        oppositeMode != OntoXtras ? FindPastedParts(*copy, record, options.Mirrors())
+                                  : FindTargetXtras(*this, *copy, targets ? *targets : INodeTab());
+    PasteStep step(beginHold);
+    SaveUndo(0);
+    Paste paste(*this, options);
+    if (copy->copyType == TrackCopy) {
+        if (!paste.Track(*FitMotion(*copy, record), parts, *copy)) return false;
+        step.Accept(TRACK_UNDO);
+    } else {
+        if (!paste.Posture(*FitPosture(*copy, record, options.Mirrors()), parts, copy)) return false;
+        step.Accept(copy->copyType == PoseCopy ? POSE_UNDO : POSTURE_UNDO);
+    }
+    return true;
+}
+
+bool KavMaster::PasteCaptureBuffer(bool beginHold) {
+    if (!records.record || IsBaseWithLayersAndSwitches()) return false;
+    SkeletonRecord& capture = GetWorkRecord(WorkRecord::MotionCapture);
+    const int now = GetCOREInterface()->GetTime();
+    PoseRigAt(*this, now);
+    EvaluatePosture(capture, now, 1);
+    PasteStep step(beginHold);
+    SaveUndo(0);
+    const PasteOptions all{.horizontal = true, .vertical = true, .turn = true};
+    if (!Paste(*this, all).Posture(capture, FindSelectedParts(*this), nullptr)) return false;
+    step.Accept(CAPTURE_UNDO);
+    return true;
+}
+
+bool KavMaster::PasteCurrentCopy(bool opposite) {
+    const CopyPasteOptions& options = copyPasteOptions;
+    if (!PasteCopy(GetCurrentCopy(), opposite, options.pasteMode, nullptr, options.pasteHorizontal,
+                   options.pasteVertical, options.pasteTurn, options.comPasteOption, true))
+        return false;
+    UpdateCopyPasteRollout(true);
+    UpdateKeyInfoRollout();
+    return true;
+}
+
+bool KavMaster::PasteCurrentCopyToSelectedXtras() {
+    INodeTab nodes;
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        INode* node = host->SelectedNode(i);
+        nodes.Append(1, &node);
+    }
+    if (!PasteCopy(GetCurrentCopy(), OntoXtras, copyPasteOptions.pasteMode, &nodes, false, false, false,
+                   false, true))
+        return false;
+    UpdateCopyPasteRollout(true);
+    UpdateKeyInfoRollout();
+    return true;
+}
+
+int KavMaster::PastePosture(int kind, bool opposite, const char* copyName) {
+    CopyCollection* active = GetActiveCollection();
+    int index = 0;
+    if (!active || !active->FindCopy(kind, copyName, index)) return 0;
+    const CopyPasteOptions& options = copyPasteOptions;
+    return PasteCopy(active->GetCopy(kind, index), opposite, options.pasteMode, nullptr,
+                     options.pasteHorizontal, options.pasteVertical, options.pasteTurn,
+                     options.comPasteOption, false);
+}
+
+bool KavMaster::PasteKavPosture(IKavelCopy* copy, bool opposite, int pasteMode, bool horizontal,
+                                bool vertical, bool turn, bool byVelocity) {
+    return PasteCopy(FindCopy(copy, PostureCopy), opposite, pasteMode, nullptr, horizontal, vertical, turn,
+                     byVelocity, false);
+}
+
+bool KavMaster::PasteKavPose(IKavelCopy* copy, bool opposite, int pasteMode, bool horizontal, bool vertical,
+                             bool turn, bool byVelocity) {
+    return PasteCopy(FindCopy(copy, PoseCopy), opposite, pasteMode, nullptr, horizontal, vertical, turn,
+                     byVelocity, false);
+}
+
+bool KavMaster::PasteKavTrack(IKavelCopy* copy, bool opposite, bool horizontal, bool vertical, bool turn) {
+    return PasteCopy(FindCopy(copy, TrackCopy), opposite, DefaultKeys, nullptr, horizontal, vertical, turn,
+                     false, false);
+}
+
+bool KavMaster::PastePostureToXtras(IKavelCopy* copy, const INodeTab* nodes, int pasteMode) {
+    CopyInfo* posture = FindCopy(copy, PostureCopy);
+    return posture && posture->HoldsSingleXtraOnly() &&
+           PasteCopy(posture, OntoXtras, pasteMode, nodes, false, false, false, false, false);
+}
+
+bool KavMaster::PasteTrackToXtras(IKavelCopy* copy, const INodeTab* nodes) {
+    CopyInfo* track = FindCopy(copy, TrackCopy);
+    return track && track->HoldsSingleXtraOnly() &&
+           PasteCopy(track, OntoXtras, DefaultKeys, nodes, false, false, false, false, false);
+}
+
+}  // namespace kavel

@@ -1,0 +1,74 @@
+#include "kavel/engine/structure/velocity_paste.h"
+
+#include <cmath>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_copies.h"
+
+namespace kavel {
+namespace {
+
+// The last two keys of a list, and how far behind them a time is, in steps from one to the other.
+template <class Record>
+struct LastKeys {
+    LastKeys(const KeyList<Record>& list, int time) {
+        const int last = int(list.records.size()) - 1;
+        if (last < 1 || !list.track || list.track->keys[last].time > time) return;
+        before = &list.records[last - 1];
+        end = &list.records[last];
+        const int start = list.track->keys[last - 1].time, step = list.track->keys[last].time - start;
+        steps = step > 0 ? float(time - start - step) / float(step) : 0;
+    }
+    explicit operator bool() const { return end != nullptr; }
+    float Continue(float from, float to) const { return to + (to - from) * steps; }
+
+    const Record* before = nullptr;
+    const Record* end = nullptr;
+    float steps = 0;
+};
+
+// The part of a turn that takes a share of its time, which may be more than all of it.
+void ScaleTurn(Rotation& turn, float share) {
+    QuatAlign(Rotation(), turn);
+    const double sine =
+        std::sqrt(double(turn[0]) * turn[0] + double(turn[1]) * turn[1] + double(turn[2]) * turn[2]);
+    const double half = std::atan2(sine, double(turn[3])) * share;
+    for (int i = 0; i < 3 && sine > 0; ++i) turn[i] = float(turn[i] / sine * std::sin(half));
+    turn[3] = float(std::cos(half));
+}
+
+void ContinueTurn(SkeletonRecord& record, int time) {
+    const LastKeys last(record.turnKeys, time);
+    if (!last) return;
+    Rotation turn;
+    QuatMultiplyInverse(last.end->rotation, last.before->rotation, turn);
+    ScaleTurn(turn, last.steps);
+    QuatMultiplyRev(last.end->rotation, turn, record.turnCurrent.rotation);
+    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+}
+
+}  // namespace
+
+void PasteWithVelocity(SkeletonRecord& record, const SkeletonRecord& source, int part, int link,
+                       bool horizontal, bool vertical, bool turn, bool mirror, int time) {
+    if (part == part::Vertical) {
+        const LastKeys last(record.verticalKeys, time);
+        if (vertical && last)
+            record.comMatrix[13] = last.Continue(last.before->comHeight, last.end->comHeight);
+    } else if (part == part::Horizontal) {
+        const LastKeys last(record.horizontalKeys, time);
+        for (int axis : {0, 2})
+            if (horizontal && last)
+                record.comMatrix[12 + axis] =
+                    last.Continue(last.before->position[axis], last.end->position[axis]);
+    } else if (part == part::Turn) {
+        if (turn) ContinueTurn(record, time);
+    } else {
+        CopyPartPosture(record, source, part, link, mirror);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,298 @@
+// Copies of postures, poses and tracks. One family of functions works on the active collection and names a
+// copy by its kind, and its name or number; the other takes collections and copies as values.
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/copy_values.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/script_rig.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/script/script_thread.h"
+
+namespace kavel {
+namespace {
+
+// The rig copies and pastes at the host's time, scripts at theirs.
+class AtScriptTime {
+  public:
+    AtScriptTime() : former(GetCOREInterface()->GetTime()) { GetCOREInterface()->SetTime(script_time(), 0); }
+    ~AtScriptTime() { GetCOREInterface()->SetTime(former, 0); }
+    AtScriptTime(const AtScriptTime&) = delete;
+    AtScriptTime& operator=(const AtScriptTime&) = delete;
+
+  private:
+    int former;
+};
+
+// ---- The active collection.
+
+// Scripts count from 1.
+int CopyIndex(Value* number) {
+    const int value = number->as_int();
+    return value < 1 ? -1 : value - 1;
+}
+
+// copyPosture rig #posture true true true
+Value* copyPosture(Value** args, int count) {
+    ExpectCount(__func__, 5, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int kind = CopyTypeOf(args[1]);
+    if (kind < 0) return &undefined;
+    const bool flags[] = {args[2]->as_bool(), args[3]->as_bool(), args[4]->as_bool()};
+    const AtScriptTime time;
+    const char* name = rig->CopyPosture(kind, flags[0], flags[1], flags[2]);
+    if (!name) RaiseError(TextNothingCopied);
+    return new String(name);
+}
+
+// pastePosture rig #posture opposite "name"
+Value* pastePosture(Value** args, int count) {
+    ExpectCount(__func__, 4, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int kind = CopyTypeOf(args[1]);
+    if (kind < 0) return &undefined;
+    rig.RefuseWhenLocked();
+    const bool opposite = args[2]->as_bool();
+    const char* name = args[3]->as_text();
+    const AtScriptTime time;
+    rig->PastePosture(kind, opposite, name);
+    return &ok;
+}
+
+Value* numCopies(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int kind = CopyTypeOf(args[1]);
+    if (kind < 0) return &undefined;
+    return new Integer(rig->NumCopies(kind));
+}
+
+Value* getCopyName(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int kind = CopyTypeOf(args[1]);
+    if (kind < 0) return &undefined;
+    const char* name = rig->GetCopyName(kind, CopyIndex(args[2]));
+    if (!name) RaiseError(TextNoSuchCopy);
+    return new String(name);
+}
+
+Value* setCopyName(Value** args, int count) {
+    ExpectCount(__func__, 4, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int kind = CopyTypeOf(args[1]);
+    if (kind < 0) return &undefined;
+    rig->SetCopyName(kind, CopyIndex(args[2]), args[3]->as_text());
+    return &ok;
+}
+
+Value* deleteCopy(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int kind = CopyTypeOf(args[1]);
+    if (kind < 0) return &undefined;
+    rig->DeleteCopy(kind, args[2]->as_text());
+    return &ok;
+}
+
+Value* deleteAllCopies(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const int kind = CopyTypeOf(args[1]);
+    if (kind < 0) return &undefined;
+    rig->DeleteAllCopies(kind, 1);
+    return &ok;
+}
+
+// ---- Collections and copies as values.
+
+// Of each argument the class that it must have.
+void ExpectClasses(const char* usage, Value** args, std::initializer_list<ValueMetaClass*> classes) {
+    for (ValueMetaClass* c : classes) {
+        if ((*args)->class_tag != c) throw TypeError(usage, *args, c);
+        ++args;
+    }
+}
+
+// What is no node in the array is passed over.
+INodeTab CollectNodes(const Array& array) {
+    INodeTab nodes;
+    for (int i = 0; i < array.count(); ++i) {
+        if (array.at(i)->class_tag != &TAVONode_class) continue;
+        INode* node = array.at(i)->as_node();
+        nodes.Append(1, &node);
+    }
+    return nodes;
+}
+
+int FindName(Value* value, std::initializer_list<Name*> choices) {
+    int number = 0;
+    for (Name* choice : choices) {
+        if (value == choice) return number;
+        ++number;
+    }
+    return -1;
+}
+
+int SnapshotOf(Value* name) {
+    return FindName(name, {names::snapview, names::snapauto, names::snapnone});
+}
+
+int PasteModeOf(Value* name) {
+    return FindName(name, {names::pstdefault, names::pstcopied, names::pstinterp});
+}
+
+Value* ShowCopy(const ScriptRig& rig, IKavelCopy* copy) {
+    if (!copy) return &false_value;
+    rig->RefreshRollouts();
+    return TSKavelCopy::intern(rig.controller, static_cast<CopyInfo&>(*copy));
+}
+
+Value* CopyNodes(const char* primitive, const char* usage, Value** args, int count,
+                 IKavelCopy* (IKavMaster8::*copy)(ICopyCollection*, const INodeTab*, int)) {
+    ExpectCount(primitive, 4, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    ExpectClasses(usage, args + 1, {&TSCopyCollectionClass, &Array_class, &Name_class});
+    const INodeTab nodes = CollectNodes(static_cast<Array&>(*args[2]));
+    const int snapshot = SnapshotOf(args[3]);
+    if (snapshot < 0) return &undefined;
+    CopyCollection& collection = static_cast<TSCopyCollection&>(*args[1]).Collection();
+    const AtScriptTime time;
+    return ShowCopy(rig, (rig.operator->()->*copy)(&collection, &nodes, snapshot));
+}
+
+// copyKavPosture rig collection #(nodes) #snapAuto
+Value* copyKavPosture(Value** args, int count) {
+    return CopyNodes(__func__,
+                     "kavel.copyKavPosture <kavel_ctrl> <ICC::MXCopyCollection> <nodes::array(node)> "
+                     "<snapshottype::(#snapView |#snapAuto |#snapNone)",
+                     args, count, &IKavMaster8::CopyKavPosture);
+}
+
+Value* copyKavTrack(Value** args, int count) {
+    return CopyNodes(__func__,
+                     "kavel.copyKavTrack <kavel_ctrl> <ICC::MXCopyCollection> <nodes::array(node)> "
+                     "<snapshottype::(#snapView |#snapAuto |#snapNone)>",
+                     args, count, &IKavMaster8::CopyKavTrack);
+}
+
+Value* copyKavPose(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    ExpectClasses(
+        "kavel.copyKavPose <kavel_ctrl> <ICC::MXCopyCollection> "
+        "<snapshottype::(#snapView |#snapAuto |#snapNone)>",
+        args + 1, {&TSCopyCollectionClass, &Name_class});
+    const int snapshot = SnapshotOf(args[2]);
+    if (snapshot < 0) return &undefined;
+    CopyCollection& collection = static_cast<TSCopyCollection&>(*args[1]).Collection();
+    const AtScriptTime time;
+    return ShowCopy(rig, rig->CopyKavPose(&collection, snapshot));
+}
+
+ScriptRig RigToPasteOnto(const char* primitive, int expected, Value** args, int count) {
+    ExpectCount(primitive, expected, count);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseWhenLocked();
+    return rig;
+}
+
+Value* ShowPaste(bool isPasted) {
+    if (!isPasted) return &false_value;
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    return &true_value;
+}
+
+Value* PasteShape(const char* primitive, const char* usage, Value** args, int count,
+                  bool (IKavMaster8::*paste)(IKavelCopy*, bool, int, bool, bool, bool, bool)) {
+    const ScriptRig rig = RigToPasteOnto(primitive, 8, args, count);
+    ValueMetaClass* const flag = &Boolean_class;
+    ExpectClasses(usage, args + 1, {&TSKavelCopyClass, flag, &Name_class, flag, flag, flag, flag});
+    const int mode = PasteModeOf(args[3]);
+    if (mode < 0) return &undefined;
+    CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
+    const AtScriptTime time;
+    return ShowPaste((rig.operator->()->*paste)(&copy, args[2]->as_bool(), mode, args[4]->as_bool(),
+                                                args[5]->as_bool(), args[6]->as_bool(), args[7]->as_bool()));
+}
+
+// pasteKavPosture rig copy opposite #pstDefault horizontal vertical turn byVelocity
+Value* pasteKavPosture(Value** args, int count) {
+    return PasteShape(
+        __func__,
+        "kavel.pasteKavPosture <kavel_ctrl> <ICP::MXKavelCopy> <bool:opposite> "
+        "<keypastetype::(#pstdefault |#pstcopied |#pstinterp)> <bool:hor> <bool:ver> <bool:trn> "
+        "<bool:byvel>",
+        args, count, &IKavMaster8::PasteKavPosture);
+}
+
+Value* pasteKavPose(Value** args, int count) {
+    return PasteShape(
+        __func__,
+        "kavel.pasteKavPose <kavel_ctrl> <ICP::MXKavelCopy> <bool:opposite> "
+        "<keypastetype::(#pstdefault |#pstcopied |#pstinterp)> <bool:hor> <bool:ver> <bool:trn> "
+        "<bool:byvel>",
+        args, count, &IKavMaster8::PasteKavPose);
+}
+
+// pasteKavTrack rig copy opposite horizontal vertical turn
+Value* pasteKavTrack(Value** args, int count) {
+    const ScriptRig rig = RigToPasteOnto(__func__, 6, args, count);
+    ValueMetaClass* const flag = &Boolean_class;
+    ExpectClasses(
+        "kavel.pasteKavTrack <kavel_ctrl> <ICP::MXKavelCopy> <bool:opposite> <bool:hor> <bool:ver> "
+        "<bool:trn>",
+        args + 1, {&TSKavelCopyClass, flag, flag, flag, flag});
+    CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
+    const AtScriptTime time;
+    return ShowPaste(rig->PasteKavTrack(&copy, args[2]->as_bool(), args[3]->as_bool(), args[4]->as_bool(),
+                                        args[5]->as_bool()));
+}
+
+Value* pastePostureToXtras(Value** args, int count) {
+    const ScriptRig rig = RigToPasteOnto(__func__, 4, args, count);
+    ExpectClasses(
+        "kavel.pastePostureToXtras <kavel_ctrl> <ICP::MXKavelCopy> <nodes::array(node)> "
+        "<keypastetype::(#pstdefault |#pstcopied |#pstinterp)>",
+        args + 1, {&TSKavelCopyClass});
+    const int mode = PasteModeOf(args[3]);
+    if (args[2]->class_tag != &Array_class || mode < 0) return &undefined;
+    const INodeTab nodes = CollectNodes(static_cast<Array&>(*args[2]));
+    CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
+    const AtScriptTime time;
+    return ShowPaste(rig->PastePostureToXtras(&copy, &nodes, mode));
+}
+
+Value* pasteTrackToXtras(Value** args, int count) {
+    const ScriptRig rig = RigToPasteOnto(__func__, 3, args, count);
+    ExpectClasses("", args + 1, {&TSKavelCopyClass});
+    if (args[2]->class_tag != &Array_class) return &undefined;
+    const INodeTab nodes = CollectNodes(static_cast<Array&>(*args[2]));
+    CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
+    const AtScriptTime time;
+    return ShowPaste(rig->PasteTrackToXtras(&copy, &nodes));
+}
+
+Primitive primitives[] = {
+    {"copyPosture", "kavel", copyPosture, 0},
+    {"pastePosture", "kavel", pastePosture, 0},
+    {"numCopies", "kavel", numCopies, Primitive::READS_ONLY},
+    {"getCopyName", "kavel", getCopyName, Primitive::READS_ONLY},
+    {"setCopyName", "kavel", setCopyName, 0},
+    {"deleteCopy", "kavel", deleteCopy, 0},
+    {"deleteAllCopies", "kavel", deleteAllCopies, 0},
+    {"copyKavPosture", "kavel", copyKavPosture, 0},
+    {"copyKavPose", "kavel", copyKavPose, 0},
+    {"copyKavTrack", "kavel", copyKavTrack, 0},
+    {"pasteKavPosture", "kavel", pasteKavPosture, 0},
+    {"pasteKavPose", "kavel", pasteKavPose, 0},
+    {"pasteKavTrack", "kavel", pasteKavTrack, 0},
+    {"pastePostureToXtras", "kavel", pastePostureToXtras, 0},
+    {"pasteTrackToXtras", "kavel", pasteTrackToXtras, 0},
+};
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,187 @@
+#include "kavel/script/copy_values.h"
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "kavel/script/script_names.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/script/parser.h"
+
+namespace kavel {
+
+ValueMetaClass TSCopyCollectionClass("CopyCollection");
+ValueMetaClass TSKavelCopyClass("KavelCopy");
+
+namespace {
+
+Name* const* const TYPE_NAMES[CopyTypeCount] = {&names::posture, &names::pose, &names::track};
+
+void RefreshOpenPanel() {
+    if (IKavMaster12* shown = GetMotionPanel().panelMaster) shown->RefreshRollouts();
+}
+
+template <class Item>
+Item& Existing(Item* item, TAVOWrapper& value) {
+    if (!item) throw RuntimeError(get_deleted_obj_err_message(), value.error_class_name());
+    return *item;
+}
+
+void Print(CharStream* stream, const char* className, const std::string* name) {
+    if (name)
+        stream->format("%s: #%s", className, name->c_str());
+    else
+        stream->format("<%s%s", className, LoadResourceCStr(TextGone).Data());
+}
+
+// A name that is too long changes nothing, and is no error.
+template <class Item>
+Value* SetName(Item& item, Value* name) {
+    item.SetName(name->as_text());
+    RefreshOpenPanel();
+    return name;
+}
+
+// The collection counts as an argument.
+void ExpectWithCollection(const char* generic, int expected, int count) {
+    ExpectCount(generic, expected, count + 1);
+}
+
+int IndexArgument(const char* usage, Value* index) {
+    if (index->class_tag != &Integer_class) throw TypeError(usage, index, &Integer_class);
+    return index->as_int() - 1;
+}
+
+}  // namespace
+
+int CopyTypeOf(Value* name) {
+    for (int type = 0; type < CopyTypeCount; ++type)
+        if (name == *TYPE_NAMES[type]) return type;
+    return -1;
+}
+
+// ---- Collections.
+
+Value* TSCopyCollection::intern(Control* controller, const CopyCollection& collection) {
+    return Intern<TSCopyCollection>(TSCopyCollectionClass, controller, collection.id);
+}
+
+TSCopyCollection::TSCopyCollection(Control* controller, int id)
+    : TSKavelRootClass(TSCopyCollectionClass, controller), id(id) {}
+
+bool TSCopyCollection::Is(Control* controller, int otherId) const {
+    return target() == controller && id == otherId;
+}
+
+CopyCollection& TSCopyCollection::Collection() {
+    CheckRig();
+    return Existing(FindCollectionById(id), *this);
+}
+
+void TSCopyCollection::sprin1(CharStream* stream) {
+    const CopyCollection* collection = is_deleted() ? nullptr : FindCollectionById(id);
+    Print(stream, error_class_name(), collection ? &collection->name : nullptr);
+}
+
+std::vector<ShownProperty> TSCopyCollection::ListProperties() {
+    Collection();
+    return {{n_name, "string"}};
+}
+
+Value* TSCopyCollection::get_property(Value** args, int count) {
+    CopyCollection& collection = Collection();
+    return args[0] == n_name ? new String(collection.GetName()) : Value::get_property(args, count);
+}
+
+Value* TSCopyCollection::set_property(Value** args, int count) {
+    CopyCollection& collection = Collection();
+    return args[1] == n_name ? SetName(collection, args[0]) : Value::set_property(args, count);
+}
+
+Value* TSCopyCollection::numCopies(Value** args, int count) {
+    ExpectWithCollection(__func__, 2, count);
+    const int type = CopyTypeOf(args[0]);
+    CopyCollection& collection = Collection();
+    if (type < 0) return &undefined;
+    return new Integer(collection.NumCopies(type));
+}
+
+Value* TSCopyCollection::getCopy(Value** args, int count) {
+    ExpectWithCollection(__func__, 3, count);
+    CopyCollection& collection = Collection();
+    const int type = CopyTypeOf(args[0]);
+    if (type < 0) return &undefined;
+    const CopyInfo* copy = collection.GetCopy(
+        type, IndexArgument("getCopy <copycollection:ICopyCollection> <copytype: #posture | #pose | #track> "
+                            "<index:integer>",
+                            args[1]));
+    return copy ? TSKavelCopy::intern(static_cast<Control*>(target()), *copy) : &false_value;
+}
+
+Value* TSCopyCollection::deleteCopy(Value** args, int count) {
+    ExpectWithCollection(__func__, 3, count);
+    CopyCollection& collection = Collection();
+    const int type = CopyTypeOf(args[0]);
+    if (type < 0) return &undefined;
+    const int index = IndexArgument(
+        "deleteCopy <copycollection:ICopyCollection> <copytype: #posture | #pose | #track> <index:integer>",
+        args[1]);
+    if (!collection.DeleteCopy(type, index)) return &false_value;
+    RefreshOpenPanel();
+    return &ok;
+}
+
+Value* TSCopyCollection::deleteAllCopies(Value** args, int count) {
+    ExpectWithCollection(__func__, 2, count);
+    CopyCollection& collection = Collection();
+    const int type = CopyTypeOf(args[0]);
+    if (type < 0) return &undefined;
+    collection.DeleteAllCopies(type);
+    RefreshOpenPanel();
+    return &ok;
+}
+
+// ---- Copies.
+
+Value* TSKavelCopy::intern(Control* controller, const CopyInfo& copy) {
+    return Intern<TSKavelCopy>(TSKavelCopyClass, controller, copy.id);
+}
+
+TSKavelCopy::TSKavelCopy(Control* controller, int id)
+    : TSKavelRootClass(TSKavelCopyClass, controller), id(id) {}
+
+bool TSKavelCopy::Is(Control* controller, int otherId) const {
+    return target() == controller && id == otherId;
+}
+
+CopyInfo& TSKavelCopy::Copy() {
+    CheckRig();
+    return Existing(FindCopyById(id), *this);
+}
+
+void TSKavelCopy::sprin1(CharStream* stream) {
+    const CopyInfo* copy = is_deleted() ? nullptr : FindCopyById(id);
+    Print(stream, error_class_name(), copy ? &copy->name : nullptr);
+}
+
+std::vector<ShownProperty> TSKavelCopy::ListProperties() {
+    Copy();
+    return {{n_name, "string"}, {names::copytype, "name"}};
+}
+
+Value* TSKavelCopy::get_property(Value** args, int count) {
+    CopyInfo& copy = Copy();
+    if (args[0] == n_name) return new String(copy.GetName());
+    if (args[0] == names::copytype) return *TYPE_NAMES[copy.copyType];
+    return Value::get_property(args, count);
+}
+
+Value* TSKavelCopy::set_property(Value** args, int count) {
+    CopyInfo& copy = Copy();
+    return args[1] == n_name ? SetName(copy, args[0]) : Value::set_property(args, count);
+}
+
+}  // namespace kavel

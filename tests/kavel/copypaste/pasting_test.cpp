@@ -1,0 +1,155 @@
+// A copy gives back what was copied: in its place, on the other side of the body, and on other figures.
+#include <random>
+#include <vector>
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/pasted_keys.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/ik_key_kinds.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/node.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kSnapNone = 2;
+constexpr bool kOpposite = true;
+
+class Pasting : public RigTest {
+  protected:
+    CopyCollection& Collection() {
+        if (!GetActiveCollection()) ClearCopyCollections();
+        if (!GetActiveCollection()) MakeRig().CreateCopyCollection("Copies");
+        return *GetActiveCollection();
+    }
+    static INodeTab AllNodes(KavMaster& rig) {
+        INodeTab nodes;
+        for (int part = -1; NextPartId(*rig.records.record, part);)
+            for (int link = 0; link < kMaxLinks; ++link)
+                if (INode* node = rig.GetNode(part, link)) nodes.Append(1, &node);
+        return nodes;
+    }
+    CopyInfo& Copy(KavMaster& rig, int type) {
+        const INodeTab nodes = AllNodes(rig);
+        CopyInfo* copy = rig.CopyToCollection(Collection(), type, &nodes, kSnapNone, false);
+        EXPECT_NE(copy, nullptr);
+        return *copy;
+    }
+    bool Paste(KavMaster& rig, CopyInfo& copy, bool opposite = false, int mode = InterpolatedKeys) {
+        return rig.PasteCopy(&copy, opposite, mode, nullptr, true, true, true, false, true);
+    }
+
+    // Of every node that both sides have; with opposite each at the place of its partner.
+    static std::vector<Point3> Places(KavMaster& rig, int time, bool opposite = false) {
+        std::vector<Point3> places;
+        const SkeletonRecord& record = *rig.records.record;
+        for (int part = -1; NextPartId(record, part);) {
+            const int shown = opposite ? GetMirrorPart(record, part, -1) : part;
+            if (part == part::Footprints || IsBodyTrackPartId(part)) continue;
+            const int digits = IsDigitPartId(part) ? GetDigitCount(record, part) : 1;
+            for (int link = 0; link < GetLinkCount(record, part) * digits; ++link)
+                if (INode* node = rig.GetNode(shown, link))
+                    places.push_back(node->WorldMatrix(time).Translation());
+        }
+        return places;
+    }
+    static std::vector<Point3> Motion(KavMaster& rig) {
+        std::vector<Point3> places;
+        for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 8)
+            for (const Point3& place : Places(rig, time)) places.push_back(place);
+        return places;
+    }
+    static float FarthestApart(const std::vector<Point3>& a, const std::vector<Point3>& b) {
+        float farthest = a.size() == b.size() ? 0 : 1e9f;
+        for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
+            farthest = std::max(farthest, Length(a[i] - b[i]));
+        return farthest;
+    }
+};
+
+constexpr RigStructure kStructures[] = {
+    {},
+    {.arms = 0, .spineLinks = 2, .tailLinks = 5},
+    {.neckLinks = 3,
+     .spineLinks = 5,
+     .legLinks = 4,
+     .tailLinks = 2,
+     .ponytailLinks = {2, 2},
+     .props = {1, 0, 0}},
+};
+
+TEST_F(Pasting, InItsOwnPlaceMovesNothing) {
+    for (const RigStructure& structure : kStructures) {
+        KavMaster& rig = MakeMovingRig(structure);
+        core->SetTime(TicksPerSecond);
+        const std::vector<Point3> before = Motion(rig);
+        for (int type : {PostureCopy, PoseCopy, TrackCopy}) {
+            for (bool animates : {false, true}) {
+                CopyInfo& copy = Copy(rig, type);
+                const AnimateScope animate(animates);
+                EXPECT_TRUE(Paste(rig, copy));
+                EXPECT_LT(FarthestApart(Motion(rig), before), 0.01f)
+                    << "type " << type << ", keyed " << animates;
+            }
+        }
+    }
+}
+
+TEST_F(Pasting, AtAnotherTimeGivesTheSamePose) {
+    for (const RigStructure& structure : kStructures) {
+        for (int type : {PostureCopy, PoseCopy}) {
+            KavMaster& rig = MakeMovingRig(structure);
+            core->SetTime(TicksPerSecond / 2);
+            CopyInfo& copy = Copy(rig, type);
+            const std::vector<Point3> places = Places(rig, TicksPerSecond / 2);
+            core->SetTime(2 * TicksPerSecond);
+            EXPECT_TRUE(Paste(rig, copy));
+            EXPECT_LT(FarthestApart(Places(rig, 2 * TicksPerSecond), places), 0.01f);
+            const AnimateScope animate(true);
+            EXPECT_TRUE(Paste(rig, copy));
+            core->SetTime(0);
+            EXPECT_LT(FarthestApart(Places(rig, 2 * TicksPerSecond), places), 0.01f)
+                << "keyed, type " << type;
+        }
+    }
+}
+
+TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
+    for (const RigStructure& structure : kStructures) {
+        for (int type : {PostureCopy, PoseCopy}) {
+            KavMaster& rig = MakeMovingRig(structure);
+            core->SetTime(TicksPerSecond);
+            CopyInfo& copy = Copy(rig, type);
+            const std::vector<Point3> before = Places(rig, TicksPerSecond);
+            const Point3 centre = PlaceOf(rig.GetNode(part::Horizontal, 0));
+            const AnimateScope animate(true);
+            EXPECT_TRUE(Paste(rig, copy, kOpposite));
+            core->SetTime(0);
+            std::vector<Point3> mirrored = Places(rig, TicksPerSecond, true);
+            for (Point3& place : mirrored) place.y = 2 * centre.y - place.y;
+            EXPECT_LT(FarthestApart(mirrored, before), 0.05f) << "type " << type;
+        }
+    }
+}
+
+TEST_F(Pasting, IsUndoneInOneStep) {
+    KavMaster& rig = MakeMovingRig();
+    core->SetTime(TicksPerSecond / 2);
+    for (int type : {PostureCopy, PoseCopy, TrackCopy}) {
+        CopyInfo& copy = Copy(rig, type);
+        for (bool animates : {false, true}) {
+            core->SetTime(TicksPerSecond / 4);
+            const AnimateScope animate(animates);
+            ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Paste(rig, copy, kOpposite)); });
+        }
+    }
+}
+
+}  // namespace
+}  // namespace kavel
