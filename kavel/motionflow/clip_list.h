@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "kavel/motionflow/snippet.h"
@@ -32,11 +33,14 @@ class ClipList {
     void ClearSelectedTransitions();
     void ClearRandomStartFlags();
 
+    // All at once, for who puts a list together.
+    std::vector<std::unique_ptr<Snippet>> Release() { return std::exchange(clips, {}); }
+    void Assign(std::vector<std::unique_ptr<Snippet>> list) { clips = std::move(list); }
+
     auto begin() const { return clips.begin(); }
     auto end() const { return clips.end(); }
 
   private:
-    friend class FlowRecordReader;  // puts the clips of a file in its order
     std::vector<std::unique_ptr<Snippet>> clips;
 };
 

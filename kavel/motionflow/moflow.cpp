@@ -114,6 +114,7 @@ void MoFlow::SelectOnly(Snippet* clip) {
 }
 
 Snippet* MoFlow::AddSnippetFromRecord(const char* file, OwnedMotion motion, int x, int y) {
+    PutUndo(0, 0);
     auto clip = std::make_unique<Snippet>();
     clip->SetPos(x, y);
     clip->clipName = Clips().MakeNewClipName();

@@ -25,6 +25,7 @@ namespace kavel {
 class GlobalMoFlow;
 class IKavMaster12;
 class KavMaster;
+struct FlowContent;
 struct SkeletonRecord;
 
 // A clip of a script, where the script shows it. Engine axes.
@@ -119,7 +120,8 @@ class MoFlow : public IMoFlow {
     int editing = 0;
     int graphEdit = 0;  // it was chosen in the graph, not in the script
     Snippet* editClip = nullptr;
-    int editItem = -1;  // of the active script
+    int editItem = -1;                       // of the active script
+    void EditClip(Snippet& clip, int item);  // -1: chosen in the graph
     void BeginClipEdit(bool noUndo);
     void BeginGraphClipEdit(Snippet* chosen);
     void EndClipEdit(bool refresh, bool noUndo);
@@ -166,6 +168,9 @@ class MoFlow : public IMoFlow {
     void ComputeSharedAnimation();  // of all rigs that share the flow
     void RecomputeScriptAnimationAt(int t);
 
+    void TakeContent(FlowContent content, bool append);  // of a file; new things stand in front
+    bool WarnModifiedClips();                            // whose files lack edits
+
     // The scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none of its
     // own.
     void SaveToScene(ISave& save);
@@ -196,6 +201,11 @@ class MoFlow : public IMoFlow {
 
     // Crowds.
     float maxSpeed = 0;  // of the transition measured last
+
+  private:
+    // While a scene is read.
+    int sceneVersion = 1;
+    std::vector<std::unique_ptr<Snippet>> loadedClips;
 };
 
 }  // namespace kavel

@@ -15,6 +15,8 @@ Snippet* UsableClip(const Script& script, int item) {
     return clip && clip->IsUsable() ? clip : nullptr;
 }
 
+constexpr int kLatestTime = 1'000'000'000;  // scripts that go on longer end there
+
 // A destination that held its frame goes on with the next tick.
 int TimeAfter(const TranInfo& transition) {
     return transition.destStart + (transition.destState ? transition.length : 1);
@@ -29,7 +31,9 @@ bool ScriptWalk::Next() {
         segment.sceneTime = script.startFrame;
         segment.start = clip->start;
     } else {
-        segment.sceneTime += segment.Length() + segment.next->length;
+        const double time = double(segment.sceneTime) + segment.Length() + segment.next->length;
+        if (time > kLatestTime) return false;
+        segment.sceneTime = int(time);
         segment.start = TimeAfter(*segment.next);
     }
     segment.item = next;
@@ -95,6 +99,7 @@ int MoFlow::ComputeItemStartTimes() {
         const TranInfo* next = activeScript->GetTranInfoFrom(i);
         const int start =
             !before ? item.snippet->start : before->destStart - (before->destState ? 0 : before->length);
+        if (time > kLatestTime) return time;
         time += (next ? next->sourceStart : item.snippet->end + KavGetTicksPerFrame()) - start;
         before = next;
         ended = !next;

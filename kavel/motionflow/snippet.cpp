@@ -27,6 +27,17 @@ void Snippet::SetPos(int x, int y) {
 
 Snippet& Snippet::operator=(const Snippet& other) {
     if (this == &other) return *this;
+    TakeSettings(other);
+    transitions.resize(other.transitions.size());
+    for (std::size_t i = 0; i < transitions.size(); ++i) {
+        if (!transitions[i]) transitions[i] = std::make_unique<Transition>();
+        *transitions[i] = *other.transitions[i];
+    }
+    if (motion && other.motion) CopyAllLayers(*motion, *other.motion);
+    return *this;
+}
+
+void Snippet::TakeSettings(const Snippet& other) {
     clipName = other.clipName;
     fileName = other.fileName;
     start = other.start;
@@ -39,13 +50,6 @@ Snippet& Snippet::operator=(const Snippet& other) {
     posY = other.posY;
     boxWidth = other.boxWidth;
     currentTime = other.currentTime;
-    transitions.resize(other.transitions.size());
-    for (std::size_t i = 0; i < transitions.size(); ++i) {
-        if (!transitions[i]) transitions[i] = std::make_unique<Transition>();
-        *transitions[i] = *other.transitions[i];
-    }
-    if (motion && other.motion) CopyAllLayers(*motion, *other.motion);
-    return *this;
 }
 
 Transition* Snippet::GetTransitionTo(const Snippet* clip) const {

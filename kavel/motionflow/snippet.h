@@ -29,6 +29,8 @@ struct Snippet {
     Snippet(const Snippet&) = delete;
     Snippet& operator=(const Snippet& other);  // also the motion, where both have one; not the id
 
+    void TakeSettings(const Snippet& other);  // all but transitions, motion and id
+
     bool IsUsable() const { return fileName && active && motion; }  // scripts play it
 
     // Transitions to other clips, at most one to each; a clip may go over into itself.

@@ -26,26 +26,12 @@ ClipList& MoFlow::Clips() {
     return ownClips;
 }
 
-int MoFlow::SaveMoFlowFile(const char*) {
-    Unbuilt("IMoFlow::SaveMoFlowFile");
-    return 0;
-}
-
-int MoFlow::LoadMoFlowFile(const char*, int, int, int) {
-    Unbuilt("IMoFlow::LoadMoFlowFile");
-    return 0;
-}
-
 void MoFlow::UpdateGraph() {
     Unbuilt("IMoFlow::UpdateGraph");
 }
 
 void MoFlow::RefreshDialogs() {
     Unbuilt("IMoFlow::RefreshDialogs");
-}
-
-void MoFlow::PutUndo(int, int) {
-    Unbuilt("IMoFlow::PutUndo");
 }
 
 void MoFlow::BeginClipEdit(bool) {
@@ -81,6 +67,15 @@ void MoFlow::EnumAuxFiles(AssetEnumCallback&, unsigned) {
     Unbuilt("MoFlow::EnumAuxFiles");
 }
 
+void MoFlow::EditClip(Snippet&, int) {
+    Unbuilt("MoFlow::EditClip");
+}
+
+bool MoFlow::WarnModifiedClips() {
+    Unbuilt("WarnModifiedClips");
+    return false;
+}
+
 void MoFlow::ComputeSharedAnimation() {
     Unbuilt("GlobalMoFlow::ComputeAnimation");
 }
@@ -91,15 +86,6 @@ void MoFlow::TellMissingClipFiles() {
 
 void MoFlow::RecomputeScriptAnimationAt(int) {
     Unbuilt("MoFlow::RecomputeScriptAnimationAt");
-}
-
-void MoFlow::SaveToScene(ISave&) {
-    Unbuilt("MoFlow::SaveToScene");
-}
-
-bool MoFlow::LoadSceneChunk(ILoad&) {
-    Unbuilt("MoFlow::LoadSceneChunk");
-    return false;
 }
 
 void MoFlow::UpdateScriptListBox(bool, bool) {

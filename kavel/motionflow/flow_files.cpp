@@ -1,0 +1,133 @@
+// A rig's flow in its own files and in the scene.
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/motionflow/flow_records.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/files/scene_stream.h"
+
+namespace kavel {
+namespace {
+
+std::vector<const Snippet*> ListClips(const ClipList& clips) {
+    std::vector<const Snippet*> list;
+    for (const auto& clip : clips) list.push_back(clip.get());
+    return list;
+}
+
+template <class Action>
+void WriteSection(IOProcessor& stream, int tag, Action write) {
+    stream.WriteTag(std::uint16_t(tag));
+    write();
+    stream.EndTag();
+}
+
+void WriteFlow(IOProcessor& stream, const std::vector<const Snippet*>& clips, const MoFlow& flow) {
+    FlowWriter writer(stream);
+    WriteSection(stream, flowtag::Version, [&] { stream.WriteInt(kFlowFileVersion); });
+    WriteSection(stream, flowtag::Clips, [&] { writer.WriteClips(clips); });
+    WriteSection(stream, flowtag::Scripts, [&] { writer.WriteScripts(flow.scripts, flow.activeScript); });
+}
+
+}  // namespace
+
+int MoFlow::SaveMoFlowFile(const char* path) {
+    MFL_IOProcessor stream;
+    if (!stream.OpenForWrite(IOProcessor::Text, path)) return 0;
+    WriteFlow(stream, ListClips(Clips()), *this);
+    return stream.Close();
+}
+
+// A file that turns out to be damaged changes nothing.
+int MoFlow::LoadMoFlowFile(const char* path, int append, int waitCursor, int promptMode) {
+    MFL_IOProcessor stream;
+    if (!stream.OpenForRead(IOProcessor::Text, path)) return 0;
+    FlowContent content;
+    FlowReader reader(stream, 1);
+    while (const int tag = stream.ReadTag())
+        if (!reader.ReadSection(tag, content)) stream.SetFailed();
+    const bool isRead = stream.GetError() != IOProcessor::Failed;
+    stream.Close();
+    if (!isRead) return 0;
+
+    PutUndo(1, 0);
+    const std::size_t added = content.clips.size();
+    TakeContent(std::move(content), append != 0);
+    for (std::size_t i = 0; append && i < added; ++i) {
+        Snippet& clip = *GetSnippet(int(i));
+        if (clip.active) clip.LoadFile(waitCursor != 0, promptMode);
+    }
+    if (append) {
+        ActivateTransitions();
+        ComputeAnimation(1, 0);
+    } else {
+        LoadSnippetFiles(waitCursor != 0, promptMode, false);
+    }
+    if (uiShown && master) master->ExtendAnimRangeToMotion();
+    RefreshDialogs();
+    return 1;
+}
+
+void MoFlow::TakeContent(FlowContent content, bool append) {
+    constexpr int kRenamedText = 40056;
+    if (editing) graphEdit ? EndGraphClipEdit(true, true) : EndClipEdit(true, true);
+    if (!append) {
+        DeleteAllSnippets();
+        DeleteAllScripts();
+        activeScript = content.activeScript >= 0 && content.activeScript < int(content.scripts.size())
+                           ? content.scripts[content.activeScript].get()
+                           : nullptr;
+    }
+    scripts.insert(scripts.begin(), std::make_move_iterator(content.scripts.begin()),
+                   std::make_move_iterator(content.scripts.end()));
+    bool renamed = false;
+    for (std::size_t i = content.clips.size(); i-- > 0;) {
+        std::unique_ptr<Snippet>& clip = content.clips[i];
+        clip->motion.reset(new SkeletonRecord(true, false));
+        if (master) CopyStructureAndPosture(*clip->motion, *master->records.record, true);
+        const std::string name = clip->clipName;
+        Clips().MakeClipNameUnique(*clip);
+        renamed = renamed || clip->clipName != name;
+        Clips().AddInFront(std::move(clip));
+    }
+    selectedClips.Resize(NumSnippets());
+    selectedClips.ClearAll();
+    if (renamed) ShowResourceMessage(kRenamedText, 0);
+}
+
+void MoFlow::SaveToScene(ISave& save) {
+    MFL_IOProcessor stream;
+    stream.OpenForWrite(save);
+    WriteFlow(stream, sharedFlow ? std::vector<const Snippet*>() : ListClips(ownClips), *this);
+    stream.Close();
+    WarnModifiedClips();
+}
+
+// The chunks come one by one, the version first.
+bool MoFlow::LoadSceneChunk(ILoad& load) {
+    const int chunk = load.ChunkId();
+    if (chunk < flowtag::Version || chunk > flowtag::Scripts) return false;
+    MFL_IOProcessor stream;
+    stream.OpenForRead(load);
+    FlowContent content;
+    FlowReader reader(stream, sceneVersion);
+    std::swap(content.clips, loadedClips);
+    reader.ReadSection(chunk, content);
+    std::swap(content.clips, loadedClips);
+    sceneVersion = reader.Version();
+    const bool isRead = stream.GetError() != IOProcessor::Failed;
+    stream.Close();
+    if (chunk == flowtag::Scripts && isRead) {
+        content.clips = std::exchange(loadedClips, {});
+        TakeContent(std::move(content), false);
+    }
+    return true;
+}
+
+}  // namespace kavel

@@ -1,0 +1,399 @@
+#include "kavel/motionflow/flow_records.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <sstream>
+
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/motionflow/clip_list.h"
+
+namespace kavel {
+namespace {
+
+constexpr const char* kEmptyNote = "---";
+constexpr float kDegreesPerRadian = 57.29583f;
+// A file with more, or later ones, is damaged.
+constexpr int kMostRecords = 100000;
+constexpr int kLatestClipTime = 100'000'000;
+
+int IndexOf(const std::vector<const Snippet*>& clips, const Snippet* clip) {
+    const auto place = std::find(clips.begin(), clips.end(), clip);
+    return place == clips.end() ? -1 : int(place - clips.begin());
+}
+
+template <class T>
+T* At(const std::vector<std::unique_ptr<T>>& list, int index) {
+    return index >= 0 && index < int(list.size()) ? list[index].get() : nullptr;
+}
+
+}  // namespace
+
+bool MFL_IOProcessor::WordToId(const std::string& word, std::uint16_t* tag) const {
+    constexpr std::pair<const char*, int> kWords[] = {{"MOFLOW_VERSION", flowtag::Version},
+                                                      {"GENERAL", flowtag::General},
+                                                      {"CLIPS", flowtag::Clips},
+                                                      {"SNIPPETS", flowtag::Clips},
+                                                      {"SCRIPTS", flowtag::Scripts}};
+    for (const auto& [name, id] : kWords) {
+        if (word != name) continue;
+        *tag = std::uint16_t(id);
+        return true;
+    }
+    return false;
+}
+
+const char* MFL_IOProcessor::IdToWord(std::uint16_t tag) const {
+    switch (tag) {
+        case flowtag::Version:
+            return "MOFLOW_VERSION";
+        case flowtag::General:
+            return "GENERAL";
+        case flowtag::Clips:
+            return "CLIPS";
+        case flowtag::Scripts:
+            return "SCRIPTS";
+    }
+    return nullptr;
+}
+
+// ---- Writing
+
+void FlowWriter::WriteNote(const TranInfo& way) {
+    stream.WriteString(*way.note ? way.note : kEmptyNote);
+}
+
+void FlowWriter::WriteWay(const TranInfo& way) {
+    stream.WriteString("SUBTRANSITION");
+    stream.WriteFloat(way.angle);
+    stream.WriteInt(way.probability);
+    stream.WriteFloat(way.cost);
+    for (int value : {way.sourceStart, way.destStart, way.length, way.sourceState, way.destState})
+        stream.WriteInt(value);
+    stream.WriteFloat(way.easeFrom);
+    stream.WriteFloat(way.easeTo);
+    stream.WriteInt(way.focus);
+    WriteNote(way);
+}
+
+void FlowWriter::WriteTransition(const Transition& transition, int destination) {
+    stream.WriteString("TRANSITION");
+    stream.WriteInt(destination);
+    stream.WriteFloat(transition.angle);
+    stream.WriteInt(transition.probability);
+    stream.WriteFloat(transition.cost);
+    for (int value : {transition.sourceStart, transition.destStart, transition.length, transition.sourceState,
+                      transition.destState})
+        stream.WriteInt(value);
+    stream.WriteFloat(transition.easeFrom);
+    stream.WriteFloat(transition.easeTo);
+    stream.WriteInt(transition.focus);
+    stream.WriteInt(int(transition.tranInfos.size()));
+    WriteNote(transition);
+    for (const TranInfo& way : transition.tranInfos) WriteWay(way);
+}
+
+void FlowWriter::WriteClips(const std::vector<const Snippet*>& clips) {
+    const bool inScene = stream.GetMode() == IOProcessor::Scene;
+    stream.WriteInt(int(clips.size()));
+    for (const Snippet* clip : clips) {
+        stream.WriteString("CLIP");
+        stream.WriteString(clip->clipName);
+        stream.WriteString(inScene ? clip->fileName.IdText() : clip->fileName.FileName());
+        for (int value : {clip->posX, clip->posY, clip->start, clip->end, clip->active,
+                          int(clip->transitions.size()), clip->randomStart, clip->randomStartProbability})
+            stream.WriteInt(value);
+        for (const auto& transition : clip->transitions)
+            WriteTransition(*transition, IndexOf(clips, transition->toSnippet));
+    }
+}
+
+void FlowWriter::WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active) {
+    const auto indexOf = [&](const Script* script) {
+        for (std::size_t i = 0; i < scripts.size(); ++i)
+            if (scripts[i].get() == script) return int(i);
+        return -1;
+    };
+    stream.WriteInt(int(scripts.size()));
+    stream.WriteInt(indexOf(active));
+    for (const auto& script : scripts) {
+        stream.WriteString("SCRIPT");
+        stream.WriteString(script->name);
+        const float start[3] = {script->startPos.x, script->startPos.y, script->startPos.z};
+        stream.WritePoint3(start);
+        stream.WriteFloat(script->startRot);
+        stream.WriteInt(script->startFrame);
+        stream.WriteInt(int(script->items.size()));
+        for (const ScriptItem& item : script->items) {
+            stream.WriteString(item.snippet ? item.snippet->clipName : item.pendingClipName);
+            stream.WriteInt(item.tranIndex);
+        }
+        stream.WriteInt(int(script->layers.size()));
+        for (const auto& layer : script->layers) {
+            stream.WriteString("LAYER");
+            stream.WriteInt(indexOf(layer->script));
+            stream.WriteFloat(layer->weight);
+            stream.WriteInt(layer->startTime);
+            stream.WriteInt(layer->secondTime);
+            for (int setting : layer->settings) stream.WriteInt(setting);
+        }
+    }
+}
+
+// ---- Reading
+
+int FlowReader::ReadInt() {
+    int value = 0;
+    stream.ReadInt(&value);
+    return value;
+}
+
+int FlowReader::ReadTime() {
+    const int time = ReadInt();
+    if (std::abs(double(time)) <= kLatestClipTime) return time;
+    stream.SetFailed();
+    return 0;
+}
+
+float FlowReader::ReadFloat() {
+    float value = 0;
+    stream.ReadFloat(&value);
+    return value;
+}
+
+float FlowReader::ReadDegrees() {
+    return ReadFloat() * (version < 4 ? kDegreesPerRadian : 1);
+}
+
+int FlowReader::ReadCount() {
+    const int count = ReadInt();
+    if (count >= 0 && count <= kMostRecords) return count;
+    stream.SetFailed();
+    return 0;
+}
+
+// Texts of former versions are single words, for a time with a number before them.
+std::string FlowReader::ReadText() {
+    std::string text;
+    stream.ReadString(&text);
+    if (stream.GetMode() != IOProcessor::Text || version >= 13) return text;
+    std::istringstream words(text);
+    int number = 0;
+    if (version >= 9) words >> number;
+    std::string word;
+    if (!(words >> word) && version >= 9) stream.SetFailed();
+    return word;
+}
+
+void FlowReader::ReadNote(TranInfo& way) {
+    const std::string note = ReadText();
+    std::strncpy(way.note, note == kEmptyNote ? "" : note.c_str(), sizeof way.note - 1);
+}
+
+void FlowReader::ReadWay(TranInfo& way) {
+    if (version >= 7) ReadText();
+    way.angle = ReadDegrees();
+    if (version >= 10) way.probability = ReadInt();
+    if (version >= 11) way.cost = ReadFloat();
+    for (int* time : {&way.sourceStart, &way.destStart, &way.length}) *time = ReadTime();
+    way.sourceState = ReadInt();
+    way.destState = ReadInt();
+    way.easeFrom = ReadFloat();
+    way.easeTo = ReadFloat();
+    way.focus = version >= 12 ? ReadInt() : int(FocusAutomatic);
+    ReadNote(way);
+}
+
+void FlowReader::ReadTransition(Transition& transition) {
+    ReadText();
+    pending.push_back({&transition, ReadInt()});
+    if (version < 2) {
+        transition.active = ReadInt();
+    } else {
+        transition.angle = ReadDegrees();
+    }
+    if (version >= 10) transition.probability = ReadInt();
+    if (version >= 11) transition.cost = ReadFloat();
+    for (int* value : {&transition.sourceStart, &transition.destStart, &transition.length})
+        *value = RoundToFrame(ReadTime());
+    transition.sourceState = ReadInt();
+    transition.destState = ReadInt();
+    transition.easeFrom = ReadFloat();
+    transition.easeTo = ReadFloat();
+    if (version >= 12) transition.focus = ReadInt();
+    if (version < 2) {
+        transition.TransitionToInfo(0);
+        return;
+    }
+    int current = 0;
+    if (version < 7) current = ReadInt();
+    const int ways = ReadCount();
+    ReadNote(transition);
+    transition.tranInfos.assign(std::max(ways, 1), TranInfo());
+    if (ways == 0) {
+        transition.TransitionToInfo(0);
+        return;
+    }
+    for (int i = 0; i < ways && stream.IsGood(); ++i) ReadWay(transition.tranInfos[i]);
+    const TranInfo* best = &transition.tranInfos[0];
+    // The values of the current way stand before the list, but not which one it is.
+    if (version >= 7)
+        for (const TranInfo& way : transition.tranInfos)
+            if (RoundToFrame(way.sourceStart) == transition.sourceStart &&
+                RoundToFrame(way.destStart) == transition.destStart &&
+                std::strcmp(way.note, transition.note) == 0) {
+                best = &way;
+                break;
+            }
+    transition.currentTranInfo =
+        version < 7 && current > 0 && current < ways ? current : int(best - transition.tranInfos.data());
+    TranInfo& chosen = transition.tranInfos[transition.currentTranInfo];
+    for (int* time : {&chosen.sourceStart, &chosen.destStart, &chosen.length}) *time = RoundToFrame(*time);
+    transition.InfoToTransition(transition.currentTranInfo);
+}
+
+void FlowReader::ReadClip(Snippet& clip) {
+    ReadText();
+    clip.clipName = ReadText().substr(0, kMaxClipNameLength);
+    const std::string file = ReadText();
+    IAssetManager& assets = IAssetManager::Get();
+    clip.fileName =
+        assets.IsAssetId(file.c_str()) ? assets.AssetById(file.c_str()) : assets.AssetFor(file.c_str());
+    clip.posX = ReadInt();
+    clip.posY = ReadInt();
+    if (version < 7) clip.boxWidth = ReadInt();
+    clip.start = ReadTime();
+    clip.end = ReadTime();
+    if (version >= 5) clip.active = ReadInt();
+    const int transitions = ReadCount();
+    if (version >= 10) {
+        clip.randomStart = ReadInt();
+        clip.randomStartProbability = ReadInt();
+    }
+    for (int i = 0; i < transitions && stream.IsGood(); ++i) {
+        clip.transitions.push_back(std::make_unique<Transition>());
+        clip.transitions.back()->fromSnippet = &clip;
+        ReadTransition(*clip.transitions.back());
+    }
+}
+
+void FlowReader::MakeClips(FlowContent& content, int count) {
+    for (int i = 0; i < count; ++i) content.clips.push_back(std::make_unique<Snippet>());
+}
+
+void FlowReader::ReadClips(FlowContent& content) {
+    pending.clear();
+    if (version >= 7) {
+        content.clips.clear();
+        const int count = ReadCount();
+        for (int i = 0; i < count && stream.IsGood(); ++i) {
+            MakeClips(content, 1);
+            ReadClip(*content.clips.back());
+        }
+    } else {
+        for (const auto& clip : content.clips) {
+            if (!stream.IsGood()) break;
+            ReadClip(*clip);
+        }
+    }
+    ConnectTransitions(content);
+}
+
+// Those that lead nowhere, and second ones to the same clip, are dropped.
+void FlowReader::ConnectTransitions(FlowContent& content) {
+    for (const PendingTransition& link : pending)
+        link.transition->toSnippet = At(content.clips, link.destination);
+    pending.clear();
+    for (const auto& clip : content.clips)
+        std::erase_if(clip->transitions, [&](const auto& transition) {
+            return !transition->toSnippet || clip->GetTransitionTo(transition->toSnippet) != transition.get();
+        });
+}
+
+void FlowReader::ReadLayer(FlowContent& content, Script& script) {
+    if (version >= 7) ReadText();
+    auto layer = std::make_unique<Layer>();
+    layer->script = At(content.scripts, ReadInt());
+    layer->weight = ReadFloat();
+    layer->startTime = ReadTime();
+    layer->secondTime = ReadTime();
+    layer->settings[0] = ReadInt();
+    layer->settings[1] = ReadInt();
+    const auto skip = [&](int values) {
+        while (version < 6 && values-- > 0) ReadInt();
+    };
+    skip(6);
+    for (int i = 2; i < 5; ++i) layer->settings[i] = ReadInt();
+    skip(2);
+    layer->settings[5] = ReadInt();
+    script.layers.push_back(std::move(layer));
+}
+
+void FlowReader::ReadScript(FlowContent& content, Script& script) {
+    ReadText();
+    script.name = ReadText().substr(0, kMaxScriptNameLength);
+    float start[3] = {0, 0, 0};
+    if (version >= 2) stream.ReadPoint3(start);
+    script.startPos = Point3(start[0], start[1], start[2]);
+    if (version >= 3) script.startRot = ReadDegrees();
+    if (version >= 4) script.startFrame = ReadTime();
+    const int items = ReadCount();
+    for (int i = 0; i < items && stream.IsGood(); ++i) {
+        ScriptItem& item = script.items.emplace_back();
+        const std::string name = ReadText();
+        for (const auto& clip : content.clips)
+            if (!item.snippet && clip->clipName == name) item.snippet = clip.get();
+        if (!item.snippet) item.pendingClipName = name;
+        if (version >= 2) item.tranIndex = ReadInt();
+    }
+    if (version < 2) return;
+    const int layers = ReadCount();
+    for (int i = 0; i < layers && stream.IsGood(); ++i) ReadLayer(content, script);
+}
+
+void FlowReader::ReadScripts(FlowContent& content) {
+    content.scripts.clear();
+    const int count = ReadCount();
+    content.activeScript = ReadInt();
+    for (int i = 0; i < count && stream.IsGood(); ++i) content.scripts.push_back(std::make_unique<Script>());
+    for (const auto& script : content.scripts) {
+        if (!stream.IsGood()) return;
+        ReadScript(content, *script);
+    }
+}
+
+bool FlowReader::ReadSection(int tag, FlowContent& content) {
+    switch (tag) {
+        case flowtag::Version:
+            version = ReadInt();
+            return true;
+        case flowtag::General:
+            if (version < 7) ReadInt();
+            content.clips.clear();
+            MakeClips(content, ReadCount());
+            return true;
+        case flowtag::Clips:
+            ReadClips(content);
+            return true;
+        case flowtag::OldTransitions:
+            for (const auto& clip : content.clips)
+                for (const auto& transition : clip->transitions) ReadTransition(*transition);
+            ConnectTransitions(content);
+            return true;
+        case flowtag::OldTransitionLinks:
+            for (const auto& clip : content.clips)
+                for (const auto& transition : clip->transitions) {
+                    ReadInt();
+                    ReadInt();
+                    if (Snippet* destination = At(content.clips, ReadInt()))
+                        transition->toSnippet = destination;
+                }
+            return true;
+        case flowtag::Scripts:
+            ReadScripts(content);
+            return true;
+    }
+    return false;
+}
+
+}  // namespace kavel

@@ -1,0 +1,84 @@
+// Clips and scripts in files and scenes. One syntax serves a rig's flows, shared ones and the scene.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kavel/files/io_processor.h"
+#include "kavel/motionflow/script.h"
+#include "kavel/motionflow/snippet.h"
+
+namespace kavel {
+
+namespace flowtag {
+enum Tag : int { Version = 800, General, Clips, OldTransitions, OldTransitionLinks, Scripts, Participants };
+}
+
+constexpr int kFlowFileVersion = 13;
+
+class MFL_IOProcessor : public IOProcessor {
+  protected:
+    bool WordToId(const std::string& word, std::uint16_t* tag) const override;
+    const char* IdToWord(std::uint16_t tag) const override;
+};
+
+// What a file or a scene holds. Items, transitions and layers refer to it alone; items whose clip isn't here
+// keep its name.
+struct FlowContent {
+    std::vector<std::unique_ptr<Snippet>> clips;
+    std::vector<std::unique_ptr<Script>> scripts;
+    int activeScript = -1;
+};
+
+// Each writes or reads the values of one section, without its tag.
+class FlowWriter {
+  public:
+    explicit FlowWriter(IOProcessor& stream) : stream(stream) {}
+    void WriteClips(const std::vector<const Snippet*>& clips);
+    void WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active);
+
+  private:
+    void WriteTransition(const Transition& transition, int destination);
+    void WriteWay(const TranInfo& way);
+    void WriteNote(const TranInfo& way);
+    IOProcessor& stream;
+};
+
+class FlowReader {
+  public:
+    FlowReader(IOProcessor& stream, int version) : stream(stream), version(version) {}
+
+    // False for a tag that isn't one of a flow's. Counts and indices that make no sense fail the stream.
+    bool ReadSection(int tag, FlowContent& content);
+    void ReadClips(FlowContent& content);
+    void ReadScripts(FlowContent& content);
+    int Version() const { return version; }
+
+  private:
+    struct PendingTransition {
+        Transition* transition;
+        int destination;
+    };
+
+    int ReadInt();
+    int ReadTime();
+    float ReadFloat();
+    float ReadDegrees();
+    int ReadCount();
+    std::string ReadText();
+    void ReadNote(TranInfo& way);
+    void MakeClips(FlowContent& content, int count);
+    void ReadClip(Snippet& clip);
+    void ReadTransition(Transition& transition);
+    void ReadWay(TranInfo& way);
+    void ReadScript(FlowContent& content, Script& script);
+    void ReadLayer(FlowContent& content, Script& script);
+    void ConnectTransitions(FlowContent& content);
+
+    IOProcessor& stream;
+    int version;
+    std::vector<PendingTransition> pending;
+};
+
+}  // namespace kavel

@@ -1,0 +1,140 @@
+// Flows come back from files, scenes and undo.
+#include <fstream>
+#include <iterator>
+#include <sstream>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/edit/hold.h"
+#include "tests/fixtures/damage.h"
+#include "tests/kavel/script/rig_script_test.h"
+
+namespace {
+
+using namespace kavel;
+
+// Everything that is kept of a flow.
+std::string Describe(const MoFlow& constFlow) {
+    MoFlow& flow = const_cast<MoFlow&>(constFlow);
+    std::ostringstream text;
+    const auto describe = [&](const TranInfo& way) {
+        text << way.sourceStart << ' ' << way.destStart << ' ' << way.length << ' ' << way.sourceState
+             << way.destState << ' ' << way.probability << ' ' << way.focus << ' ' << way.angle << ' '
+             << way.easeFrom << ' ' << way.easeTo << " \"" << way.note << "\", ";
+    };
+    for (const auto& clip : flow.Clips()) {
+        text << clip->clipName << ' ' << clip->start << '-' << clip->end << ' ' << clip->posX << ' '
+             << clip->posY << clip->active << clip->randomStart << clip->randomStartProbability;
+        text << " keys " << (clip->motion ? clip->motion->spine.keys.records.size() : 0) << '\n';
+        for (const auto& transition : clip->transitions) {
+            text << "  to " << transition->toSnippet->clipName << ": ";
+            describe(*transition);
+            for (const TranInfo& way : transition->tranInfos) describe(way);
+            text << '\n';
+        }
+    }
+    for (const auto& script : flow.scripts) {
+        text << script->name << ' ' << script->startPos.x << ' ' << script->startRot << ' '
+             << script->startFrame << ':';
+        for (const ScriptItem& item : script->items)
+            text << ' ' << (item.snippet ? item.snippet->clipName : "-") << item.tranIndex;
+        for (const auto& layer : script->layers)
+            text << " layer " << (layer->script ? layer->script->name : "-");
+        text << (script.get() == flow.activeScript ? " active\n" : "\n");
+    }
+    return text.str();
+}
+
+class FlowFiles : public RigScriptTest {
+  protected:
+    std::string FilePath(const char* name) { return ::testing::TempDir() + name; }
+
+    MoFlow& MakeFlow() {
+        KavMaster& rig = Use(MakeMovingRig());
+        const std::string path = FilePath("flow_clip.kav");
+        Run("kavel.saveKavFile com \"" + path + "\"");
+        Run("flow = com.motionFlow\n"
+            "a = newSnippet flow \"" +
+            path +
+            "\" [10, 20]\n"
+            "b = newSnippet flow \"" +
+            path +
+            "\" [30, 40]\n"
+            "b.clipName = \"the second clip\"; b.randomStartProbability = 30\n"
+            "t = addTransition a b true; addTranInfo t\n"
+            "t.tranInfos[2].note = \"the other way\"; t.tranInfos[2].angle = 12.5\n"
+            "addTransition b a true\n"
+            "s = addScript flow \"there and back\"; addSnippet s a; addSnippet s b; addSnippet s a\n"
+            "s.startPos = [10, 0, 0]; s.startRot = 90; s.startFrame = 12f\n"
+            "addScript flow \"another one\"; flow.activeScript = s");
+        MoFlow& flow = *rig.sources.moflow;
+        flow.scripts[0]->AddLayer(flow.activeScript, 160);
+        flow.activeScript->items[0].tranIndex = 1;
+        return flow;
+    }
+};
+
+TEST_F(FlowFiles, BringEverythingBack) {
+    MoFlow& flow = MakeFlow();
+    const std::string before = Describe(flow), path = FilePath("flow.mfe");
+    EXPECT_EQ(Run("saveMoFlowFile flow \"" + path + "\""), "true");
+    Run("deleteSnippet flow 1; deleteScript flow 1");
+    EXPECT_NE(Describe(flow), before);
+    EXPECT_EQ(Run("loadMoFlowFile flow \"" + path + "\" quiet:false"), "true");
+    EXPECT_EQ(Describe(flow), before);
+    const int end = flow.GetEndFrame();
+
+    EXPECT_EQ(Run("loadMoFlowFile flow \"" + path + "\""), "true");
+    EXPECT_EQ(Run("names = #[]; for c in flow.snippets { append names c.clipName }; names"),
+              "#[\"the second clip1\", \"flow_clip1\", \"the second clip\", \"flow_clip\"]");
+    EXPECT_EQ(flow.GetEndFrame(), end);
+
+    // Damaged files change nothing, or bring what can be read.
+    std::ifstream file(path, std::ios::binary);
+    const std::string sound{std::istreambuf_iterator<char>(file), {}};
+    std::mt19937 random(1);
+    for (int i = 0; i < 200; ++i) {
+        std::string text = sound;
+        const std::string damage = DamageText(text, random);
+        std::ofstream(path, std::ios::binary) << text;
+        const std::string former = Describe(flow);
+        const bool isLoaded = flow.LoadMoFlowFile(path.c_str(), 0, 0, 1) != 0;
+        if (!isLoaded) EXPECT_EQ(Describe(flow), former) << damage;
+    }
+}
+
+TEST_F(FlowFiles, GoWithTheScene) {
+    const std::string before = Describe(MakeFlow()), path = FilePath("flow.scene");
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    ASSERT_EQ(rigs.size(), 1u);
+    EXPECT_EQ(Describe(*rigs[0]->sources.moflow), before);
+}
+
+TEST_F(FlowFiles, ComeBackByUndoAndGoAgainByRedo) {
+    MoFlow& flow = MakeFlow();
+    std::vector<std::string> states = {Describe(flow)};
+    for (const char* edit :
+         {"t.tranInfos[2].length = 7", "deleteTranInfo t 0", "addSnippet flow.scripts[1] b",
+          "deleteSnippet s a", "newSnippet flow \"x.kav\" [2, 2] load:false",
+          "flow.snippets[1].clipName = \"last\"", "deleteTransitionsTo b a", "deleteScript flow 1",
+          "deleteSnippet flow a"}) {
+        theHold.Begin();
+        const std::string answer = Run(edit);
+        if (theHold.Holding()) theHold.Accept("edit");
+        EXPECT_NE(Describe(flow), states.back()) << edit << answer;
+        states.push_back(Describe(flow));
+    }
+    std::mt19937 random(3);
+    int at = int(states.size()) - 1;
+    for (int i = 0; i < 60; ++i) {
+        const bool back = at == int(states.size()) - 1 || (at > 0 && random() % 2);
+        back ? theHold.Undo() : theHold.Redo();
+        at += back ? -1 : 1;
+        ASSERT_EQ(Describe(flow), states[at]) << i;
+    }
+}
+
+}  // namespace
