@@ -12,8 +12,10 @@ namespace kavel {
 namespace {
 
 constexpr float kBlendFrame = 160;
-constexpr float kSpeedTolerance = 0.2f;  // scene units
+constexpr float kSpeedTolerance = 0.2f;      // scene units a frame
+constexpr float kSpeedTolerancePart = 0.05f;  // of the speed, which is what counts for small figures
 constexpr float kLowestSpeed = 0.000625f;
+constexpr float kLowestSpeedFrames = 0.1f;  // of falling; for small figures, whose gravity is small too
 constexpr float kMaxTangentScale = 20;
 
 float GravityPerTick(const SkeletonRecord& record) {
@@ -99,10 +101,11 @@ float EvaluateLanding(const SkeletonRecord& record, const AirbornePeriod& flight
 // Halves the range until the curve covers the wanted distance, or only one number is left.
 template <typename Distance>
 float SolveTangentScale(float target, float low, float high, const Distance& distance) {
+    const float tolerance = std::min(kSpeedTolerance, kSpeedTolerancePart * target);
     float scale = (low + high) / 2;
     for (;;) {
         const float covered = distance(scale);
-        if (std::abs(covered - target) < kSpeedTolerance || scale == low || scale == high) return scale;
+        if (std::abs(covered - target) < tolerance || scale == low || scale == high) return scale;
         (target > covered ? low : high) = scale;
         scale = (low + high) / 2;
     }
@@ -138,13 +141,14 @@ void BuildAirbornePeriods(SkeletonRecord& record) {
     }
 
     const float gravity = GravityPerTick(record);
+    const float lowestSpeed = std::min(kLowestSpeed, gravity * kBlendFrame * kLowestSpeedFrames);
     for (AirbornePeriod& f : flights) {
         const float duration = float(std::max(f.flightTime, 1));
         const float climb = (keys[f.landingKey].height - keys[f.firstAirKey].height) / duration;
         f.liftOffSpeed = gravity * duration * 0.5f + climb;
         f.landingSpeed = gravity * duration * 0.5f - climb;
-        if (f.liftOffSpeed < 0) f.liftOffSpeed = kLowestSpeed;
-        if (f.landingSpeed < 0) f.landingSpeed = kLowestSpeed;
+        if (f.liftOffSpeed < 0) f.liftOffSpeed = lowestSpeed;
+        if (f.landingSpeed < 0) f.landingSpeed = lowestSpeed;
     }
 }
 

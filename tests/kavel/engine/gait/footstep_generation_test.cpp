@@ -244,6 +244,31 @@ TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
     }
 }
 
+// Scenes in metres have figures that are two units tall.
+TEST(FootstepGeneration, FiguresOfAllSizesMoveAlike) {
+    constexpr float kOrigin[3] = {0, 0, 0};
+    constexpr int kFrames = 60;
+    for (const float drop : {0.0f, 0.4f, 0.8f}) {  // of a footstep below the one before, in leg lengths
+        std::vector<float> places[2];
+        for (const bool small : {false, true}) {
+            StructureParams structure = Structure({{Running}, Path::Straight});
+            if (small) structure.height = 1.8f;
+            SkeletonRecord rig(kOrigin, 0, structure, false, false);
+            const float leg = rig.legs[0].totalLength;
+            SetFootsteps(rig, Running, 6);
+            for (int i = 0; i < rig.footsteps.count; ++i) rig.footsteps.positions[i][1] = -drop * leg * i;
+            SetFootstepMatrices(rig.footsteps);
+            GenerateFootstepAnimation(rig);
+            for (int f = 0; f < kFrames; ++f) {
+                EvaluatePosture(rig, f * KavGetTicksPerFrame(), 1);
+                places[small].push_back(rig.comMatrix[13] / leg);
+            }
+        }
+        for (int f = 0; f < kFrames; ++f)
+            EXPECT_NEAR(places[1][f], places[0][f], 0.01) << "at frame " << f << ", drop " << drop;
+    }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);
