@@ -128,6 +128,16 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
     }
 }
 
+void FlattenSummits(VerticalKeyList& list) {
+    constexpr float kFlat = 50;  // tension
+    for (size_t k = 1; k + 1 < list.records.size(); ++k) {
+        const VerticalKeyRecord* key = &list.records[k];
+        if (key->airborne[0] || key[-1].comHeight > key->comHeight || key[1].comHeight > key->comHeight)
+            continue;
+        list.track->keys[k].tcb.tension = kFlat;
+    }
+}
+
 void GetWidenedKeyRange(const SkeletonRecord& record, int from, int to, int* first, int* last) {
     *first = from;
     *last = to;

@@ -5,6 +5,7 @@
 namespace kavel {
 
 struct SkeletonRecord;
+struct VerticalKeyList;
 
 // Stores the places from the heights.
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
@@ -18,6 +19,9 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
 void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record);
 // Deletes keys close to another that add nothing to it.
 void RemoveRedundantVerticalKeys(SkeletonRecord& record);
+// The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
+// past them, and the leg would have to snap straight.
+void FlattenSummits(VerticalKeyList& list);
 
 // The range with the keys of the centre of mass around it, which shape the motion inside.
 void GetWidenedKeyRange(const SkeletonRecord& record, int from, int to, int* first, int* last);

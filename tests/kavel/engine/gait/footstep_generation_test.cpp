@@ -231,6 +231,13 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
     }
 }
 
+void ExpectBentKnees(SkeletonRecord& rig) {
+    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+        EvaluatePosture(rig, time, 1);
+        for (const LimbRecord& leg : rig.legs) EXPECT_LT(leg.current.joint[0], 3) << "at tick " << time;
+    }
+}
+
 // The first steps of the walk are long and quick: the body must not rise above what the foremost leg reaches.
 TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
     constexpr float kOrigin[3] = {0, 0, 0};
@@ -238,9 +245,21 @@ TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
     SetFootsteps(rig, Running, 4);
     AddFootsteps(rig, Walking, 4);
     GenerateFootstepAnimation(rig);
-    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
-        EvaluatePosture(rig, time, 1);
-        for (const LimbRecord& leg : rig.legs) EXPECT_LT(leg.current.joint[0], 3) << "at tick " << time;
+    ExpectBentKnees(rig);
+}
+
+TEST(FootstepGeneration, KneesStayBentOnStairs) {
+    constexpr float kOrigin[3] = {0, 0, 0};
+    for (const float rise : {40, -40}) {
+        SkeletonRecord rig(kOrigin, 0, Structure({{Walking}, Path::Straight}), false, false);
+        SetFootsteps(rig, Walking, 8);
+        for (int i = 2; i < rig.footsteps.count; ++i) {
+            rig.footsteps.positions[i][0] *= 0.7f;
+            rig.footsteps.positions[i][1] = rise * (i - 1);
+        }
+        SetFootstepMatrices(rig.footsteps);
+        GenerateFootstepAnimation(rig);
+        ExpectBentKnees(rig);
     }
 }
 
