@@ -299,7 +299,10 @@ void KeepHeelsOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     const HandFootRecord &foot = record.legs[0].hand, &old = former.legs[0].hand;
-    if (former.legs[0].hasExtraLink && !record.legs[0].hasExtraLink) return true;  // one more needs no refit
+    // In free form one more needs no refit.
+    if (former.legs[0].hasExtraLink != record.legs[0].hasExtraLink &&
+        (former.legs[0].hasExtraLink || !record.freeForm))
+        return true;
     return fileReading.FileVersion < FIRST_WITH_FIGURE || foot.digitCount != old.digitCount ||
            foot.digits[0].linkCount != old.digits[0].linkCount;
 }
@@ -385,7 +388,13 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
 
     ReapplyComKeysToFootsteps(record);
     AdaptLegKeysToFootsteps(record, 0, last);
-    ReapplyVerticalKeyHeights(record, 0, last, HeightOf::LegLengths);
+    if (former.legs[0].hasExtraLink == record.legs[0].hasExtraLink) {
+        ReapplyVerticalKeyHeights(record, 0, last, HeightOf::LegLengths);
+    } else {
+        // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
+        ReapplyVerticalKeyHeights(record, 0, last, HeightOf::Place);
+        AdaptLegKeysToFootsteps(record, 0, last);
+    }
     RegenerateLegFootstepKeys(record);
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);

@@ -377,25 +377,10 @@ void RecomputeLegKeyKneeAngles(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs) {
         if (!leg.hasExtraLink) continue;
         for (LimbKeyRecord& key : leg.keys.records) {
-            LimbKeyRecord& current = leg.current;
-            AssignLimbKeyBody(current, key);
-            float axis[3];
-            VecCopy(current.endPosition, axis);
-            VecNormalize(axis);
-            MakePerpendicular(axis, current.pole);
-
-            // Without the horse link first; its angle is the one left to the end.
-            float target[3], middle[4], lower[3], cross[3];
-            for (int i = 0; i < 3; ++i) target[i] = current.endPosition[i] - axis[i] * leg.linkLength[2];
-            SolveTwoBoneIK(&current.joint[0], leg.linkLength, target, current.pole, middle,
-                           current.upperRotation);
-            VecSubtract(target, middle, lower);
-            VecNormalize(lower);
-            VecCross(lower, axis, cross);
-            current.joint[1] = float(ClampedAcos(VecDot(lower, axis)));
-            if (VecDot(cross, current.pole) >= 0) current.joint[1] = -current.joint[1];
+            AssignLimbKeyBody(leg.current, key);
+            ResetHorseDirection(leg);
             SolveLimbIK(leg);
-            AssignLimbKeyBody(key, current);  // its toes stay as they were
+            AssignLimbKeyBody(key, leg.current);  // its toes stay as they were
         }
     }
 }

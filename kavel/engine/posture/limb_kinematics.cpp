@@ -54,20 +54,6 @@ void SolveTwoLinks(LimbRecord& limb, const float end[3]) {
     SetJoint(limb, 2, end);
 }
 
-// The direction that a horse link takes when nothing else is known: a little further bent than the leg.
-void ResetHorseDirection(LimbRecord& limb) {
-    LimbKeyRecord& pose = limb.current;
-    float bend, direction[3];
-    float pole[3] = {pose.pole[0], pose.pole[1], pose.pole[2]};
-    Point middle;
-    Rotation upper;
-    SolveTwoBoneIK(&bend, limb.linkLength, pose.endPosition, pole, middle, upper);
-    VecSubtract(pose.endPosition, middle, direction);
-    MakePerpendicular(pole, direction);
-    RotateVectorAboutAxis(direction, pole, kHorseAngle, direction);
-    DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
-}
-
 // Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
 // start. A foot within the leg's reach thus gets to its place.
 void BringHorseLinkWithinReach(const LimbRecord& limb, float direction[3]) {
@@ -162,6 +148,19 @@ void LimbForwardKinematics(LimbRecord& limb) {
     DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
     for (int i = 0; i < 3; ++i) pose.endPosition[i] += limb.linkLength[2] * direction[i];
     SetJoint(limb, 3, pose.endPosition);
+}
+
+void ResetHorseDirection(LimbRecord& limb) {
+    LimbKeyRecord& pose = limb.current;
+    float bend, direction[3];
+    float pole[3] = {pose.pole[0], pose.pole[1], pose.pole[2]};
+    Point middle;
+    Rotation upper;
+    SolveTwoBoneIK(&bend, limb.linkLength, pose.endPosition, pole, middle, upper);
+    VecSubtract(pose.endPosition, middle, direction);
+    MakePerpendicular(pole, direction);
+    RotateVectorAboutAxis(direction, pole, kHorseAngle, direction);
+    DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
 }
 
 void SolveLimbIK(LimbRecord& limb) {

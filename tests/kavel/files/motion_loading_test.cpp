@@ -74,6 +74,16 @@ TEST_F(MotionFiles, MoveRigsOfOtherBuilds) {
     }
 }
 
+TEST_F(MotionFiles, MoveLegsWithAnotherLinkAsIfTheyWereMadeThere) {
+    for (const int links : {3, 4}) {
+        SCOPED_TRACE(links);
+        Save(MakeWalkingRig(4, {.legLinks = 7 - links}));
+        KavMaster& rig = MakeRig({.legLinks = links});
+        ASSERT_TRUE(Load(rig));
+        ExpectScaled(SeenMotion(rig), SeenMotion(MakeWalkingRig(4, {.legLinks = links})), 1, 2);
+    }
+}
+
 // The oldest ones tell of the figure that they were made for only how long its legs were.
 TEST_F(MotionFiles, OfFormerVersionsMoveRigsOfOtherHeights) {
     for (const bool walks : {false, true}) {
