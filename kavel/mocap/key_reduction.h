@@ -1,21 +1,36 @@
-// Keeps only the keys that a motion needs. The reference is the same motion with a key in every frame.
+// Keeps only the keys that a motion needs: first those where it turns, then those without which it would
+// stray too far from what it was.
 #pragma once
+
+#include <vector>
+
+#include "kavel/mocap/mocap_import.h"
 
 namespace kavel {
 
-class MocapImport;
-struct KeyReduction;
 struct SkeletonRecord;
 
 struct KeyReductionJob {
-    const SkeletonRecord& reference;
-    const KeyReduction* parts;      // by CapturePart; the lengths are those of the target
-    bool onFootsteps = false;       // their keys stay
-    const int* range = nullptr;     // first and last time; null: all keys
-    MocapImport* import = nullptr;  // shows the progress; the spine follows its capture, if it has one
+    const SkeletonRecord& reference;  // the same motion with a key in every frame
+    const KeyReduction* parts;        // by CapturePart
+    bool onFootsteps = false;         // their keys stay
+    const int* range = nullptr;       // first and last time; null: all keys
+    MocapImport* import = nullptr;    // shows the progress; the spine follows its capture, if it has one
 };
 
-// False when the user stopped it.
+// The body and its limbs. False when the user stopped it.
 bool ReduceKeys(SkeletonRecord& target, const KeyReductionJob& job);
+
+// What else a rig may have: tail, ponytails, Xtras and props, by their part ids.
+struct AppendageReduction {
+    int part;
+    KeyReduction settings;  // the tolerance in degrees
+};
+void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& reference,
+                            const std::vector<AppendageReduction>& parts, const int* range);
+
+// The same for a rig's own keys, of whatever motion.
+bool ReduceRigKeys(SkeletonRecord& rig, const KeyReduction* parts, const int* range);
+void ReduceRigChainKeys(SkeletonRecord& rig, const std::vector<AppendageReduction>& parts, const int* range);
 
 }  // namespace kavel

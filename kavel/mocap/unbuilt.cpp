@@ -4,7 +4,6 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/conversion_dialog.h"
-#include "kavel/mocap/key_reduction.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/master.h"
 
@@ -21,11 +20,6 @@ void RestoreMocapImportState(const MocapImportState&) {
 
 void MocapImport::BuildCaptureFileFilters() {
     Unbuilt("MocapImport::BuildCaptureFileFilters");
-}
-
-bool ReduceKeys(SkeletonRecord&, const KeyReductionJob&) {
-    Unbuilt("ReduceKeys");
-    return true;
 }
 
 bool AskHowToConvert(MocapImport&) {

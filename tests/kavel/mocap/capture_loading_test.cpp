@@ -77,6 +77,47 @@ TEST_F(Recordings, MoveARigAsThePersonMoved) {
     }
 }
 
+// With all keys, and with those that the motion needs.
+TEST_F(Recordings, StandOnFootsteps) {
+    MocapImport& import = GetMocapImport();
+    for (const bool reduces : {false, true}) {
+        SCOPED_TRACE(reduces ? "reduced" : "every frame");
+        const float close = reduces ? 2.5f : 0.5f;
+        RecordedPerson person;
+        person.heading = 1;
+        Record(person);
+        import.fsExtractionMode = 1;
+        import.reduceKeys = reduces;
+        KavMaster& rig = MakeRig({.height = 80});
+        ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
+        const FootprintTrack& steps = rig.records.record->footsteps;
+        EXPECT_FALSE(rig.records.record->freeForm);
+        ASSERT_EQ(steps.count, 5);
+        for (int step = 0; step < steps.count; ++step) {
+            SCOPED_TRACE(step);
+            const StepEntry& entry = steps.EntryOf(step);
+            const int side = int(steps.sides[step]);
+            const double middle = (entry.start + entry.duration / 2) / 4800.0;
+            ASSERT_TRUE(person.Stands(side, middle));
+            EXPECT_NEAR(entry.duration, 2400, 3 * TICKS);
+            const Point3 ankle = person.At(middle).legs[side].end;
+            const Point& place = steps.positions[step];
+            EXPECT_LT(std::hypot(place[0] - ankle.x, place[2] - ankle.z), RecordedPerson::FOOT);
+            EXPECT_NEAR(place[1], 0, close);
+            const int leg = side ? part::LeftLeg : part::RightLeg;
+            for (int frame = entry.start / TICKS + 1; frame < entry.End() / TICKS; ++frame)
+                ExpectAt(rig, leg, 2, frame, ankle, close);
+        }
+        for (int frame = 0; frame < 70; frame += 7) {
+            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+            ExpectAt(rig, part::Head, 0, frame, joints.head, 2 * close);
+            ExpectAt(rig, part::LeftArm, 3, frame, joints.arms[1].end, 2 * close);
+        }
+        const size_t keys = rig.records.record->arms[0].keys.records.size();
+        EXPECT_TRUE(reduces ? keys < 35 : keys >= 70) << keys;
+    }
+}
+
 // The user finds what is wrong by the file's name and line. Neither the rig nor the capture that was loaded
 // before changes.
 TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {

@@ -1,0 +1,117 @@
+// A list of keys that is being reduced, beside the same motion with a key in every frame.
+#pragma once
+
+#include <algorithm>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "kavel/engine/keys/key_lists.h"
+
+namespace kavel {
+
+class ReducedKeys {
+  public:
+    virtual ~ReducedKeys() = default;
+
+    virtual KeyTrack& Track() = 0;
+    virtual const KeyTrack& ReferenceTrack() const = 0;
+    virtual void KeepKeys(std::span<const int> keys) = 0;  // only these, in their order
+
+    // Whether the motion turns at a key, or needs it otherwise. The last key that stays lies at a time
+    // before.
+    virtual bool IsSignificant(int key, int lastKept) = 0;
+
+    // How far the motion is from the reference, in the link track.
+    virtual int LinkTracks() const { return 1; }
+    virtual float Error(int time, int linkTrack) = 0;
+    virtual void PutBack(int time, int linkTrack) = 0;  // the reference's key
+    virtual void MakeContinuous() {}
+
+    // Works on a stretch of the keys as if there were no others: these wait outside. Begin takes all keys
+    // out.
+    virtual void BeginStretches() = 0;
+    virtual void OpenStretch(int first, int end) = 0;  // two keys lie around it on each side, if there are
+    virtual int StretchStart() const = 0;              // of its own keys
+    virtual void CloseStretch(int keys) = 0;           // as many of its own keys there are now
+    virtual void EndStretches() = 0;
+};
+
+// Of one kind of list.
+template <typename List>
+class ReducedListKeys : public ReducedKeys {
+  public:
+    ReducedListKeys(List& list, const List& reference) : list(list), reference(reference) {}
+
+    KeyTrack& Track() override { return *list.track; }
+    const KeyTrack& ReferenceTrack() const override { return *reference.track; }
+
+    void KeepKeys(std::span<const int> keys) override {
+        auto former = std::move(list.records);
+        list.records.clear();
+        list.records.reserve(keys.size());
+        for (int key : keys) list.records.push_back(former[key]);
+        list.track->ArrangeKeys(keys);
+        list.track->lastFound = 0;
+    }
+
+    void BeginStretches() override {
+        waiting = TakeAll();
+        done = {};
+        next = 0;
+    }
+    void OpenStretch(int first, int end) override {
+        for (; next < first; ++next) done.Append(waiting, next);
+        const int doneKeys = int(done.keys.size());
+        lead = std::min(doneKeys, AROUND);
+        Stock stretch;
+        for (int i = doneKeys - lead; i < doneKeys; ++i) stretch.Append(done, i);
+        const int all = int(waiting.keys.size());
+        for (int i = first; i < std::min(end + AROUND, all); ++i) stretch.Append(waiting, i);
+        next = end;
+        Put(std::move(stretch));
+    }
+    int StretchStart() const override { return lead; }
+    void CloseStretch(int keys) override {
+        const Stock stretch = TakeAll();
+        for (int i = 0; i < keys; ++i) done.Append(stretch, lead + i);
+    }
+    void EndStretches() override {
+        for (; next < int(waiting.keys.size()); ++next) done.Append(waiting, next);
+        Put(std::move(done));
+    }
+
+  protected:
+    using Record = typename decltype(List::records)::value_type;
+
+    // The reference's key at or before a time.
+    int ReferenceKey(int time) const { return reference.track->FindKeyAtOrBeforeTime(time); }
+    const Record& Reference(int time) const { return reference.records[ReferenceKey(time)]; }
+
+    List& list;
+    const List& reference;
+
+  private:
+    static constexpr int AROUND = 2;  // keys that shape a segment
+
+    struct Stock {
+        void Append(const Stock& from, int i) {
+            records.push_back(from.records[i]);
+            keys.push_back(from.keys[i]);
+        }
+        std::vector<Record> records;
+        std::vector<Key> keys;
+    };
+    Stock TakeAll() { return {std::exchange(list.records, {}), std::exchange(list.track->keys, {})}; }
+    void Put(Stock stock) {
+        list.records = std::move(stock.records);
+        list.track->keys = std::move(stock.keys);
+        list.track->lastFound = 0;
+    }
+
+    Stock waiting, done;
+    int next = 0;  // of those that wait
+    int lead = 0;
+};
+
+}  // namespace kavel
