@@ -87,6 +87,14 @@ void SetEnd(LimbKeyRecord& pose, const Point3& end) {
     VecCopy(&end.x, pose.endPosition);
 }
 
+// The normal of a plane, as far as the plane is a clear one, and otherwise the axis that the joint has
+// anyway.
+Point3 ChoosePole(const Point3& normal, float clearness, const Point3& axis, float unclear, float clear) {
+    const float weight = std::clamp((clearness - unclear) / (clear - unclear), 0.0f, 1.0f);
+    if (weight < 1 && Dot(normal, axis) <= 0) return Normalize(axis);
+    return Normalize(weight * Normalize(normal) + (1 - weight) * Normalize(axis));
+}
+
 void AlignTo(const float reference[4], float q[4]) {
     if (!(QuatDot(reference, q) > 0)) QuatNegate(q);
 }
@@ -169,10 +177,16 @@ void FrameFitter::FitArm(int side, bool fitsClavicle) {
 
     const bool hasElbowMarkers = capture.hasMarkerData && MarkerGroups(capture).elbows;
     const Point bentPole = pose.pole;
+    const SolvedFrame::ArmFrames& frames = joints.armFrames[side];
+    const auto axisOf = [&](const Matrix3& frame) {
+        return space.Vector(side == RIGHT ? -frame.Row(0) : frame.Row(0));
+    };
     if (solving.elbowOrient != FROM_POSITIONS || hasElbowMarkers) {
-        const SolvedFrame::ArmFrames& frames = joints.armFrames[side];
-        const Point3 axis = (capture.hasMarkerData ? frames.upperArm : frames.forearm).Row(0);
-        SetPole(pose, space.Vector(side == RIGHT ? -axis : axis));
+        SetPole(pose, axisOf(capture.hasMarkerData ? frames.upperArm : frames.forearm));
+    } else if (!capture.hasMarkerData) {
+        constexpr float kStraight = 0.05f, kBent = 0.25f;
+        const Point3 plane(pose.pole[0], pose.pole[1], pose.pole[2]);
+        SetPole(pose, ChoosePole(plane, std::sin(pose.joint[0]), axisOf(frames.upperArm), kStraight, kBent));
     }
     if (hasElbowMarkers) {
         constexpr float kStraight = 0.05f;
@@ -212,14 +226,18 @@ void FrameFitter::FitLeg(int side) {
     const Point3 ankle = space.Vector(points.ankle - points.hip);
     SetJoints(leg, knee, ankle);
 
+    const bool usesThigh = capture.hasMarkerData || orient != 0;
+    const Point3 axis = (usesThigh ? frames.thigh : frames.shin).Row(0);
+    const Point3 sideways = space.Vector(side == RIGHT ? axis : -axis);
     if (orient == FROM_POSITIONS) {
+        // A pointed foot lies in line with the shin and shows no plane.
+        constexpr float kInLine = 0.2f, kAcross = 0.5f;
         const Point3 back = Normalize(space.Vector(-frames.foot.Row(2)));
         const Point3 up = Normalize(space.Vector(points.knee - points.ankle));
-        SetPole(pose, Normalize(CrossProd(back, up)));
+        const Point3 plane = CrossProd(back, up);
+        SetPole(pose, ChoosePole(plane, Length(plane), sideways, kInLine, kAcross));
     } else {
-        const bool usesThigh = capture.hasMarkerData || orient == FROM_PELVIS;
-        const Point3 axis = (usesThigh ? frames.thigh : frames.shin).Row(0);
-        SetPole(pose, space.Vector(side == RIGHT ? axis : -axis));
+        SetPole(pose, sideways);
     }
     QuatFromFrameAxes(&knee.x, pose.pole, pose.upperRotation);
     LimbForwardKinematics(leg);

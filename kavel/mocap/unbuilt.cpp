@@ -9,15 +9,6 @@
 
 namespace kavel {
 
-std::shared_ptr<const MocapImportState> SaveMocapImportState(bool) {
-    Unbuilt("SaveMocapImportState");
-    return nullptr;
-}
-
-void RestoreMocapImportState(const MocapImportState&) {
-    Unbuilt("RestoreMocapImportState");
-}
-
 void MocapImport::BuildCaptureFileFilters() {
     Unbuilt("MocapImport::BuildCaptureFileFilters");
 }
@@ -25,16 +16,6 @@ void MocapImport::BuildCaptureFileFilters() {
 bool AskHowToConvert(MocapImport&) {
     Unbuilt("AskHowToConvert");
     return true;
-}
-
-int LoadMocapParameterFile(MocapImport&, const char*) {
-    Unbuilt("LoadMocapParameterFile");
-    return 0;
-}
-
-int SaveMocapParameterFile(MocapImport&, const char*) {
-    Unbuilt("SaveMocapParameterFile");
-    return 0;
 }
 
 }  // namespace kavel
