@@ -39,6 +39,7 @@
 #include "kavel/mocap/limb_smoothing.h"
 #include "kavel/mocap/marker_frames.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/prop_conversion.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
@@ -270,8 +271,9 @@ class Conversion {
             rig.legs[side].keys.EnforceQuatContinuity();
             rig.legs[side].keys.EnforceLinkQuatContinuity();
         }
-        StoreLinkDimensions(*master.evaluation.postMatrices, rig);
         if (!rig.freeForm) SettleOnFootsteps();
+        if (isCapture) ConvertPropMarkers(*import.converted, master);
+        StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 
     void SettleOnFootsteps() {

@@ -1,0 +1,124 @@
+// The same person, recorded by the markers on the body.
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mocap/mocap_import.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/runtime.h"
+#include "platform/windows/user.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/kavel/files/whole_file.h"
+#include "tests/kavel/mocap/recorded_person.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int TICKS = 160, RATE = 30;
+constexpr float INCHES = 0.3937f;  // in a centimetre
+
+class Markers : public RigTest {
+  protected:
+    Markers() { GetMocapImport().SetDefaults(); }
+    ~Markers() override { GetMocapImport().SetDefaults(); }
+
+    struct Marker {
+        const char* name;
+        Point3 place;
+    };
+    // Centimetres from the joints: to the left, up, and forward.
+    static std::vector<Marker> Wear(const RecordedPerson& person, double seconds) {
+        const RecordedPerson::Joints at = person.At(seconds);
+        const float c = float(std::cos(person.heading)), s = float(std::sin(person.heading));
+        const auto beside = [&](const Point3& joint, float left, float up, float forward) {
+            return joint + Point3(left * c + forward * s, up, forward * c - left * s);
+        };
+        std::vector<Marker> markers = {
+            {"LFHD", beside(at.head, 7, 12, 9)},   {"LBHD", beside(at.head, 7, 12, -9)},
+            {"RBHD", beside(at.head, -7, 12, -9)}, {"RFHD", beside(at.head, -7, 12, 9)},
+            {"C7", beside(at.neck, 0, 3, -6)},     {"CLAV", beside(at.neck, 0, -3, 6)},
+            {"T10", beside(at.chest, 0, 0, -10)},  {"STRN", beside(at.chest, 0, 0, 10)},
+            {"LFWT", beside(at.root, 12, 8, 9)},   {"LBWT", beside(at.root, 12, 8, -9)},
+            {"RBWT", beside(at.root, -12, 8, -9)}, {"RFWT", beside(at.root, -12, 8, 9)}};
+        static const char* const NAMES[2][7] = {{"RSHO", "RELB", "RWRA", "RFIN", "RKNE", "RANK", "RTOE"},
+                                                {"LSHO", "LELB", "LWRA", "LFIN", "LKNE", "LANK", "LTOE"}};
+        for (int side = 0; side < 2; ++side) {
+            const RecordedPerson::Limb &arm = at.arms[side], &leg = at.legs[side];
+            const float out = side ? 1 : -1;
+            const Point3 hand = arm.end + (arm.end - arm.middle) * 0.3f;
+            const Point3 places[] = {arm.top,
+                                     beside(arm.middle, out * 3, 0, 0),
+                                     arm.end,
+                                     hand,
+                                     beside(leg.middle, out * 5, 0, 0),
+                                     beside(leg.end, out * 4, 0, 0),
+                                     beside(leg.tip, 0, 5, 0)};
+            for (int i = 0; i < 7; ++i) markers.push_back({NAMES[side][i], places[i]});
+        }
+        markers.push_back({"LPRPT", beside(at.arms[1].end, 0, 60, 0)});
+        markers.push_back({"LPRPM", beside(at.arms[1].end, 0, 30, 5)});
+        markers.push_back({"LPRPB", at.arms[1].end});
+        return markers;
+    }
+
+    void Record(const RecordedPerson& person, int frames) {
+        std::ostringstream text;
+        text << "$comment a walk\n$rate " << RATE << "\n$order\n";
+        for (const Marker& marker : Wear(person, 0)) text << marker.name << " ";
+        text << "NOTE\n$points\n";
+        for (int frame = 0; frame < frames; ++frame) {
+            text << frame + 1;
+            for (const Marker& marker : Wear(person, frame / double(RATE))) {
+                const Point3 place = RecordedPerson::InScene(marker.place) * 10;
+                const bool isLost = frame > 20 && frame < 25 && std::string(marker.name) == "LKNE";
+                if (isLost)
+                    text << " D";
+                else
+                    text << " " << place.x << " " << place.y << " " << place.z;
+            }
+            text << " 0 0 0\n";
+        }
+        WriteAll(file, text.str());
+    }
+
+    void ExpectAt(KavMaster& rig, int part, int link, int frame, const Point3& wanted, float tolerance) {
+        const Point3 found = rig.GetNode(part, link)->WorldMatrix(frame * TICKS).Translation();
+        const Point3 place = RecordedPerson::InScene(wanted) * INCHES;
+        EXPECT_LT(Length(found - place), tolerance)
+            << "part " << part << " link " << link << " frame " << frame << ": " << found.x << " " << found.y
+            << " " << found.z << " instead of " << place.x << " " << place.y << " " << place.z;
+    }
+
+    std::string file = TemporaryFolder() + "/person.qmr";
+};
+
+TEST_F(Markers, MoveARigAndItsProp) {
+    for (const double heading : {0.0, 2.0}) {
+        SCOPED_TRACE(heading);
+        RecordedPerson person;
+        person.heading = heading;
+        Record(person, 60);
+        KavMaster& rig = MakeRig({.height = 80});
+        ExpectStepUndoable(rig, [&] { ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0)); });
+        constexpr float CLOSE = 2.5f;  // markers lie on the skin
+        for (int frame = 0; frame < 60; frame += 6) {
+            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+            ExpectAt(rig, part::Head, 0, frame, joints.head, 2 * CLOSE);
+            for (int side = 0; side < 2; ++side) {
+                const int leg = side ? part::LeftLeg : part::RightLeg,
+                          arm = side ? part::LeftArm : part::RightArm;
+                ExpectAt(rig, leg, 1, frame, joints.legs[side].middle, CLOSE);
+                ExpectAt(rig, leg, 2, frame, joints.legs[side].end, CLOSE);
+                ExpectAt(rig, arm, 2, frame, joints.arms[side].middle, CLOSE);
+                ExpectAt(rig, arm, 3, frame, joints.arms[side].end, CLOSE);
+            }
+            ExpectAt(rig, part::Prop1, 0, frame, joints.arms[1].end, 0.1f);
+        }
+        EXPECT_NEAR(rig.records.record->props[0].size[1], 60 * INCHES, 0.1f);
+    }
+}
+
+}  // namespace
