@@ -168,11 +168,6 @@ int KavMaster::DrawNodeExtras(int part, int link, int t, INode* node, ViewExp* v
     return 0;
 }
 
-int KavMaster::DrawNodeMarkers(int part, int link, int t, ViewExp* view, unsigned flags) {
-    Unbuilt("KavMaster::DrawNodeMarkers");
-    return 0;
-}
-
 int KavMaster::DrawLimbPivotMarker(int part, int t, INode* node, ViewExp* view, unsigned flags) {
     Unbuilt("KavMaster::DrawLimbPivotMarker");
     return 0;

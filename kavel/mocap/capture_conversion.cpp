@@ -337,6 +337,7 @@ int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     const OnlyConversion only(import, master);
     if (!Conversion(import, master, quiet).Run()) return 0;
     import.hasCaptureData = 1;
+    master.UpdateMocapRolloutButtons();
     if (import.bufferOnly) return 1;
     master.evaluation.evalValid = 0;
     master.NotifyAllControllersChanged();

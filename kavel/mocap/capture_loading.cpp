@@ -135,6 +135,16 @@ bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, b
 
 }  // namespace
 
+bool ReconvertCapture(MocapImport& import, KavMaster& master, bool quiet) {
+    if (!import.hasCaptureData || import.isConverting) return false;
+    LoadCaptureSettings();
+    import.reconvertMode = 1;
+    import.bufferOnly = 0;
+    const bool isDone = AskHowToConvert(import) && ConvertMotionCapture(import, master, quiet);
+    import.reconvertMode = 0;
+    return isDone;
+}
+
 CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bool quiet, int askRange,
                                          bool convert) {
     if (isConverting || !master.records.record || !path) return CaptureLoad::Failed;
@@ -162,7 +172,8 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
     startFrame = 0;
     endFrame =
         capture ? KavGetTicksPerFrame() * capture->frameCount : GetMotionEndTime(*master.records.record);
-    if (askRange && convert && !AskHowToConvert(*this)) return CaptureLoad::Cancelled;
+    const bool mayAsk = askRange && convert && ResolveQuietPromptMode(AskUser) == AskUser;
+    if (mayAsk && !AskHowToConvert(*this)) return CaptureLoad::Cancelled;
     if (useTalentFigStrucFile && !LoadTalentFigureFile(*this)) return CaptureLoad::Cancelled;
     if (useTalentPoseAdjFile && !LoadTalentPoseFile(*this)) return CaptureLoad::Cancelled;
     applyTalentPose = useTalentPoseAdjFile;

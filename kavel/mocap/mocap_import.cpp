@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "kavel/mocap/name_files.h"
+
 namespace kavel {
 
 MocapImport& GetMocapImport() {
@@ -19,7 +21,10 @@ void MocapImport::SetDefaults() {
     const KeyReduction& all = Of(CapturePart::All);
     defaults.Of(CapturePart::All) = {all.filter, all.tolerance, defaults.Of(CapturePart::All).spacing};
     static_cast<MocapSettings&>(*this) = defaults;
-    BuildCaptureFileFilters();
+    capture = converted = nullptr;
+    convertedRange = {};
+    reference = {};
+    GetUserNames().markers.fill("");
 }
 
 }  // namespace kavel

@@ -127,7 +127,6 @@ class MocapImport : public MocapSettings {
 
     // All but the range, the reduction of all parts, and what is known of the last file.
     void SetDefaults();
-    void BuildCaptureFileFilters();  // once
 
     // Null: none, or a motion file. The converted frames have the times of the rig.
     std::shared_ptr<const Capture> capture;
@@ -145,8 +144,10 @@ MocapImport& GetMocapImport();  // made on first use
 
 // Makes the loaded capture the rig's animation. Nonzero on success.
 int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet);
+// The same from the frames that were converted last, after asking how.
+bool ReconvertCapture(MocapImport& import, KavMaster& master, bool quiet);
 // From now on conversion adds what the rig's posture at a time differs from the capture's.
-int CaptureTalentPose(MocapImport& import, SkeletonRecord& record, int t);
+int CaptureTalentPose(MocapImport& import, KavMaster& master, int t);
 
 // What undo keeps of an import: the settings that go with the rig, and on demand the records it works on.
 struct MocapImportState;

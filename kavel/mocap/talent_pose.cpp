@@ -26,6 +26,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
@@ -150,8 +151,11 @@ void AddTalentLimb(const LimbRecord& offset, bool useIK, LimbRecord& limb) {
     }
 }
 
-int CaptureTalentPose(MocapImport& import, SkeletonRecord& record, int t) {
-    if (!import.converted || import.converted->frameCount < 1) return 0;
+int CaptureTalentPose(MocapImport& import, KavMaster& master, int t) {
+    if (!import.converted || import.converted->frameCount < 1 || !master.records.record) return 0;
+    // The rig may have been asked for another time since; asking a node poses it again, as it is shown.
+    if (INode* centre = master.GetNode(part::Horizontal, 0)) centre->WorldMatrix(t);
+    const SkeletonRecord& record = *master.records.record;
     import.finishedStages = 0;
     import.progress.stageCount = 1;
     ComputeTalentPoseOffsets(import, record, t, GetWorkRecord(WorkRecord::TalentPose));

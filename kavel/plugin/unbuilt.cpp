@@ -35,10 +35,6 @@ void KavMaster::UpdateDynamicsRollout() {
     Unbuilt("KavMaster::UpdateDynamicsRollout");
 }
 
-void KavMaster::UpdateMocapRolloutButtons() {
-    Unbuilt("KavMaster::UpdateMocapRolloutButtons");
-}
-
 void KavMaster::UpdateRandMotionDialog(HWND window) {
     Unbuilt("KavMaster::UpdateRandMotionDialog");
 }

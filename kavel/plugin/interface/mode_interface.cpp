@@ -234,7 +234,7 @@ void KavMaster::SetTalentFigMode(int on) {
     if (on) return;
     import.useTalentFigure = 1;
     CopyStructureAndPosture(GetWorkRecord(WorkRecord::TalentFigure), record, true);
-    CaptureTalentPose(import, record, now);
+    CaptureTalentPose(import, *this, now);
     ConvertMotionCapture(import, *this, false);
     Redraw();
 }
@@ -243,7 +243,7 @@ void KavMaster::AdjustTalentPose() {
     if (!records.record) return;
     SaveUndo(UNDO_MOCAP_RECORDS);
     const int now = GetCOREInterface()->GetTime();
-    CaptureTalentPose(GetMocapImport(), *records.record, now);
+    CaptureTalentPose(GetMocapImport(), *this, now);
     ConvertMotionCapture(GetMocapImport(), *this, false);
     EvaluatePosture(*records.record, now, 1);
     evaluation.evalValid = 0;

@@ -11,7 +11,6 @@
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
@@ -101,7 +100,6 @@ KavMaster::KavMaster(int loading) {
     ReadSettingsOnce();
     GetFootstepCopy().placementBoxStale = 0;
     evaluation.curveRegistry = std::make_unique<RigSampleCache>(this);
-    GetMocapImport().BuildCaptureFileFilters();
     if (!life.scratch) {
         keyInfoSelection.selectedPart = -1;
         keyInfoSelection.selectedLink = -1;

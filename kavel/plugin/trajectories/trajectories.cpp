@@ -162,18 +162,21 @@ void KavMaster::GetTrajectoryFrameRange(int& first, int& last) {
 }
 
 Trajectory* KavMaster::GetTrajectory(int part, int link, bool atEnd) {
-    if (part == part::Footprints || !GetNode(part, link)) return nullptr;
-    TrajectoryStore& store = GetTrajectoryStore();
+    return FindTrajectory(*this, GetTrajectoryStore(), part, link, atEnd);
+}
+
+Trajectory* FindTrajectory(KavMaster& master, TrajectoryStore& store, int part, int link, bool atEnd) {
+    if (part == part::Footprints || !master.GetNode(part, link)) return nullptr;
     const int xtra = XtraIdToIndex(part);
     if (IsXtraId(part) && xtra >= static_cast<int>(store.xtras.size()))
-        store.xtras.resize(nodes.xtras.size());
-    if (atEnd && !IsLimbEnd(*this, part, link)) {
-        const int links = GetPartLinkCount(part);
-        if (links > 0 && (link + 1) % links != 0) return GetTrajectory(part, link + 1, false);
+        store.xtras.resize(master.nodes.xtras.size());
+    if (atEnd && !IsLimbEnd(master, part, link)) {
+        const int links = master.GetPartLinkCount(part);
+        if (links > 0 && (link + 1) % links != 0) return FindTrajectory(master, store, part, link + 1, false);
         if (IsXtraId(part)) return &store.xtras[xtra].end;
         if (const int row = TipRow(part); row >= 0)
             return &store.ends[row][IsDigitPartId(part) ? link / links : 0];
-        if (part == part::Neck) return GetTrajectory(part::Head, 0, false);
+        if (part == part::Neck) return FindTrajectory(master, store, part::Head, 0, false);
     }
     if (IsXtraId(part)) return &store.xtras[xtra].links[link];
     return IsStandardPartId(part) ? &store.parts[part][link] : nullptr;

@@ -40,4 +40,7 @@ struct TrajectoryStore {
 
 TrajectoryStore& GetTrajectoryStore();  // made on first use
 
+// The path of a node, or with atEnd that of the joint behind it. Null for a node that has none.
+Trajectory* FindTrajectory(KavMaster& master, TrajectoryStore& store, int part, int link, bool atEnd);
+
 }  // namespace kavel

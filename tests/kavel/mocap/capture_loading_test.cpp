@@ -161,8 +161,8 @@ TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
         const std::string told = User::log.back().text;
         EXPECT_NE(told.find(test.told), std::string::npos) << told;
         EXPECT_EQ(told.find("person.bvh\n"), 0u) << told;
-        if (told.find("missing") == std::string::npos)
-            EXPECT_NE(told.find("\nLine "), std::string::npos) << told;
+        EXPECT_TRUE(told.find("missing") != std::string::npos || told.find("\nLine ") != std::string::npos)
+            << told;
         ExpectSame(before, RigImage(rig));
         EXPECT_EQ(GetMocapImport().capture, capture);
         EXPECT_TRUE(GetMocapImport().hasCaptureData);

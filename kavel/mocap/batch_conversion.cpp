@@ -1,0 +1,159 @@
+#include "kavel/mocap/batch_conversion.h"
+
+#include <cstdio>
+#include <fstream>
+
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
+#include "kavel/files/motion_saving.h"
+#include "kavel/mocap/capture_dialogs.h"
+#include "kavel/mocap/conversion_dialog.h"
+#include "kavel/mocap/conversion_progress.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+std::string Text(int id) {
+    return LoadResourceCStr(id).Data();
+}
+
+void Tell(int textId) {
+    constexpr int TITLE = 12;
+    MessageBox(GetCOREInterface()->MainWindow(), Text(textId).c_str(), Text(TITLE).c_str(),
+               MB_ICONEXCLAMATION | MB_TASKMODAL);
+}
+
+std::string OutputPath(const BatchRun& batch, const std::string& file) {
+    return batch.folder + "/" + BareFileName(file) + ".kav";
+}
+
+// Leaves a file that is there as it is, and none that wasn't.
+bool CanBeWritten(const std::string& path) {
+    const bool exists = FileExists(path);
+    std::FILE* file = OpenFile(path.c_str(), "ab");
+    if (!file) return false;
+    std::fclose(file);
+    if (!exists) RemoveFile(path.c_str());
+    return true;
+}
+
+// Until there are files, and a folder that takes the motions.
+bool PrepareBatch(MocapImport& import, BatchRun& batch) {
+    constexpr int NO_FILES = 40053, NO_FOLDER = 404;
+    while (AskForBatch(import, batch)) {
+        while (batch.folder.size() > 1 && (batch.folder.ends_with('/') || batch.folder.ends_with('\\')))
+            batch.folder.pop_back();
+        if (batch.files.empty()) {
+            Tell(NO_FILES);
+        } else if (!CanBeWritten(OutputPath(batch, batch.files[0]))) {
+            Tell(NO_FOLDER);
+        } else {
+            return true;
+        }
+    }
+    return false;
+}
+
+class Batch {
+  public:
+    Batch(MocapImport& import, KavMaster& master, BatchRun& run)
+        : import(import), master(master), run(run), log(run.folder + "/ErrLog.txt") {
+        run.converted = run.errors = 0;
+        import.progress.running = false;
+        import.progress.startPending = true;
+    }
+    ~Batch() { EndConversionProgress(import); }
+    Batch(const Batch&) = delete;
+    Batch& operator=(const Batch&) = delete;
+
+    void ConvertAll() {
+        constexpr int STOPPED = 406, FINISHED = 409, FILES = 407, ERRORS = 408;
+        bool goesOn = true;
+        for (size_t i = 0; i < run.files.size() && goesOn; ++i) {
+            import.statusText = StatusText(run.files[i]);
+            goesOn = Convert(run.files[i]);
+            ++run.converted;
+        }
+        log << Text(goesOn ? FINISHED : STOPPED) << " " << run.converted << " " << Text(FILES) << "  "
+            << run.errors << " " << Text(ERRORS) << "\n";
+    }
+
+  private:
+    std::string StatusText(const std::string& file) const {
+        constexpr int ERRORS = 413;
+        std::string text = BareFileName(file) + " (" + std::to_string(run.converted + 1) + "/" +
+                           std::to_string(run.files.size());
+        if (run.errors > 0) text += ", " + std::to_string(run.errors) + " " + Text(ERRORS);
+        return text + ")";
+    }
+
+    // False when the user stopped the batch, or the rig can't take the motion.
+    bool Convert(const std::string& file) {
+        constexpr int UNREADABLE = 40315, LEFT_OUT = 405;
+        if (import.LoadCaptureFile(master, file.c_str(), true, 0, false) != CaptureLoad::Loaded)
+            return Fail(LoadResourceText(UNREADABLE, file));
+        if (import.askPerFile && !AskHowToConvert(import)) {
+            log << Text(LEFT_OUT) << file << "\n";
+            return true;
+        }
+        if (!ConvertMotionCapture(import, master, false)) return false;
+        const std::string path = OutputPath(run, file);
+        if (!Write(path)) Fail(LoadResourceText(UNREADABLE, path));
+        return true;
+    }
+    bool Fail(const std::string& text) {
+        ++run.errors;
+        log << text << "\n";
+        return true;
+    }
+    bool Write(const std::string& path) {
+        MotionFileInfo info;
+        const Interval range = GetMotionRange(master);
+        info.preview.RenderFrames(master, range.Start(), range.End());
+        return WriteMotionFile(*master.records.record, path.c_str(), nullptr, &info, nullptr);
+    }
+
+    MocapImport& import;
+    KavMaster& master;
+    BatchRun& run;
+    std::ofstream log;
+};
+
+}  // namespace
+
+BatchRun& GetBatchRun() {
+    static BatchRun run;
+    return run;
+}
+
+void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
+    if (!master.records.record || import.isConverting) return;
+    BatchRun& run = GetBatchRun();
+    ResetSkeletonPosture(GetWorkRecord(WorkRecord::TalentPose));
+    import.batchMode = 1;
+    if (PrepareBatch(import, run) && (import.askPerFile || AskHowToConvert(import))) {
+        constexpr int CONVERT = 325;
+        const RigEdit step(master, CONVERT);
+        Batch(import, master, run).ConvertAll();
+    }
+    import.batchMode = 0;
+    master.RefreshRollouts(false, true);
+    master.NotifyAllControllersChanged();
+    master.UpdateSelectedTrajectories();
+    RedrawNow();
+}
+
+}  // namespace kavel

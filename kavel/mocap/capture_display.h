@@ -1,0 +1,23 @@
+// What a capture shows in the viewports beside the rig: its markers, and the paths of the converted figure.
+// All answer whether something was drawn.
+#pragma once
+
+class Box3;
+class ViewExp;
+
+namespace kavel {
+
+class KavMaster;
+
+// Markers that are worn on a node, those that the rig doesn't know, and those of props. A box grows instead
+// of a drawing when it is given.
+int DrawKnownMarkers(int part, int link, int t, ViewExp& view, Box3* box = nullptr);
+int DrawUnknownMarkers(int t, ViewExp& view, Box3* box = nullptr);
+int DrawPropMarkers(int t, ViewExp& view, Box3* box = nullptr);
+
+// Where the joints of the converted figure are in every frame. Built once for each conversion.
+void BuildCaptureJointCache();
+int DrawCaptureTrajectory(KavMaster& master, int part, int link, ViewExp& view);
+void GrowBoxByCaptureTrajectory(int part, int link, Box3& box);
+
+}  // namespace kavel

@@ -1,0 +1,156 @@
+#include "kavel/mocap/capture_file_dialogs.h"
+
+#include <string>
+
+#include "kavel/files/file_dialogs.h"
+#include "kavel/mocap/capture_files.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/talent_pose.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+constexpr int UNREADABLE = 108;
+
+using FileName = char[256];
+struct Kind {
+    const char* extension;
+    const char* defaultName;
+    int filterText;
+    const char* suffix;
+    FileName MocapSettings::*current;
+};
+constexpr Kind TALENT_POSE = {"cal", "POSE", 368, " (*.CAL)", &MocapSettings::talentPoseAdjFile};
+constexpr Kind TALENT_FIGURE = {"fig", "FIGURE", 369, " (*.FIG)", &MocapSettings::talentFigStrucFile};
+constexpr Kind PARAMETERS = {"moc", "MOCAP", 400, " (*.MOC)", &MocapSettings::mocapParameterFile};
+constexpr Kind MARKER_NAMES = {"mnm", "", 399, " (*.MNM)", &MocapSettings::markerNameFile};
+constexpr Kind JOINT_NAMES = {"mnm", "", 399, " (*.MNM)", &MocapSettings::jointNameFile};
+
+// The dialog of one kind of file, for one use.
+class Dialog {
+  public:
+    Dialog(MocapImport& import, const Kind& kind, unsigned flags)
+        : kind(kind), current(import.*kind.current) {
+        constexpr int FOLDERS_PANEL = 406;
+        filter.Append((std::string(LoadResourceCStr(kind.filterText).Data()) + kind.suffix).c_str(),
+                      ("*." + std::string(kind.extension)).c_str());
+        PrepareFileDialog(FOLDERS_PANEL, HistoryHookProc, flags);
+        dialogs.ShowFilter(filter, false);
+        InitFileHistoryList(CaptureHistory);
+    }
+    ~Dialog() { dialogs.ShowFilter(dialogs.MotionAndStepFilter, false); }
+    Dialog(const Dialog&) = delete;
+    Dialog& operator=(const Dialog&) = delete;
+
+    // False when the user cancels, or keeps the file that there is.
+    bool ChooseFileToWrite() {
+        const std::string name = BareFileName(current);
+        Propose(name.empty() || name == "*" ? kind.defaultName : name);
+        if (!GetSaveFileNameA(&dialogs.FileDialogRecord) || !HasRightExtension()) return false;
+        return !FileExists(Path()) || ConfirmOverwrite(Path());
+    }
+    // Asks again until the file can be read.
+    bool ChooseFileToRead() {
+        for (;;) {
+            Propose(FileExists(current) ? BareFileName(current) : "*");
+            if (!GetOpenFileNameA(&dialogs.FileDialogRecord)) return false;
+            if (!HasRightExtension()) continue;
+            if (FileExists(Path())) return true;
+            ReportFileError(Path());
+        }
+    }
+
+    const char* Path() const { return dialogs.CurrentFilePath; }
+    // The next dialog starts from there.
+    void Remember() {
+        CopyText(current, sizeof current, Path());
+        SplitDialogFileName(false);
+    }
+
+  private:
+    void Propose(const std::string& name) {
+        CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, name + "." + kind.extension);
+    }
+    bool HasRightExtension() {
+        return CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kind.extension);
+    }
+
+    FileDialogs& dialogs = GetFileDialogs();
+    const Kind& kind;
+    FileName& current;
+    FilterList filter;
+};
+
+template <typename Write>
+bool Save(MocapImport& import, const Kind& kind, Write write) {
+    Dialog dialog(import, kind, SAVE_FLAGS);
+    if (!dialog.ChooseFileToWrite()) return false;
+    if (!write(dialog.Path())) {
+        ReportFileError(dialog.Path());
+        return false;
+    }
+    dialog.Remember();
+    return true;
+}
+
+// What conversion reads later.
+bool Choose(MocapImport& import, const Kind& kind, int& changed) {
+    Dialog dialog(import, kind, OPEN_FLAGS);
+    changed = 1;
+    if (!dialog.ChooseFileToRead()) return false;
+    dialog.Remember();
+    return true;
+}
+
+}  // namespace
+
+bool SaveTalentPoseFileWithDialog(MocapImport& import) {
+    return Save(import, TALENT_POSE, [&](const char* path) { return WriteTalentPoseFile(import, path); });
+}
+
+bool SaveTalentFigureFileWithDialog(MocapImport& import) {
+    return Save(import, TALENT_FIGURE, WriteTalentFigureFile);
+}
+
+bool SaveMocapParametersWithDialog(MocapImport& import) {
+    return Save(import, PARAMETERS, [&](const char* path) { return SaveMocapParameterFile(import, path); });
+}
+
+bool LoadMocapParametersWithDialog(MocapImport& import) {
+    Dialog dialog(import, PARAMETERS, OPEN_FLAGS);
+    if (!dialog.ChooseFileToRead()) return false;
+    if (!LoadMocapParameterFile(import, dialog.Path())) {
+        ShowResourceMessage(UNREADABLE, 0);
+        return false;
+    }
+    dialog.Remember();
+    return true;
+}
+
+bool ChooseTalentPoseFile(MocapImport& import) {
+    return Choose(import, TALENT_POSE, import.talentPoseChanged);
+}
+
+bool ChooseTalentFigureFile(MocapImport& import) {
+    return Choose(import, TALENT_FIGURE, import.talentFigureChanged);
+}
+
+bool ChooseNameFile(MocapImport& import, NameFile names) {
+    const bool isOfJoints = names == NameFile::Joints;
+    Dialog dialog(import, isOfJoints ? JOINT_NAMES : MARKER_NAMES, OPEN_FLAGS);
+    if (!dialog.ChooseFileToRead()) return false;
+    int& isLoaded = isOfJoints ? import.jointNamesLoaded : import.markerNamesLoaded;
+    isLoaded = isOfJoints ? ReadJointNameFile(dialog.Path()) : ReadMarkerNameFile(dialog.Path());
+    if (!isLoaded) {
+        ShowResourceMessage(UNREADABLE, 0);
+        return false;
+    }
+    (isOfJoints ? import.useJointNameFile : import.useMarkerNameFile) = 1;
+    dialog.Remember();
+    return true;
+}
+
+}  // namespace kavel

@@ -1,0 +1,160 @@
+// What the user does with captures: the page of the motion panel, and its dialogs.
+#include <gtest/gtest.h>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/mocap/capture_page.h"
+#include "kavel/mocap/conversion_dialog.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/host_user.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "platform/windows/user.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/kavel/files/whole_file.h"
+#include "tests/kavel/mocap/recorded_person.h"
+
+namespace {
+
+using namespace kavel;
+
+class CapturePage : public RigTest {
+  protected:
+    CapturePage() {
+        GetMocapImport().SetDefaults();
+        WriteAll(file, RecordedPerson().Bvh(60, 1 / 30.0));
+    }
+    ~CapturePage() override { GetMocapImport().SetDefaults(); }
+
+    void Open(KavMaster& rig) {
+        constexpr int PAGE = 275;
+        rig.life.panelOpen = 1;
+        page = CreateDialogParam(resourceLibrary, PAGE, core->MainWindow(), MocapRolloutDlgProc,
+                                 reinterpret_cast<LPARAM>(&rig));
+        ASSERT_TRUE(page);
+    }
+    bool Press(int button) { return User::Press(page, button); }
+
+    HWND page = nullptr;
+    const std::string file = TemporaryFolder() + "/person.bvh";
+};
+
+TEST_F(CapturePage, LoadsConvertsAndUndoes) {
+    KavMaster& rig = MakeRig();
+    Open(rig);
+    EXPECT_FALSE(Press(2096)) << "there is nothing to convert yet";
+
+    User::ChooseFile({file}, 2);
+    User::InDialog(225, [](HWND dialog) {
+        EXPECT_TRUE(HostUser::Spin(dialog, 1212, {-1600.0}));  // ends ten frames earlier
+        User::Press(dialog, IDOK);
+    });
+    ASSERT_TRUE(Press(2121));
+    const SkeletonRecord& record = *rig.records.record;
+    EXPECT_EQ(record.motionEndFrame, 49 * 160);
+    const size_t keys = record.arms[0].keys.records.size();
+    EXPECT_EQ(keys, 50u);
+
+    const RigImage full(rig);
+    User::InDialog(225, [](HWND dialog) {
+        User::Select(dialog, 1219, {1});  // only the keys that the motion needs
+        User::Press(dialog, IDOK);
+    });
+    ASSERT_TRUE(Press(2096));
+    EXPECT_LT(record.arms[0].keys.records.size(), 30u);
+    theHold.Undo();
+    ExpectSame(full, RigImage(rig));
+
+    User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDCANCEL); });
+    ASSERT_TRUE(Press(2096));
+    ExpectSame(full, RigImage(rig));
+}
+
+TEST_F(CapturePage, ConversionDialogGivesBackWhatItChanged) {
+    MocapImport& import = GetMocapImport();
+    import.fsExtractionMode = 1;
+    import.reduceKeys = 1;
+    const MocapSettings before = import;
+    User::InDialog(225, [&](HWND dialog) {
+        EXPECT_TRUE(HostUser::Spin(dialog, 1174, {2.5}));
+        for (const KeyReduction& part : import.keyReduction)
+            EXPECT_EQ(part.tolerance, import.Of(CapturePart::All).tolerance);
+        EXPECT_NE(import.Of(CapturePart::Spine).tolerance, before.Of(CapturePart::Spine).tolerance);
+        EXPECT_TRUE(HostUser::Spin(dialog, 1174, {9.0}, false)) << "cancelled";
+        User::Press(dialog, 1389);
+        EXPECT_EQ(import.kneeOrient, 2);
+        User::Select(dialog, 1219, {0});
+        EXPECT_FALSE(HostUser::Spin(dialog, 1174, {1.0})) << "nothing is reduced";
+        User::Press(dialog, IDCANCEL);
+    });
+    EXPECT_FALSE(AskHowToConvert(import));
+    EXPECT_EQ(import.Of(CapturePart::Spine).tolerance, before.Of(CapturePart::Spine).tolerance);
+    EXPECT_EQ(import.kneeOrient, 1);
+    EXPECT_EQ(import.reduceKeys, 1);
+}
+
+TEST_F(CapturePage, ConvertsSeveralCaptures) {
+    KavMaster& rig = MakeRig();
+    Open(rig);
+    const std::string folder = TemporaryFolder(), broken = folder + "/broken.bvh";
+    WriteAll(broken, "no capture");
+    WriteAll(folder + "/second.bvh", RecordedPerson().Bvh(30, 1 / 30.0));
+    WriteAll(folder + "/person.kav", "an older file");
+    User::InDialog(288, [&](HWND dialog) {
+        User::ChooseFile({file, broken, folder + "/second.bvh"});
+        User::Press(dialog, 1315);
+        EXPECT_TRUE(HostUser::Return(dialog, 1314, folder));
+        User::Press(dialog, IDOK);
+    });
+    User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDOK); });
+    ASSERT_TRUE(Press(2103));
+    EXPECT_FALSE(GetMocapImport().batchMode);
+    const std::string log = ReadAll(folder + "/ErrLog.txt");
+    EXPECT_NE(log.find(broken), std::string::npos) << log;
+    EXPECT_NE(log.find(" 3 files,  1 errors"), std::string::npos) << log;
+
+    for (const auto& [name, frames] : {std::pair("person", 60), {"second", 30}}) {
+        KavMaster& other = MakeRig();
+        ASSERT_TRUE(other.LoadMotionFile((folder + "/" + name + ".kav").c_str(), false, 1, false));
+        EXPECT_EQ(other.records.record->motionEndFrame, (frames - 1) * 160);
+    }
+}
+
+TEST_F(CapturePage, AddsThePoseThatTheTalentShouldHave) {
+    KavMaster& rig = MakeRig();
+    Open(rig);
+    ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
+    const auto wrist = [&](int frame) {
+        return rig.GetNode(part::LeftArm, 3)->WorldMatrix(frame * 160).Translation();
+    };
+    const Point3 before[] = {wrist(0), wrist(20), wrist(40)};
+    // As it is, the pose adds nothing.
+    ASSERT_TRUE(Press(2109));
+    for (int i = 0; i < 3; ++i) EXPECT_LT(Length(wrist(20 * i) - before[i]), 0.2f) << i;
+
+    // A head that is turned stays so in every frame, and a body that is moved.
+    const auto head = [&](int frame) { return rig.GetNode(part::Head, 0)->WorldMatrix(frame * 160); };
+    const Matrix3 heads[] = {head(0), head(20), head(40)};
+    SkeletonRecord& record = *rig.records.record;
+    rig.GetNode(part::Head, 0)->WorldMatrix(0);
+    constexpr float TURN = 0.4f;
+    const float turn[3] = {0, TURN, 0};
+    QuatRotateByEuler(record.headCurrent.rotation, turn);
+    record.comMatrix[13] += 7;
+    ASSERT_TRUE(Press(2109));
+    for (int i = 0; i < 3; ++i) {
+        const Matrix3 now = head(20 * i);
+        EXPECT_NEAR(now.Translation().z - heads[i].Translation().z, 7, 0.3f) << i;
+        EXPECT_NEAR(Dot(now.Row(1), heads[i].Row(1)), std::cos(TURN), 0.02f) << i;
+    }
+}
+
+}  // namespace
