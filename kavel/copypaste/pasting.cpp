@@ -181,7 +181,7 @@ void Paste::HoldLimbsAs(const SkeletonRecord& source) {
         limb.current.pivotDigit = held.pivotDigit;
         limb.current.solePivot = held.solePivot;
         limb.current.digitPivot = held.digitPivot;
-        limb.current.ikJoinedPivot = 0;
+        limb.current.ikJoinedPivot = 0;  // the key before holds it elsewhere
         float toEnd[3];
         GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
         limb.newKeyKindSet = 1;

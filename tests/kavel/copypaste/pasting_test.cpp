@@ -9,9 +9,11 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -138,6 +140,38 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
     }
 }
 
+TEST_F(Pasting, ACopiedFootIsHeldAgainIfAskedFor) {
+    KavMaster& rig = MakeMovingRig();
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, foot);
+    core->SetTime(TicksPerSecond / 2);
+    CopyInfo& copy = Copy(rig, PostureCopy);
+    const std::vector<Point3> places = Places(rig, TicksPerSecond / 2);
+    core->SetTime(2 * TicksPerSecond);
+    const AnimateScope animate(true);
+    for (int mode : {CopiedKeys, DefaultKeys}) {
+        EXPECT_TRUE(Paste(rig, copy, false, mode));
+        const LimbKeyRecord& key = rig.records.record->legs[1].keys.records.back();
+        EXPECT_EQ(key.ikBlend, mode == CopiedKeys) << mode;
+        EXPECT_EQ(key.ikSpace, mode == CopiedKeys ? 2 : 0) << mode;
+        EXPECT_LT(FarthestApart(Places(rig, 2 * TicksPerSecond), places), 0.01f);
+    }
+}
+
+TEST_F(Pasting, OnFootstepsKeepsTheFeetOnThem) {
+    KavMaster& rig = MakeWalkingRig(6);
+    core->SetTime(40 * GetTicksPerFrame());
+    const std::vector<Point3> places = Places(rig, core->GetTime());
+    const AnimateScope animate(true);
+    for (int type : {PostureCopy, PoseCopy, TrackCopy}) {
+        EXPECT_TRUE(Paste(rig, Copy(rig, type)));
+        EXPECT_LT(FarthestApart(Places(rig, core->GetTime()), places), 0.2f) << "type " << type;
+        EXPECT_FALSE(rig.records.record->freeForm);
+        ExpectSoundGait(*rig.records.record);
+        rig.evaluation.evalValid = 0;
+    }
+}
+
 TEST_F(Pasting, IsUndoneInOneStep) {
     KavMaster& rig = MakeMovingRig();
     core->SetTime(TicksPerSecond / 2);
@@ -148,6 +182,61 @@ TEST_F(Pasting, IsUndoneInOneStep) {
             const AnimateScope animate(animates);
             ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Paste(rig, copy, kOpposite)); });
         }
+    }
+}
+
+
+TEST_F(Pasting, OntoALayerChangesOnlyTheLayer) {
+    KavMaster& rig = MakeMovingRig();
+    core->SetTime(TicksPerSecond);
+    const std::vector<Point3> places = Places(rig, TicksPerSecond);
+    CopyInfo& copy = Copy(rig, PostureCopy);
+    rig.CreateLayer(1, "Gesture");
+    core->SetTime(TicksPerSecond / 2);
+    const AnimateScope animate(true);
+    EXPECT_TRUE(Paste(rig, copy));
+    EXPECT_EQ(rig.records.record->layerNumber, 1);
+    core->SetTime(0);
+    EXPECT_LT(FarthestApart(Places(rig, TicksPerSecond / 2), places), 0.1f);
+    rig.SetLayerActive(1, false);
+    EXPECT_LT(FarthestApart(Places(rig, TicksPerSecond), places), 0.01f);
+}
+
+TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
+    KavMaster& rig = MakeMovingRig();
+    rig.EnterFigureMode();
+    INode* nodes[] = {rig.CreateXtra(3, "Wing"), rig.CreateXtra(3, "Fin"), rig.CreateXtra(5, "Rope")};
+    rig.ExitFigureMode(true);
+    SkeletonRecord& record = *rig.records.record;
+    std::mt19937 random(1);
+    for (int time : {0, TicksPerSecond}) {
+        for (int link = 0; link < 3; ++link) record.xtras[0]->current.rotations[link] = RandomTurn(random, 0.5f);
+        KeyAllParts(record, time);
+    }
+    rig.evaluation.evalValid = 0;
+    core->SetTime(TicksPerSecond);
+    INodeTab source, targets;
+    source.Append(1, &nodes[0]);
+    targets.Append(2, nodes + 1);
+    const auto turnOf = [&](INode* xtra, int link) {
+        int part = 0, unused = 0;
+        rig.GetNodePartLink(xtra, part, unused);
+        return Quat(rig.GetNode(part, link)->WorldMatrix(TicksPerSecond));
+    };
+    for (int type : {PostureCopy, TrackCopy}) {
+        CopyInfo& copy = *rig.CopyToCollection(Collection(), type, &source, kSnapNone, false);
+        ExpectStepUndoable(rig, [&] {
+            EXPECT_TRUE(rig.PasteCopy(&copy, 2, DefaultKeys, &targets, false, false, false, false, true));
+        });
+        for (int axis = 0; axis < 4; ++axis) {
+            EXPECT_NEAR(turnOf(nodes[1], 2)[axis], turnOf(nodes[0], 2)[axis], 0.001f);
+            EXPECT_NEAR(turnOf(nodes[2], 4)[axis], turnOf(nodes[0], 2)[axis], 0.001f) << "the same bend on five links";
+        }
+        INode* foreign = rig.GetNode(part::Head, 0);
+        targets.Append(1, &foreign);
+        EXPECT_FALSE(rig.PasteCopy(&copy, 2, DefaultKeys, &targets, false, false, false, false, true));
+        targets = {};
+        targets.Append(2, nodes + 1);
     }
 }
 
