@@ -8,7 +8,10 @@
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_undo.h"
 #include "kavel/copypaste/pasted_keys.h"
+#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/plugin/command_texts.h"
 #include "platform/host/edit/hold.h"
 
@@ -47,6 +50,13 @@ bool CopyInfo::SetName(const char* newName) {
     const bool isStored = StoreName(name, newName);
     nameChanged = nameChanged || isStored;
     return isStored;
+}
+
+std::unique_ptr<SkeletonRecord> CopyInfo::CloneRig() const {
+    auto clone = std::make_unique<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*clone, *rigRecord, true);
+    if (copyType == TrackCopy) CopySkeletonRecord(*clone, *rigRecord);
+    return clone;
 }
 
 CopiedPart* CopyInfo::Part(int part) {

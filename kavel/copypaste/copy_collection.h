@@ -80,6 +80,8 @@ class CopyInfo : public IKavelCopy {
     void SetLinkFlag(int part, int link, bool on);  // Xtras that the copy doesn't know are left out
     bool HoldsSingleXtraOnly() const;
 
+    std::unique_ptr<SkeletonRecord> CloneRig() const;  // to be changed: the copy's own never is
+
     CopiedPart* Part(int part);  // null for a part that copies don't hold
     const CopiedPart* Part(int part) const { return const_cast<CopyInfo*>(this)->Part(part); }
 

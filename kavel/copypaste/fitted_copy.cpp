@@ -3,9 +3,10 @@
 #include <utility>
 
 #include "kavel/copypaste/copy_collection.h"
-#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -15,13 +16,6 @@
 
 namespace kavel {
 namespace {
-
-std::unique_ptr<SkeletonRecord> CloneCopy(const CopyInfo& copy) {
-    auto clone = std::make_unique<SkeletonRecord>(true, false);
-    CopyStructureAndPosture(*clone, *copy.rigRecord, true);
-    if (copy.copyType == TrackCopy) CopySkeletonRecord(*clone, *copy.rigRecord);
-    return clone;
-}
 
 // Outside figure mode the angles of a clavicle count from those of the figure.
 void RebaseClavicles(SkeletonRecord& source, bool isAbsolute, const SkeletonRecord& rig, bool mirror) {
@@ -101,15 +95,18 @@ std::uint32_t TranslateLinks(const SkeletonRecord& from, int part, std::uint32_t
 }  // namespace
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
-    auto source = CloneCopy(copy);
+    auto source = copy.CloneRig();
     RebaseClavicles(*source, copy.figureMode, rig, mirror);
+    UpdateHipAttachPoints(*source);  // files don't have them, nor the joints
+    for (auto limbs : {source->Arms(), source->Legs()})
+        for (LimbRecord& limb : limbs) LimbForwardKinematics(limb);
     RunForwardKinematics(*source, false);
     FitHeight(*source, rig);
     return source;
 }
 
 std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig) {
-    auto motion = CloneCopy(copy);
+    auto motion = copy.CloneRig();
     const FormerFigure former(*motion);
     CopyFigure(*motion, rig);
     FitChainKeys(*motion, *copy.rigRecord);

@@ -9,16 +9,6 @@
 
 namespace kavel {
 
-int KavMaster::SaveCopyPasteFile(const char* fileName) {
-    Unbuilt("IKavMaster::SaveCopyPasteFile");
-    return 0;
-}
-
-int KavMaster::LoadCopyPasteFile(const char* fileName) {
-    Unbuilt("IKavMaster::LoadCopyPasteFile");
-    return 0;
-}
-
 void KavMaster::UpdateCopyPasteRollout(bool refresh) {
     Unbuilt("KavMaster::UpdateCopyPasteRollout");
 }
@@ -112,23 +102,8 @@ void KavMaster::MarkIKObjectLimbsRetargeted() {
     Unbuilt("KavMaster::MarkIKObjectLimbsRetargeted");
 }
 
-bool ReadCopyFile(CopyCollection&, const char*) {
-    Unbuilt("ReadCopyFile");
-    return false;
-}
-
 void ClearThumbnailImages() {
     Unbuilt("ClearThumbnailImages");
-}
-
-bool SaveCopyCollectionsToScene(ISave&) {
-    Unbuilt("SaveCopyCollectionsToScene");
-    return true;
-}
-
-bool LoadCopyRecordFromScene(KavMaster&, ILoad&) {
-    Unbuilt("LoadCopyRecordFromScene");
-    return false;
 }
 
 }  // namespace kavel

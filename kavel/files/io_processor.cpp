@@ -160,6 +160,13 @@ std::size_t IOProcessor::BytesLeft() const {
     return stream.load ? stream.load->BytesLeft() : stream.bytesLeft;
 }
 
+void IOProcessor::GoBackTo(std::size_t formerBytesLeft) {
+    if (!IsGood() || stream.mode != Binary || formerBytesLeft < stream.bytesLeft) return SetFailed();
+    const long way = long(formerBytesLeft - stream.bytesLeft);
+    if (std::fseek(stream.file.get(), -way, SEEK_CUR) != 0) return SetFailed();
+    stream.bytesLeft = formerBytesLeft;
+}
+
 // Bytes and lines
 
 bool IOProcessor::ReadBytes(void* bytes, std::size_t count) {

@@ -48,6 +48,7 @@ class IOProcessor {
     bool IsGood() const { return stream.mode != Closed && stream.status == Good; }
     void SetFailed() { stream.status = Failed; }  // what was read makes no sense
     std::size_t BytesLeft() const;                // of a binary file or a scene's chunk
+    void GoBackTo(std::size_t formerBytesLeft);   // reads a part of a binary file once more
 
     // Tags. 0 when there is none to read; the status says why.
     std::uint16_t ReadTag();

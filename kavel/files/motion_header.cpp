@@ -1,14 +1,11 @@
 #include "kavel/files/motion_header.h"
 
-#include <filesystem>
-#include <random>
-
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_reading.h"
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/section_io.h"
-#include "platform/host/core/core_interface.h"
+#include "kavel/files/stream_pictures.h"
 #include "platform/host/views/bitmap.h"
 
 namespace kavel {
@@ -21,50 +18,9 @@ enum HeaderTag : std::uint16_t {
     kVersion = 400
 };
 
-// A picture file of this program's own, gone with this object.
-class TemporaryPicture {
-  public:
-    TemporaryPicture() {
-        std::random_device random;
-        folder = std::filesystem::path(GetCOREInterface()->Folder(Interface::FOLDER_TEMPORARY)) /
-                 ("kavel" + std::to_string(random()) + std::to_string(random()));
-        std::error_code error;
-        // Nobody else can have put anything into a folder that was not there.
-        if (!std::filesystem::create_directory(folder, error)) folder.clear();
-        if (!folder.empty()) std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
-    }
-    ~TemporaryPicture() {
-        std::error_code error;
-        if (!folder.empty()) std::filesystem::remove_all(folder, error);
-    }
-    TemporaryPicture(const TemporaryPicture&) = delete;
-    TemporaryPicture& operator=(const TemporaryPicture&) = delete;
-
-    std::string Path() const { return folder.empty() ? "" : (folder / "frame.tga").string(); }
-
-  private:
-    std::filesystem::path folder;
-};
-
-BitmapInfo Describe(const std::string& path, int width, int height) {
-    BitmapInfo info;
-    info.SetName(path.c_str());
-    info.SetWidth(width);
-    info.SetHeight(height);
-    info.SetType(BitmapInfo::TRUE_COLOUR);
-    return info;
-}
-
-// Writes one frame into a file. False when there is nothing to put into the stream.
-bool SaveFrame(Bitmap* frame, const BitmapInfo& info) {
-    if (!frame || !frame->OpenOutput(info)) return false;
-    const bool written = frame->Write(info);
-    return frame->Close(info) && written;
-}
-
 void WritePreviewThumbnails(const MotionPreview& preview) {
     const TemporaryPicture picture;
-    const BitmapInfo info = Describe(picture.Path(), preview.width, preview.height);
+    const BitmapInfo info = DescribePicture(picture.Path(), preview.width, preview.height);
     // The count comes first, so that each frame is tried before.
     std::vector<Bitmap*> frames;
     for (int i = 0; i < preview.frameCount && i < kPreviewFrames; ++i)
@@ -78,7 +34,7 @@ void ReadPreviewThumbnails(MotionPreview& preview) {
     const int count = ReadCount(kPreviewFrames);
     if (count == 0) return;
     const TemporaryPicture picture;
-    const BitmapInfo info = Describe(picture.Path(), 1, 1);
+    const BitmapInfo info = DescribePicture(picture.Path(), 1, 1);
     for (int i = 0; i < count && FileStream.IsGood(); ++i) {
         if (!FileStream.ReadFileContents(info.Name())) continue;
         std::unique_ptr<Bitmap, BitmapDeleter> frame(TheManager.Create(info));
