@@ -70,30 +70,27 @@ std::uint16_t NumberOfWord(const std::string& word) {
 // Opening
 
 bool IOProcessor::OpenForRead(Mode mode, const char* path) {
-    return Open(mode, path, true);
-}
-
-bool IOProcessor::OpenForWrite(Mode mode, const char* path) {
-    return Open(mode, path, false);
-}
-
-bool IOProcessor::Open(Mode mode, const char* path, bool forReading) {
-    constexpr const char* kAccess[2][2] = {{"w", "wb"}, {"r", "rb"}};
     stream = {};
     stream.mode = mode;
-    const FileCloser place = forReading ? FileCloser() : PlaceFor(path);
-    if (!place.beside.empty()) path = place.beside.c_str();
-    stream.file = decltype(stream.file)(OpenFile(path, kAccess[forReading][mode == Binary]), place);
+    stream.file.reset(OpenFile(path, mode == Binary ? "rb" : "r"));
     if (!stream.file) {
         stream.status = Failed;
         return false;
     }
-    if (forReading && mode == Binary) {
+    if (mode == Binary) {
         std::fseek(stream.file.get(), 0, SEEK_END);
         stream.bytesLeft = std::size_t(std::max(std::ftell(stream.file.get()), 0L));
         std::rewind(stream.file.get());
     }
     return true;
+}
+
+bool IOProcessor::OpenForWrite(Mode mode, const char* path) {
+    stream = {};
+    stream.mode = mode;
+    stream.written = NewFile(path, mode == Binary ? "wb" : "w");
+    if (!stream.written.Stream()) stream.status = Failed;
+    return stream.status != Failed;
 }
 
 void IOProcessor::OpenForRead(ILoad& load) {
@@ -108,41 +105,10 @@ void IOProcessor::OpenForWrite(ISave& save) {
     stream.save = &save;
 }
 
-void IOProcessor::FileCloser::operator()(std::FILE* file) const {
-    std::fclose(file);
-    if (!beside.empty()) RemoveFile(beside.c_str());
-}
-
-// Devices and the like are written directly.
-IOProcessor::FileCloser IOProcessor::PlaceFor(const char* path) {
-    std::error_code error;
-    std::filesystem::path place = PathWithSlashes(path ? path : "");
-    if (std::filesystem::exists(place, error)) {
-        if (!std::filesystem::is_regular_file(place, error)) return {};
-        place = std::filesystem::canonical(place, error);  // links stay
-    }
-    const std::string folder = place.has_parent_path() ? place.parent_path().string() : ".";
-    const std::unique_ptr<char, decltype(&std::free)> beside(_tempnam(folder.c_str(), "kavel"), std::free);
-    return beside ? FileCloser{place.string(), beside.get()} : FileCloser();
-}
-
-bool IOProcessor::CloseFile() {
-    const FileCloser place = stream.file.get_deleter();
-    bool isWhole = std::fclose(stream.file.release()) == 0 && stream.status != Failed;
-    if (place.beside.empty()) return isWhole;
-    std::error_code error;
-    if (const auto former = std::filesystem::status(place.path, error); std::filesystem::exists(former))
-        std::filesystem::permissions(place.beside, former.permissions(), error);
-    isWhole = isWhole && std::rename(place.beside.c_str(), place.path.c_str()) == 0;
-    if (!isWhole) RemoveFile(place.beside.c_str());
-    return isWhole;
-}
-
 bool IOProcessor::Close() {
-    const Status status = stream.status;
-    const bool closed = !stream.file || CloseFile();
-    stream = {};
-    stream.status = closed ? status : Failed;
+    Stream closed = std::exchange(stream, {});
+    if (closed.written.Stream() && closed.status != Failed && !closed.written.Keep()) closed.status = Failed;
+    stream.status = closed.status;
     return stream.status != Failed;
 }
 
@@ -185,7 +151,8 @@ bool IOProcessor::ReadBytes(void* bytes, std::size_t count) {
 void IOProcessor::WriteBytes(const void* bytes, std::size_t count) {
     if (stream.save) {
         if (stream.save->WriteBytes(bytes, count) != IO_OK) stream.status = Failed;
-    } else if (!stream.file || std::fwrite(bytes, 1, count, stream.file.get()) != count) {
+    } else if (!stream.written.Stream() ||
+               std::fwrite(bytes, 1, count, stream.written.Stream()) != count) {
         stream.status = Failed;
     }
 }
@@ -399,10 +366,7 @@ bool IOProcessor::ReadFileContents(const char* path) {
     std::vector<char> contents(std::size_t(length), 0);
     if (!ReadBytes(contents.data(), contents.size())) return false;
 
-    std::unique_ptr<std::FILE, FileCloser> file(OpenFile(path, "wb"));
-    if (!file) return false;
-    const bool written = std::fwrite(contents.data(), 1, contents.size(), file.get()) == contents.size();
-    return std::fclose(file.release()) == 0 && written;
+    return WriteWholeFile(path, contents.data(), contents.size());
 }
 
 }  // namespace kavel

@@ -16,6 +16,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/windows/new_file.h"
+
 class ILoad;
 class ISave;
 
@@ -85,24 +87,19 @@ class IOProcessor {
 
   private:
     struct FileCloser {
-        void operator()(std::FILE* file) const;
-
-        std::string path;    // of a file that is written
-        std::string beside;  // where it stands until it is whole; empty: at its path
+        void operator()(std::FILE* file) const { std::fclose(file); }
     };
     struct Stream {
         Mode mode = Closed;
         Status status = Good;
-        std::unique_ptr<std::FILE, FileCloser> file;
+        std::unique_ptr<std::FILE, FileCloser> file;  // that is read
+        NewFile written;
         std::size_t bytesLeft = 0;  // of a binary file that is read
         ILoad* load = nullptr;
         ISave* save = nullptr;
     };
 
-    static FileCloser PlaceFor(const char* path);
-    bool Open(Mode mode, const char* path, bool forReading);
-    bool CloseFile();
-    bool NextLine(std::string* line);
+        bool NextLine(std::string* line);
     bool NextString(std::string* text);
     bool ReadBytes(void* bytes, std::size_t count);
     void WriteBytes(const void* bytes, std::size_t count);

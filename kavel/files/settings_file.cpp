@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 #include <variant>
 
 #include "kavel/copypaste/layer_display.h"
@@ -22,6 +23,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/snapshot_settings.h"
 #include "kavel/workbench/workbench_settings.h"
 #include "platform/host/core/core_interface.h"
@@ -175,9 +177,7 @@ void Correct() {
         *frames = std::clamp(*frames, 0, kMostTrajectoryFrames);
 }
 
-}  // namespace
-
-bool SaveSettingsFile() {
+bool WriteSettings() {
     const TavoLocaleHandler plainNumbers;
     if (!SettingsStream.OpenForWrite(IOProcessor::Text, PathOfFile().c_str())) return false;
     filedSettings.IniVersionNumber = kNewestIniVersion;
@@ -189,6 +189,18 @@ bool SaveSettingsFile() {
     WriteMixerSettingsLines(GetMixerMain(), SettingsStream);
     WriteWorkbenchSettings(SettingsStream);
     return SettingsStream.Close();
+}
+
+}  // namespace
+
+bool SaveSettingsFile() {
+    constexpr int TITLE = 12, NOT_SAVED = 40601;
+    static bool isLossTold = false;  // it is tried again and again
+    const bool isSaved = WriteSettings();
+    if (!isSaved && !std::exchange(isLossTold, true))
+        GetCOREInterface()->Log(Interface::LOG_WARNING, false, LoadResourceCStr(TITLE).Data(), "%s",
+                                LoadResourceText(NOT_SAVED, PathOfFile()).c_str());
+    return isSaved;
 }
 
 void LoadCaptureSettings() {

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "platform/windows/drawing_record.h"
-#include "platform/windows/runtime.h"
+#include "platform/windows/new_file.h"
 
 void Picture::Resize(int newWidth, int newHeight, COLORREF fill) {
     newWidth = std::max(newWidth, 0);
@@ -26,7 +26,8 @@ bool WritePng(const std::string& path, int width, int height, int channels, cons
     image.width = static_cast<png_uint_32>(width);
     image.height = static_cast<png_uint_32>(height);
     image.format = channels == 4 ? PNG_FORMAT_RGBA : PNG_FORMAT_RGB;
-    return png_image_write_to_file(&image, PathWithSlashes(path).c_str(), 0, rows, 0, nullptr) != 0;
+    NewFile file(path.c_str());
+    return file.Stream() && png_image_write_to_stdio(&image, file.Stream(), 0, rows, 0, nullptr) && file.Keep();
 }
 
 RECT Within(const Picture& picture, const RECT& rectangle) {

@@ -1,7 +1,6 @@
 #include "platform/host/files/scene_saver.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <limits>
 #include <span>
 #include <unordered_map>
@@ -17,7 +16,7 @@
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/param_block.h"
 #include "platform/host/track_view/track_tree.h"
-#include "platform/windows/runtime.h"
+#include "platform/windows/new_file.h"
 
 namespace {
 
@@ -45,18 +44,6 @@ StoredObject Describe(ReferenceTarget* object) {
         stored.block = block->BlockId();
     }
     return stored;
-}
-
-// Whole or not at all: the bytes go into a file beside the old one, which they then replace.
-bool WriteFile(const std::string& path, const std::vector<uint8_t>& bytes) {
-    std::string beside = path + ".part";
-    std::FILE* file = OpenFile(beside.c_str(), "wb");
-    if (!file) return false;
-    bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-    written = std::fclose(file) == 0 && written;
-    if (written && std::rename(beside.c_str(), path.c_str()) == 0) return true;
-    RemoveFile(beside.c_str());
-    return false;
 }
 
 }  // namespace
@@ -117,7 +104,8 @@ bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bo
         error = "the scene is too large for a file";
         return false;
     }
-    if (!WriteFile(PathWithSlashes(path), WriteContainer(contents))) {
+    const std::vector<uint8_t> bytes = WriteContainer(contents);
+    if (!WriteWholeFile(path.c_str(), bytes.data(), bytes.size())) {
         error = "cannot be written";
         return false;
     }

@@ -8,6 +8,7 @@
 #include "platform/host/panels/host_dialogs.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/file_dialog.h"
+#include "platform/windows/new_file.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/window.h"
 
@@ -77,12 +78,12 @@ void bmmHistoryList::NewPath(const char* folder) {
 void bmmHistoryList::SaveList() {
     Lists lists = ReadLists();
     lists[title] = folders;
-    std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(OpenFile(ListFile().c_str(), "w"), std::fclose);
-    if (!file) return;
+    std::string text;
     for (const auto& [name, list] : lists) {
-        std::fprintf(file.get(), "[%s]\n", name.c_str());
-        for (const std::string& folder : list) std::fprintf(file.get(), "%s\n", folder.c_str());
+        text += "[" + name + "]\n";
+        for (const std::string& folder : list) text += folder + "\n";
     }
+    WriteWholeFile(ListFile().c_str(), text.data(), text.size());
 }
 
 void bmmHistoryList::SetPath(bool) {

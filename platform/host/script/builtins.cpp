@@ -10,6 +10,7 @@
 #include "platform/host/script/script_error.h"
 #include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
+#include "platform/windows/new_file.h"
 #include "platform/windows/runtime.h"
 
 void expect_arguments(const char* name, int expected, Value** args, int count) {
@@ -145,10 +146,7 @@ Value* write_file(Value** args, int count) {
     expect_arguments("writeFile", 2, args, count);
     const char* path = args[0]->as_file_name();
     const std::string text = args[1]->as_text();
-    std::FILE* file = OpenFile(path, "w");
-    bool written = file && std::fwrite(text.data(), 1, text.size(), file) == text.size();
-    if (file && std::fclose(file) != 0) written = false;
-    if (!written) throw RuntimeError("cannot be written: ", path);
+    if (!WriteWholeFile(path, text.data(), text.size())) throw RuntimeError("cannot be written: ", path);
     return &ok;
 }
 

@@ -91,6 +91,15 @@ TEST_F(SettingsFile, KeepsEverySettingInEveryLocale) {
     EXPECT_EQ(ikKeyDefaults.SlidingBias, valueOf("SlidingBias"));
 }
 
+TEST_F(SettingsFile, TellsOnceThatItCantBeSaved) {
+    std::filesystem::remove(path);
+    std::filesystem::create_directory(path);
+    EXPECT_FALSE(SaveSettingsFile());
+    EXPECT_FALSE(SaveSettingsFile());
+    std::filesystem::remove(path);
+    EXPECT_EQ(core->LogEntries().size(), 1u);
+}
+
 TEST_F(SettingsFile, TakesWhatUsersMakeOfIt) {
     Load("flipclasicthighs=1\r\nBoneBase=3\r\n");
     EXPECT_EQ(bodyMeshOptions.FlipClassicThighs, 1);
