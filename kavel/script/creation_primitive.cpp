@@ -1,12 +1,14 @@
 // kavel.createNew height angle position spineLinks:4 ...: a whole new rig; gives its root node.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/script/number_property.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
@@ -42,6 +44,25 @@ struct Structure {
     bool Is(Name* keyword, bool otherwise = false) const {
         return BooleanKeyword(args, count, keyword, otherwise);
     }
+};
+
+// One undo takes the whole rig away again, and an error leaves none.
+class CreationStep {
+  public:
+    CreationStep() { theHold.Begin(); }
+    ~CreationStep() {
+        if (isDone)
+            theHold.Accept(LoadResourceCStr(CREATE).Data());
+        else
+            theHold.Cancel();
+    }
+    CreationStep(const CreationStep&) = delete;
+    CreationStep& operator=(const CreationStep&) = delete;
+
+    bool isDone = false;
+
+  private:
+    static constexpr int CREATE = 96;
 };
 
 // The order of the tests decides which of several mistakes is told. All come before there is a rig.
@@ -81,6 +102,7 @@ Value* createNew(Value** args, int count) {
     const bool knuckles = !foreFeet && structure.Is(names::knuckles);
     const bool shortThumb = knuckles && structure.Is(names::shortThumb);
 
+    CreationStep step;
     IKavMaster* made =
         CreateNewKavel(height, angle, position, arms, trianglePelvis, neckLinks, spineLinks, legLinks,
                        tailLinks, ponytail1Links, ponytail2Links, fingers, fingerLinks, toes, toeLinks,
@@ -95,6 +117,7 @@ Value* createNew(Value** args, int count) {
     if (!rig->GetForeFeet()) rig->SetKnuckles(knuckles);
     if (!rig->GetForeFeet() && rig->GetKnuckles()) rig->SetShortThumb(shortThumb);
     rig->ExitMode(ModeFigure, false);
+    step.isDone = true;
     script_thread().request_redraw();
     return TAVONode::intern(root);
 }

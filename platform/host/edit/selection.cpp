@@ -128,13 +128,9 @@ Nodes WithTheirSystems(const Nodes& nodes) {
 void DeleteSelectedNodes() {
     Interface* core = GetCOREInterface();
     if (core->SelectionLocked() || State().nodes.empty()) return;
-    PluginCall call;
     core->HoldRedraw();
     theHold.Begin();
-    for (INode* node : WithTheirSystems(State().nodes)) {
-        // One node may take others with it.
-        if (node->IsAlive() && node->InScene()) node->Delete(core->GetTime(), true);
-    }
+    DeleteWithSystems(State().nodes, core->GetTime());
     theHold.Accept("Delete");
     core->RedrawAll();
     core->ReleaseRedraw();
@@ -168,6 +164,14 @@ void RestoreRecordedSelection() {
     std::vector<WeakReference> changed = Changed(before, state.nodes);
     SetMarks(before, state.nodes);
     TellEverybody(changed, false);
+}
+
+void DeleteWithSystems(const std::vector<INode*>& nodes, int t) {
+    PluginCall call;
+    for (INode* node : WithTheirSystems(nodes)) {
+        // One node may take others with it.
+        if (node->IsAlive() && node->InScene()) node->Delete(t, true);
+    }
 }
 
 void PressDeleteKey() {

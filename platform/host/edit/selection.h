@@ -17,6 +17,9 @@ void DropFromSelection(INode* node);
 // run: one change brings that selection back and tells everybody of it.
 void RestoreRecordedSelection();
 
+// A node of a system, such as a rig, takes the others with it. What hangs below stays where it is at that time.
+void DeleteWithSystems(const std::vector<INode*>& nodes, int t);
+
 // The user presses the Delete key: the newest `EventUser` gets it, without one the selected nodes are deleted as
 // one undo step.
 void PressDeleteKey();

@@ -1,6 +1,7 @@
 // Nodes as scripts see them.
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/edit/selection.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"
 #include "platform/host/script/parser.h"
@@ -125,7 +126,7 @@ Value* TAVONode::delete_value(Value**, int count) {
     if (count != 0) throw ArgCountError("delete", 1, count + 1);
     INode* gone = node();
     UndoStep step("Delete");
-    gone->Delete(script_time(), true);
+    DeleteWithSystems({gone}, script_time());
     script_thread().request_redraw();
     return &ok;
 }

@@ -152,7 +152,7 @@ Value* set_view(Value** args, int count) {
 
     ActiveView view;
     view->SetView(type, looking_along(direction));
-    view->Frame(frame == &unsupplied ? nullptr : &framed);
+    view->Frame(frame == &unsupplied ? nullptr : &framed, script_time());
     return changed();
 }
 

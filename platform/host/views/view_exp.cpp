@@ -210,9 +210,11 @@ void ViewExp::State::FrameNodes(const INodeTab* nodes, const std::vector<int>& t
     }
 }
 
-void ViewExp::Frame(const INodeTab* nodes) {
+void ViewExp::Frame(const INodeTab* nodes) { Frame(nodes, GetCOREInterface()->GetTime()); }
+
+void ViewExp::Frame(const INodeTab* nodes, int t) {
     if (state->type == CAMERA) state->type = PERSPECTIVE;
-    state->FrameNodes(nodes, {GetCOREInterface()->GetTime()});
+    state->FrameNodes(nodes, {t});
     state->framesScene = !nodes;
 }
 

@@ -66,6 +66,7 @@ class ViewExp {
     static Matrix3 StandardView(int type);  // from the origin: along an axis, in perspective from the right and above
     void SetCamera(INode* node);
     void Frame(const INodeTab* nodes);  // null: the whole scene; keeps the direction
+    void Frame(const INodeTab* nodes, int t);
     void ShowGrid(bool on);
     bool GridShown();
     // Draws the view at one time, or at several times into one picture, as a PNG file of 1 to 4096 pixels a side.

@@ -69,4 +69,19 @@ TEST_F(ScriptedCreation, GivesTheRootOfItsOwnRig) {
     EXPECT_EQ(Run("className (kavel.createNew 180 0 [0, 0, 0]).controller"), "#Vertical_Horizontal_Turn");
 }
 
+TEST_F(ScriptedCreation, ComesAndGoesAsAWhole) {
+    Run("rig = kavel.createNew 180 0 [0, 0, 0]");
+    const size_t nodes = core->Root()->Subtree().size();
+    const auto expectOnlyRoot = [this] { EXPECT_EQ(core->Root()->Subtree().size(), 1u); };
+    EXPECT_EQ(Run("undo()"), "true");
+    expectOnlyRoot();
+    EXPECT_EQ(Run("redo()"), "true");
+    EXPECT_EQ(core->Root()->Subtree().size(), nodes);
+
+    EXPECT_EQ(Run("delete (findNode \"Kavel01\")"), "ok");
+    expectOnlyRoot();
+    EXPECT_EQ(Run("undo()\n(findNode \"Kavel01\").controller.figureMode"), "false");
+    EXPECT_EQ(core->Root()->Subtree().size(), nodes);
+}
+
 }  // namespace

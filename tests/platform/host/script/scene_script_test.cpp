@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -138,6 +140,13 @@ TEST_F(SceneScript, FilesAndPictures) {
     EXPECT_EQ(run("setView [0, 0, -1] frame:#[findNode \"kept\"]\nsavePicture \"TEMP/b.png\" 64 48 "
                   "times:#[0f, 10f]"),
               "ok");
+    run("a = newBox [9, 9, 9]\nwithin animate:true time:30f { a.position = [500, 0, 0] }\nwithin time:30f {\n"
+        "setView #top frame:a\nsavePicture \"TEMP/box.png\" 64 48\ndelete a\nsavePicture \"TEMP/none.png\" 64 48 }");
+    const auto contents = [&](const char* name) {
+        std::ifstream file(folder + name, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    EXPECT_NE(contents("/box.png"), contents("/none.png")) << "it frames a node where it is at that time";
     EXPECT_EQ(run("setView #inside"), "1: unknown view: #inside");
     EXPECT_EQ(run("savePicture \"TEMP/a.png\" 5000 10"), "1: picture side out of range: 5000");
     EXPECT_EQ(run("savePicture \"TEMP/none/a.png\" 10 10").substr(0, 22), "1: cannot be written: ");
