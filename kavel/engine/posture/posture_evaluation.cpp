@@ -95,7 +95,7 @@ void BalanceBody(SkeletonRecord& record, int time) {
 
 void UpdateSpineAndBalance(SkeletonRecord& record, int time) {
     if (record.layerBelow) return;
-    if (HasKeys(record.spine.keys)) EvaluateSpine(record, time);
+    EvaluateSpine(record, time);
     if (HasKeys(record.horizontalKeys)) {
         UpdateChainCentre(record.spine);
         BalanceBody(record, time);
@@ -413,7 +413,7 @@ void ComputeBalanceOffset(SkeletonRecord& record, int time) {
 
 void GetBalancedComPosition(SkeletonRecord& record, int time, float out[3]) {
     if (record.layerBelow) return;
-    if (HasKeys(record.spine.keys)) EvaluateSpine(record, time);
+    EvaluateSpine(record, time);
     UpdateChainCentre(record.spine);
     ComputeBalanceOffset(record, time);
     VecAdd(record.comMatrix + 12, record.comOffset, out);

@@ -85,6 +85,21 @@ TEST_F(NodeEvaluation, ABodyWithoutKeysStaysAtItsHeightOnFootsteps) {
         EXPECT_NEAR(Place(rig, part::Horizontal, 0, frame * 160).Translation().z, height, 1) << frame;
 }
 
+TEST_F(NodeEvaluation, AFrameIsTheSameWhateverWasSeenBefore) {
+    KavMaster& rig = MakeWalkingRig();
+    INode* spine = rig.GetNode(part::Spine, 1);
+    rig.EnterFigureMode();
+    spine->SetWorldMatrix(0, RotateYMatrix(0.6f) * spine->WorldMatrix(0));
+    rig.ExitFigureMode(true);
+    spine->Controller()->DeleteKeys(KEYS_ALL);
+    const auto pelvisAfter = [&](int frame) {
+        Place(rig, part::Pelvis, 0, frame * 160);
+        return Place(rig, part::Pelvis, 0, 40 * 160);
+    };
+    const Matrix3 pelvis = pelvisAfter(39);
+    ExpectNear(pelvisAfter(0), pelvis);
+}
+
 TEST_F(NodeEvaluation, ARigIsPosedOnceForEachTimeAndAfterEachEdit) {
     KavMaster& rig = MakeKeyed();
     INode* head = rig.GetNode(part::Head, 0);
