@@ -41,12 +41,16 @@ int GetLimbTime(const LimbRecord& limb, int t) {
     return limb.holdFlag ? limb.heldTime : t;
 }
 
+Matrix3 WorldToPosture(const KavMaster& master) {
+    return master.records.record->figureMode ? Matrix3() : master.placement.rigFrameInverse;
+}
+
 Point3 GetMoveInRig(const KavMaster& master, const PartTransformRecord& request) {
-    return TransformVector(TransformVector(request.point, request.axis), master.placement.rigFrameInverse);
+    return TransformVector(TransformVector(request.point, request.axis), WorldToPosture(master));
 }
 
 Quat GetTurnInRig(const KavMaster& master, const Quat& turn, const Matrix3& axes) {
-    return TransformQuat(master.placement.rigFrameInverse, TransformQuat(axes, turn));
+    return TransformQuat(WorldToPosture(master), TransformQuat(axes, turn));
 }
 
 bool IsMirroredEdit(KavMaster& master, int part) {

@@ -27,6 +27,7 @@ bool IsHeld(const LimbRecord& limb);
 int GetLimbTime(const LimbRecord& limb, int t);
 
 // A move or turn of a request as the rig's record sees it, in host axes.
+Matrix3 WorldToPosture(const KavMaster& master);  // a figure in figure mode stands where its record has it
 Point3 GetMoveInRig(const KavMaster& master, const PartTransformRecord& request);
 Quat GetTurnInRig(const KavMaster& master, const Quat& turn, const Matrix3& axes);
 

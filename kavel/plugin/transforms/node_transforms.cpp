@@ -171,7 +171,7 @@ void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int 
         wanted = rotation * Inverse(shown) * GetKavelRotation(t, node, 0);
     }
     RigEdit step(*this, SET_KEY_UNDO);
-    if (apply) SetRotationInRig(*this, part, link, wanted * Quat(placement.rigFrameInverse));
+    if (apply) SetRotationInRig(*this, part, link, wanted * Quat(WorldToPosture(*this)));
     if (key && !records.record->figureMode)
         SetPartKey(t, false, true, false, part, link, refresh);
     else if (compensate && refresh)

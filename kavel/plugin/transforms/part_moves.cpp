@@ -328,8 +328,8 @@ int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord&
     if (link == 0 && IsXtraId(part) && IsMirroredEdit(*this, part)) request.point.z = -request.point.z;
 
     const bool movesRig = modeSwitches.moveAllMode;
-    const Point3 move = movesRig || record.figureMode ? TransformVector(request.point, request.axis)
-                                                      : GetMoveInRig(*this, request);
+    const Point3 move =
+        movesRig ? TransformVector(request.point, request.axis) : GetMoveInRig(*this, request);
     const auto apply = [&](int moved) { return PartMove(*this, moved, link, t, move).Apply() == Result::Applied; };
     // Any other part takes the whole rig along, which each track of the centre of mass moves its own way.
     const bool takesRigAlong = movesRig && part != part::Vertical && part != part::Horizontal;

@@ -339,7 +339,7 @@ void KavMaster::RotatePart(int part, int link, int t, PartTransformRecord& reque
     if (drag && IsMirroredEdit(*this, part)) asked = Quat(-asked.x, -asked.y, asked.z, asked.w);
     PartTurn edit(*this, part, link, t, GetTurnInRig(*this, asked, request.axis), drag);
     if (part != part::Turn) return edit.Apply();
-    const Point3 centre = request.axis.Translation() * placement.rigFrameInverse;
+    const Point3 centre = request.axis.Translation() * WorldToPosture(*this);
     edit.TurnBody(request.localOrigin ? nullptr : &centre);
 }
 

@@ -87,6 +87,19 @@ TEST_F(NodeTransforms, FollowTheHostsOwnCommands) {
     }
 }
 
+TEST_F(NodeTransforms, ReachNodesOfACarriedFigure) {
+    rig = &MakeRig();
+    INode *head = Node(part::Head, 0), *cart = AddBox("Cart", {0, 0, 0});
+    cart->Attach(Node(part::Horizontal, 0), true);
+    cart->SetWorldMatrix(0, RotateZMatrix(1.5f));
+    for (const bool inFigureMode : {false, true}) {
+        if (inFigureMode) rig->EnterFigureMode();
+        const Quat wanted = Quat(head->WorldMatrix(0)) * Turn(0.1f, 0.3f, 0);
+        rig->SetKavelRotation(wanted, 0, head, 0);
+        ExpectTurned(head, 0, wanted, inFigureMode ? "figure mode" : "motion");
+    }
+}
+
 TEST_F(NodeTransforms, LeaveTheFeetOfAWalkOnTheGround) {
     rig = &MakeRig();
     SetFootsteps(*rig->records.record, Walking, 6);
