@@ -20,6 +20,7 @@
 #include "kavel/plugin/transforms/link_dimensions.h"
 #include "kavel/plugin/transforms/link_sizes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -214,6 +215,15 @@ class KeptEdits {
     int moveRecorded, editedDuringDrag;
 };
 
+// They move their own node, also while the user's edits move the whole rig.
+class NoMoveAllMode {
+  public:
+    ~NoMoveAllMode() { modeSwitches.moveAllMode = former; }
+
+  private:
+    const int former = std::exchange(modeSwitches.moveAllMode, 0);
+};
+
 // Adds the tracks of a node to the posture, and notes what has come of that.
 class SubAnimApplication {
   public:
@@ -334,6 +344,7 @@ class SubAnimApplication {
     int t;
     SuspendedHold noUndo;
     KeptEdits kept;
+    NoMoveAllMode movesOwnNode;
 };
 
 }  // namespace

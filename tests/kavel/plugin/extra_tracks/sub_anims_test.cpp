@@ -4,8 +4,10 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -305,6 +307,19 @@ TEST_F(SubAnims, BringANodeToAPlaceInTheWorld) {
     const Point3 place = Place(part::LeftArm, 3) + Point3(-3, 2, 1);
     rig.SetPosSubAnim(place, 0, rig.GetNode(part::LeftArm, 3), true);
     EXPECT_NEAR(Length(Place(part::LeftArm, 3) - place), 0, 0.05f);
+}
+
+TEST_F(SubAnims, LeaveTheRigInItsPlaceInMoveAllMode) {
+    rig.CreatePosSubAnims(position.get(), false);
+    Point3 offset(0, 0, 10);
+    static_cast<KavSlaveControl*>(rig.GetPartController(part::Head, 0))
+        ->subAnims->positionTrack->SetValue(0, &offset);
+    const Point3 centre = Place(part::Horizontal, 0);
+    rig.EnterMode(ModeMoveAll, 0);
+    for (int frame : {1, 0, 1}) {
+        EXPECT_NEAR(Length(Place(part::Horizontal, 0, frame * GetTicksPerFrame()) - centre), 0, 0.01f);
+        Place(part::Head, 0, frame * GetTicksPerFrame());
+    }
 }
 
 TEST_F(SubAnims, MoveTheCentreOfMass) {
