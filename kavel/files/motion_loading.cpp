@@ -130,10 +130,10 @@ bool TakeFileFigure(KavMaster& master) {
     return true;
 }
 
-// Once more, with a part for everything that the file has.
-bool ReadIntoFileFigure(KavMaster& master, const char* path) {
+// Once more, with a part for everything that the file has, and that its limbs follow.
+bool ReadIntoFileFigure(KavMaster& master, const char* path, IKObjectPlaces* places) {
     const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, 0);  // answered before
-    const bool isRead = ReadMotionFile(*master.records.record, path, nullptr, nullptr, LayerToRead());
+    const bool isRead = ReadMotionFile(*master.records.record, path, nullptr, places, LayerToRead());
     fileReading.FootstepFrameRateQuestion = mayAsk;
     if (!isRead) return false;
 
@@ -173,9 +173,8 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor) {
     master.UpdatePostMatrices(base);
     IKObjectPlaces places;
     places.Capture(&master);
-    if (!ReadMotionFile(base, path, &table, motionLoadOptions.NoHostObjectLoad ? nullptr : &places,
-                        LayerToRead()))
-        return false;
+    IKObjectPlaces* const followed = motionLoadOptions.NoHostObjectLoad ? nullptr : &places;
+    if (!ReadMotionFile(base, path, &table, followed, LayerToRead())) return false;
 
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
@@ -183,7 +182,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor) {
         FinishUpperLayer(master, *GetLayerRecord(base, layerFile.layer));
         ClearLayerLimbKeysForIKObjects(master);
     } else if (motionLoadOptions.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
-        if (!ReadIntoFileFigure(master, path)) return false;
+        if (!ReadIntoFileFigure(master, path, followed)) return false;
     } else {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);

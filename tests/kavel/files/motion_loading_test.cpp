@@ -10,6 +10,7 @@
 #include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_switches.h"
+#include "platform/host/controllers/control.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/damage.h"
@@ -52,6 +53,32 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
             if (walks) ExpectSoundGait(*rig.records.record);
         }
     }
+}
+
+// Measures that no figure has would throw the rig out of sight.
+TEST_F(MotionFiles, OfNoSizeAreRefused) {
+    KavMaster& rig = MakeWalkingRig();
+    Save(rig);
+    const float tiny = 1e-40f;
+    std::string bytes = ReadAll(file);
+    const std::string_view length(reinterpret_cast<const char*>(&rig.records.record->footsteps.refLegLength), 4);
+    const std::size_t place = bytes.find(length);
+    ASSERT_NE(place, std::string::npos);
+    bytes.replace(place, 4, reinterpret_cast<const char*>(&tiny), 4);
+    WriteAll(file, bytes);
+    const RigImage before(rig);
+    EXPECT_FALSE(Load(rig));
+    ExpectSame(before, RigImage(rig));
+}
+
+TEST_F(MotionFiles, LetLimbsFollowPropsThatTheirFigureBrings) {
+    KavMaster& model = MakeMovingRig({.props = {1}});
+    model.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, model.GetNode(part::Prop1, 0));
+    Save(model);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig, true));
+    ASSERT_TRUE(rig.GetNode(part::Prop1, 0));
+    EXPECT_EQ(rig.ik.ikObjects[0], rig.GetNode(part::Prop1, 0));
 }
 
 // Parts that only one of them has stay still or are left out.
