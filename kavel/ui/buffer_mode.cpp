@@ -79,6 +79,18 @@ SkeletonRecord& LayerOf(KavMaster& master, int number) {
 
 }  // namespace
 
+OwnMotionInBufferMode::OwnMotionInBufferMode(KavMaster& master) {
+    if (!master.modes.ownMotion) return;
+    layer = &LayerOf(master, master.modes.ownMotion->layerNumber);
+    buffer = std::make_unique<SkeletonRecord>(true, false);
+    CopyWhole(*buffer, *layer);
+    CopyWhole(*layer, *master.modes.ownMotion);
+}
+
+OwnMotionInBufferMode::~OwnMotionInBufferMode() {
+    if (layer) CopyWhole(*layer, *buffer);
+}
+
 void KavMaster::EnterBufferMode() {
     const SkeletonRecord* buffer = GetFootstepCopy().buffer.get();
     if (modeSwitches.bufferMode || !records.record || !buffer) return;

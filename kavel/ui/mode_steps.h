@@ -1,9 +1,12 @@
 // What entering and leaving modes have in common.
 #pragma once
 
+#include <memory>
+
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
 
 void RedrawNow();
 void TellCentreOfMassChanged(KavMaster& master);
@@ -22,5 +25,18 @@ void EndClipEditing(KavMaster& master);
 // While a rig is in a mode that can't do with extra tracks, their options are off for all rigs; the last one that
 // leaves such a mode switches them on again. Run it after every change of a rig's modes.
 void SwitchSubAnimsForModes(KavMaster& master);
+
+// A rig that shows the footstep buffer has its own motion while this lives.
+class OwnMotionInBufferMode {
+  public:
+    explicit OwnMotionInBufferMode(KavMaster& master);
+    ~OwnMotionInBufferMode();
+    OwnMotionInBufferMode(const OwnMotionInBufferMode&) = delete;
+    OwnMotionInBufferMode& operator=(const OwnMotionInBufferMode&) = delete;
+
+  private:
+    SkeletonRecord* layer = nullptr;  // null: the rig shows its own motion anyway
+    std::unique_ptr<SkeletonRecord> buffer;
+};
 
 }  // namespace kavel

@@ -16,6 +16,8 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/storage/rig_chunks.h"
 #include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/node.h"
 
@@ -202,7 +204,8 @@ void RigWriter::WriteShownState() {
         WriteMatrix(master.records.savedPlacement);
         Check(save.WriteBytes(master.records.reservedBlock, sizeof master.records.reservedBlock));
     });
-    WriteInts(CHUNK_SUB_ANIM_OPTION, {subAnimOptions.enableSubAnims});
+    // As the user wants it, also while a mode has it switched off.
+    WriteInts(CHUNK_SUB_ANIM_OPTION, {subAnimOptions.enableSubAnims || modeSwitches.resumeSubAnims});
     WriteInts(CHUNK_CROSS_REFERENCE, {master.xref.xrefState});
     WriteInts(CHUNK_NODE_MONITORS, {std::int32_t(master.nodes.extraRefs.size())});
 }
@@ -231,6 +234,7 @@ IOResult KavMaster::Save(ISave* save) {
     SkeletonRecord* shown = records.record;
     if (mixerMode && records.ownRecord) records.record = records.ownRecord;
 
+    const OwnMotionInBufferMode ownMotion(*this);
     writer.WriteNodes();
     if (!std::exchange(sceneStorage.copyCollectionsSaved, true) && !SaveCopyCollectionsToScene(*save))
         writer.result = IO_ERROR;

@@ -218,6 +218,10 @@ void KavMasterRest::Restore(int isUndo) {
         return;
     }
     DropRetimedMarks(*rig);
+    if (Look(*rig).HasOtherPages(former)) {  // a mode was entered or left, which switched extra tracks too
+        SwitchSubAnimsForModes(*rig);
+        RefreshPanel(*rig, true);
+    }
     if (flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(*rig, part::Footprints, 0));
     // The steps of a drag tell of the change themselves.
     if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(*rig, part::Horizontal, 0));

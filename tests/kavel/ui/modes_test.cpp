@@ -6,10 +6,12 @@
 #include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
@@ -103,6 +105,33 @@ TEST_F(Modes, SwitchExtraTracksOffUntilTheLastRigIsThrough) {
     EXPECT_FALSE(subAnimOptions.enableSubAnims);
     second.ExitMotionFlowMode();
     EXPECT_TRUE(subAnimOptions.enableSubAnims);
+
+    theHold.Begin();
+    first.EnterFigureMode();
+    EXPECT_FALSE(subAnimOptions.enableSubAnims);
+    theHold.Cancel();
+    EXPECT_TRUE(subAnimOptions.enableSubAnims) << "the mode was given up";
+}
+
+TEST_F(Modes, LeaveTheRigsMotionAndTheUsersOptionsInScenes) {
+    const std::string scene = core->Folder(Interface::FOLDER_TEMPORARY) + "/modes.tavo";
+    for (const int mode : {ModeFigure, ModeMotionFlow, ModeBuffer}) {
+        SCOPED_TRACE(mode);
+        core->ResetScene();
+        FillBuffer(MakeMovingRig());
+        KavMaster& rig = MakeWalkingRig();
+        const std::string name = rig.GetRootName();
+        subAnimOptions.manipSubAnims = 1;
+        const SeenMotion own(rig);
+        rig.EnterMode(mode, 0);
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        EXPECT_TRUE(rig.GetActiveModes() & mode);
+        ASSERT_TRUE(core->OpenScene(scene.c_str()));
+        KavMaster& opened = *GetNodeMaster(core->FindNode(name.c_str()));
+        opened.ExitMode(ALL_MODES, 0);
+        ExpectScaled(SeenMotion(opened), own, 1, 0.5f);
+        EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims);
+    }
 }
 
 TEST_F(Modes, ExcludeEachOther) {
