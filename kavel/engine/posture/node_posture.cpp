@@ -89,6 +89,7 @@ void SetLimbLinkFromNodeMatrix(LimbRecord& limb, int link, const float node[16])
     MatrixInverseMultiply(limb.linkWorld[4], world, local);
     VecCopy(start, local + 12);
     SetLimbLinkFromMatrix(limb, local, link);
+    LimbForwardKinematics(limb);  // the links below come along, and all stay in the plane of the bend
 }
 
 void SetChainLinkFromNodeMatrix(ChainRecord& chain, int link, const float node[16]) {

@@ -24,7 +24,9 @@ int PartOf(PropParent parent) {
     return parent == PropOnRightHand ? part::RightArm : parent == PropOnLeftHand ? part::LeftArm : part::Turn;
 }
 
-PropParent ParentOfPart(int id) {
+// What hung from a hand hangs from the body once the arms are taken away.
+PropParent ParentOfPart(const SkeletonRecord& record, int id) {
+    if (record.armCount == 0) return PropOnCentreOfMass;
     return id == part::RightArm ? PropOnRightHand : id == part::LeftArm ? PropOnLeftHand : PropOnCentreOfMass;
 }
 
@@ -126,7 +128,7 @@ void BlendPropKeyRecords(float t, const PropKeyRecord& a, const PropKeyRecord& b
 
 void GetPropPlacementForParent(const SkeletonRecord& record, const PropKeyRecord& pose, int parentPart,
                                float rotation[4], float point[4]) {
-    const PropParent parent = ParentOfPart(parentPart);
+    const PropParent parent = ParentOfPart(record, parentPart);
     const bool turnsWithBody = pose.rotSpace == PropOnCentreOfMass && pose.posSpace != PropOnCentreOfMass;
     const PropParent turning = turnsWithBody ? PropOnCentreOfMass : parent;
     const Matrix3 turningTransform = ParentTransform(record, turning);
@@ -166,6 +168,7 @@ void ComputePropParentOffsets(const SkeletonRecord& record, PropKeyRecord& pose)
 
 void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pose, bool all) {
     for (const PropParent parent : kParents) {
+        if (IsHand(parent) && record.armCount == 0) continue;
         if (all || pose.rotSpace != parent) ComputePropRotationOffset(record, parent, pose);
         if (all || pose.posSpace != parent) ComputePropPointOffsets(record, parent, pose);
     }
