@@ -1,6 +1,7 @@
 #include "kavel/geometry/skel_object.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "kavel/geometry/part_kinds.h"
@@ -226,6 +227,13 @@ IOResult SkelObject::Save(ISave* save) {
     return shape == IO_OK ? chunk : shape;
 }
 
+// A damaged file may hold any numbers.
+void SkelObject::DropNonsense() {
+    if (kind < 0 || kind > part_kind::KnuckleFinger) kind = part_kind::Box;
+    for (float* size : {&dim1, &dim2})
+        if (!std::isfinite(*size)) *size = 0;
+}
+
 IOResult SkelObject::Load(ILoad* load) {
     constexpr int STYLE_BEFORE_STYLES = 3;  // what files without a style chunk show
     validity.SetEmpty();
@@ -245,7 +253,10 @@ IOResult SkelObject::Load(ILoad* load) {
             result = ReadAll(*load, unused[0], unused[1], unused[2], dim1, dim2, flipFaces, kind);
             style = STYLE_BEFORE_STYLES;
         }
-        if (id == CHUNK_SHAPE || id == CHUNK_STYLE || id == CHUNK_OLD_SHAPE) MeshChanged();
+        if (id == CHUNK_SHAPE || id == CHUNK_STYLE || id == CHUNK_OLD_SHAPE) {
+            DropNonsense();
+            MeshChanged();
+        }
         load->LeaveChunk();
         if (result != IO_OK) return result;
     }

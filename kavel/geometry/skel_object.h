@@ -62,6 +62,7 @@ class SkelObject : public MeshObject {
 
   private:
     void MeshChanged();
+    void DropNonsense();
     void UpdateMesh(int t);
 
     // Each fills the empty mesh; a kind or spine link that the style doesn't have leaves it empty.

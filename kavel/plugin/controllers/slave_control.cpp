@@ -5,6 +5,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/storage/post_load_repair.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/class_desc.h"
@@ -136,6 +137,7 @@ IOResult KavSlaveControl::Save(ISave* save) {
 }
 
 IOResult KavSlaveControl::Load(ILoad* load) {
+    CheckRigsAfterLoad(*load);
     IOResult result = IO_OK;
     while (result == IO_OK && (result = load->NextChunk()) == IO_OK) {
         if (load->ChunkId() == CHUNK_LINK) {

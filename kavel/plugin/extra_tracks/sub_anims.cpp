@@ -5,6 +5,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "platform/host/controllers/composite_control.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/scene/cloning.h"
@@ -65,18 +66,22 @@ ReferenceTarget* KavelSubAnims::GetReference(int i) {
 
 // What a scene file refers to may be of another kind.
 void KavelSubAnims::SetReference(int i, ReferenceTarget* target) {
+    const auto track = [target](unsigned superClass) {
+        auto* control = dynamic_cast<Control*>(target);
+        return control && ServesAs(control, superClass) ? control : nullptr;
+    };
     switch (i) {
         case 0:
             paramBlock = dynamic_cast<IParamBlock2*>(target);
             break;
         case 1:
-            scaleTrack = dynamic_cast<Control*>(target);
+            scaleTrack = track(SUPER_CLASS_SCALE);
             break;
         case 2:
-            rotationTrack = dynamic_cast<Control*>(target);
+            rotationTrack = track(SUPER_CLASS_ROTATION);
             break;
         case 3:
-            positionTrack = dynamic_cast<Control*>(target);
+            positionTrack = track(SUPER_CLASS_POSITION);
             break;
     }
 }

@@ -26,9 +26,11 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/ui/mode_steps.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
@@ -59,6 +61,44 @@ void Report(const std::string& text) {
     else
         host->Log(Interface::LOG_ERROR, false, title.c_str(), "%s", text.c_str());
 }
+
+void ReportDamage() {
+    sceneStorage.damageTold = true;
+    Report(LoadResourceCStr(DAMAGED_RIG).Data());
+}
+
+bool IsMoved(INode* node) {
+    int id = 0, link = 0;
+    KavMaster* master = GetMasterPartLink(node, &id, &link);
+    if (!master || !master->records.record) return false;
+    if (node->Controller()->ClassID() == BODY_CONTROL_CLASS_ID) {
+        auto* body = static_cast<KavBodyControl*>(node->Controller());
+        for (const KavSlaveControl* track : {body->vertical, body->horizontal, body->turn})
+            if (!track || track->master != master) return false;
+    }
+    if (IsDummyPartId(id) || IsXtraBaseId(id)) return true;  // tips of old rigs are listed nowhere
+    return master->GetNode(id, link) == node;
+}
+
+class RigCheck : public PostLoadCallback {
+  public:
+    RigCheck() { sceneStorage.damageTold = false; }
+    ~RigCheck() override { sceneStorage.rigCheckPending = false; }
+
+    void proc(ILoad* load) override {
+        if (!std::exchange(isLast, true)) return load->AddPostLoad(this);  // after all that wait by now
+        const std::unique_ptr<RigCheck> self(this);
+        if (sceneStorage.damageTold) return;
+        for (INode* node : GetCOREInterface()->Root()->Subtree())
+            if (IsRigNode(node) && !IsMoved(node)) {
+                Report(LoadResourceCStr(DAMAGED_RIG).Data());
+                return;
+            }
+    }
+
+  private:
+    bool isLast = false;
+};
 
 class RigRepair {
   public:
@@ -135,6 +175,7 @@ void RigRepair::RepairNeck() {
         if (GetLinkCount(record, part::Neck) == 0) ShowResourceMessage(NO_NECK, 1);
         return;
     }
+    sceneStorage.damageTold = true;
     if (!GetMotionPanel().panelInterface) {
         ShowResourceMessage(NECK_NEEDS_PANEL, 1);
         return;
@@ -280,6 +321,7 @@ void RigRepair::Run() {
 
     StoreLinkDimensions(*master.evaluation.postMatrices, record);
     if (figureMode) master.EnterFigureMode();
+    SwitchSubAnimsForModes(master);
     master.RebuildNodeRefs();
 
     AddRigToWorkbench(master, true);
@@ -295,6 +337,10 @@ void RigRepair::Run() {
 
 }  // namespace
 
+void CheckRigsAfterLoad(ILoad& load) {
+    if (!std::exchange(sceneStorage.rigCheckPending, true)) load.AddPostLoad(new RigCheck);
+}
+
 KavelPostLoad::KavelPostLoad(KavMaster& owner) : master(&owner) {
     owner.sources.postLoadPending = true;
 }
@@ -302,7 +348,7 @@ KavelPostLoad::KavelPostLoad(KavMaster& owner) : master(&owner) {
 void KavelPostLoad::proc(ILoad*) {
     const std::unique_ptr<KavelPostLoad> self(this);
     auto* rig = static_cast<KavMaster*>(master.Get());
-    if (damaged) Report(LoadResourceCStr(DAMAGED_RIG).Data());
+    if (damaged) ReportDamage();
     if (rig && rig->records.record && rig->GetNode(part::Horizontal, 0))
         RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
 }

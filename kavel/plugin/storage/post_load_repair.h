@@ -11,6 +11,10 @@ namespace kavel {
 
 class KavMaster;
 
+// Tells the user of rig nodes that no rig moves, once for each load. Every node controller asks for it, since a
+// damaged file may lack their master.
+void CheckRigsAfterLoad(ILoad& load);
+
 class KavelPostLoad : public PostLoadCallback {
   public:
     explicit KavelPostLoad(KavMaster& master);

@@ -115,7 +115,7 @@ class RigReader {
     int linkCounts[MOST_PARTS] = {};
     int fingers = 0, toes = 0;
     SkeletonRecord* base = nullptr;  // the master owns it
-    SkeletonRecord* work = nullptr;  // the layer whose motion is being read
+    SkeletonRecord* work = nullptr;  // the layer whose motion is being read, until the last one is whole
     int layersDone = 0;
     int layerCount = 1, currentLayer = 0;
     int figureMode = 0, mixerMode = 0;
@@ -227,6 +227,7 @@ void RigReader::ReadChunk() {
         case CHUNK_SUB_ANIM_OPTION:
             if (load.BytesLeft() == sizeof(std::int32_t)) {
                 subAnimOptions.enableSubAnims = ReadInt();
+                modeSwitches.resumeSubAnims = 0;
                 break;
             }
             [[fallthrough]];  // a prop's
@@ -239,11 +240,14 @@ void RigReader::ReadStructure() {
     for (int id = 0; id < StoredPartCount(version); ++id) linkCounts[id] = ReadCount(kMaxLinks);
     fingers = ReadCount(kMaxDigits);
     toes = ReadCount(kMaxDigits);
-    const float height = Read<float>();
+    // A figure whose head was drawn below its soles has none. Its own sizes follow with the motion.
+    constexpr float ANY_HEIGHT = 100;
+    float height = Read<float>();
+    if (height <= 0) height = ANY_HEIGHT;
     const bool scaledDisplay = version < WITH_SCALED_DISPLAY || ReadInt() != 0;
     // The first rigs had no neck. It gets its node with the others, which needs the panel.
     if (version == 0) linkCounts[part::Neck] = GetMotionPanel().panelInterface != nullptr;
-    if (!(height > 0) || !std::isfinite(height) || base) good = false;
+    if (base) good = false;
     if (!good) return;
 
     StructureParams structure;
@@ -319,8 +323,8 @@ void RigReader::ReadTwistNodes() {
 
 void RigReader::ReadXtraNodes() {
     const int count = ReadCount(kMaxXtras);
+    if (!master.nodes.xtras.empty()) good = false;  // nodes will still come to the places of the first ones
     if (!good) return;
-    master.nodes.xtras.clear();
     master.nodes.xtras.resize(std::size_t(count));
     for (XtraNodeRecord& xtra : master.nodes.xtras) {
         const int links = ReadCount(kMaxLinks);
@@ -401,9 +405,10 @@ void RigReader::ReadOthersChunk() {
     if (work) {
         const SceneMotionChunk chunk = ReadMotionFromScene(&master, *work, load);
         if (chunk.failed) good = false;
-        if (chunk.recordDone && ++layersDone < layerCount && version >= WITH_LAYERS) {
-            if (!work->layerAbove) SetLayerCount(*work, layersDone + 1);
-            work = work->layerAbove;
+        if (chunk.recordDone) {
+            const bool hasMore = ++layersDone < layerCount && version >= WITH_LAYERS;
+            if (hasMore && !work->layerAbove) SetLayerCount(*work, layersDone + 1);
+            work = hasMore ? work->layerAbove : nullptr;
         }
         if (chunk.handled || !good) return;
     }

@@ -1,6 +1,7 @@
 // The object that carries a body mesh: when it builds, what it stores, what it turns into.
 #include "kavel/geometry/skel_object.h"
 
+#include <climits>
 #include <cmath>
 #include <memory>
 
@@ -89,6 +90,22 @@ TEST_F(BodyObject, TellsOfChunksThatAreCutShort) {
     cut.FinishChunk();
     ILoad load(cut.Bytes());
     EXPECT_NE(object.Load(&load), IO_OK);
+}
+
+TEST_F(BodyObject, ShowsABoxInPlaceOfNonsense) {
+    ISave save;
+    save.StartChunk(0x2602);
+    save.Write(NAN);
+    save.Write(1.0f);
+    for (int value : {0, INT_MIN, INT_MAX, INT_MIN}) save.Write<int32_t>(value);
+    save.FinishChunk();
+    ILoad load(save.Bytes());
+    EXPECT_EQ(object.Load(&load), IO_OK);
+    for (int style = 0; style < 4; ++style) {
+        object.SetStyleAndKind(style, object.kind);
+        const Point3 size = BoxOf(object).Max();
+        EXPECT_TRUE(std::isfinite(size.x + size.y + size.z));
+    }
 }
 
 TEST_F(BodyObject, ClonesKeepTheirOwnMesh) {

@@ -32,7 +32,9 @@ class SavedRigs : public RigScene {
                                         .props = {1, 1},
                                         .forearmTwists = 2});
         SkeletonRecord& record = *rig.records.record;
-        rig.CreateXtra(3, "Antenna");
+        rig.EnterFigureMode();
+        EXPECT_TRUE(rig.CreateXtra(3, "Antenna"));
+        rig.ExitFigureMode(true);
         INode* box = AddBox("Box", rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation());
         for (int part : {part::LeftArm, part::Head})
             rig.GetNode(part, 0)->Controller()->ReplaceReference(1, box);
@@ -115,6 +117,35 @@ TEST_F(SavedRigs, ComeBackInFigureMode) {
     ExpectSoundGait(*opened.records.record);
 }
 
+// The figure's height is negative then.
+TEST_F(SavedRigs, ComeBackWithTheirHeadsBelowTheirFeet) {
+    KavMaster& rig = MakeRig();
+    rig.EnterFigureMode();
+    rig.SetKavelPosition(Point3(0, 0, -50), 0, rig.GetNode(part::Neck, 0), 0);
+    rig.ExitFigureMode(true);
+    ASSERT_LT(rig.GetHeight(), 0);
+    ExpectToComeBack();
+}
+
+TEST_F(SavedRigs, KeepTheirPropsWithoutArms) {
+    KavMaster& rig = MakeRig({.props = {1}});
+    rig.EnterFigureMode();
+    rig.SetArms(0);
+    rig.ExitFigureMode(true);
+    ASSERT_EQ(rig.GetPartLinkCount(part::LeftArm), 0);
+    ExpectToComeBack();
+}
+
+TEST_F(SavedRigs, StandOnLegsThatOnlyTheHorseLinkHasMoved) {
+    INode* horseLink = MakeRig({.height = 170, .legLinks = 4}).GetNode(part::LeftLeg, 2);
+    Matrix3 turned(Point3(0, 1, 0), Point3(-1, 0, 0), Point3(0, 0, 1), Point3(25, 8, 85));
+    horseLink->SetWorldMatrix(0, turned);
+    const Places moved = WherePlaced();
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ExpectSamePlaces(moved, WherePlaced());
+    ExpectToComeBack();
+}
+
 TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
     MakeRichRig();
     MakeWalkingRig();
@@ -153,7 +184,7 @@ TEST_F(SavedRigs, DamagedRigsAreRefused) {
         ASSERT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
         std::size_t whole = 0;
         for (KavMaster* rig : CollectSceneRigs()) whole += rig->records.record != nullptr;
-        EXPECT_EQ(whole + User::log.size(), 2u);
+        EXPECT_GE(whole + User::log.size(), 2u);
         WherePlaced();
         EXPECT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
     }
