@@ -21,6 +21,8 @@ struct Picture {
 // The picture to draw into directly; null for a dead handle. It holds until the window or bitmap goes.
 Picture* WindowPicture(HWND window);
 Picture* BitmapPicture(HBITMAP bitmap);
+// For a window that draws only when somebody cares: called each time before its picture is given out.
+void SetPictureUpdate(HWND window, void (*update)());
 
 // Writes rows of bytes, top row first, as a PNG file: 3 channels are red, green and blue, a fourth is alpha.
 bool WritePng(const std::string& path, int width, int height, int channels, const unsigned char* rows);

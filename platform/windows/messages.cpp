@@ -163,10 +163,15 @@ void OutputDebugString(const char* text) {
 Picture* WindowPicture(HWND window) {
     auto record = FindWindowRecord(window);
     if (!record) return nullptr;
+    if (record->updatePicture) record->updatePicture();
     Picture& picture = record->picture;
     if (picture.width != record->width || picture.height != record->height)
         picture.Resize(record->width, record->height, panelColour);
     return &picture;
+}
+
+void SetPictureUpdate(HWND window, void (*update)()) {
+    if (auto record = FindWindowRecord(window)) record->updatePicture = update;
 }
 
 Picture PictureWithChildren(HWND window) {

@@ -39,6 +39,7 @@ struct Window {
     bool dying = false;
 
     Picture picture;  // made when somebody draws or looks
+    void (*updatePicture)() = nullptr;
     bool redraws = true;
     bool invalid = true;
     bool erase = true;

@@ -1,5 +1,7 @@
-// When the viewports are drawn: at once when asked for, never inside another redraw.
+// A redraw is heard by its callbacks at once. The viewports follow when somebody looks at them or draws on them:
+// mostly nobody does, and a picture costs more than the edit that it shows. Neither runs inside another redraw.
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "platform/host/core/core_interface.h"
@@ -36,7 +38,30 @@ void RunCallbacks() {
     }
 }
 
+// Takes one step after another until none asks for a further redraw.
+template <class Step>
+void RunPasses(Step step) {
+    RedrawState& state = State();
+    state.running = true;
+    for (int pass = 0; pass < PASSES_AT_MOST; ++pass) {
+        state.askedWhileRunning = false;
+        step(pass);
+        if (!state.askedWhileRunning) break;
+    }
+    state.running = false;
+}
+
 }  // namespace
+
+void DrawAwaitedViews() {
+    const RedrawState& state = State();
+    const std::optional<int> awaited = AwaitedTime();
+    if (!awaited || state.running || state.held > 0 || SceneIsLoading()) return;
+    RunPasses([&](int pass) {
+        if (pass > 0) RunCallbacks();
+        DrawViews(pass > 0 ? GetCOREInterface()->GetTime() : *awaited);
+    });
+}
 
 void Interface::Redraw(int t, int, ReferenceTarget*) {
     RedrawState& state = State();
@@ -49,15 +74,10 @@ void Interface::Redraw(int t, int, ReferenceTarget*) {
         state.askedWhileRunning = true;
         return;
     }
-    state.running = true;
-    for (int pass = 0; pass < PASSES_AT_MOST; ++pass) {
-        state.askedWhileRunning = false;
+    RunPasses([&](int pass) {
         RunCallbacks();
-        DrawViews(t);
-        if (!state.askedWhileRunning) break;
-        t = GetTime();
-    }
-    state.running = false;
+        AwaitViews(pass > 0 ? GetTime() : t);
+    });
 }
 
 void Interface::RedrawAll() { Redraw(GetTime()); }

@@ -53,6 +53,7 @@ Point3 Camera::Project(const Point3& inView) const {
 }
 
 void Canvas::Start(int newWidth, int newHeight, uint32_t background) {
+    awaited = nullptr;
     width = newWidth;
     height = newHeight;
     size_t samples = static_cast<size_t>(width) * SAMPLES * static_cast<size_t>(height) * SAMPLES;
@@ -63,6 +64,7 @@ void Canvas::Start(int newWidth, int newHeight, uint32_t background) {
 }
 
 void Canvas::Line(const Point3& from, const Point3& to, uint32_t colour) {
+    DrawAwaited();
     // Cut to the picture first: a line may run far beyond it.
     Point3 a = from * Point3(SAMPLES, SAMPLES, 1), b = to * Point3(SAMPLES, SAMPLES, 1);
     const float right = static_cast<float>(width * SAMPLES), bottom = static_cast<float>(height * SAMPLES);
@@ -100,6 +102,7 @@ void Canvas::Line(const Point3& from, const Point3& to, uint32_t colour) {
 }
 
 void Canvas::Triangle(const Corner& a, const Corner& b, const Corner& c, const Point3& colour, const Light& light) {
+    DrawAwaited();
     const Point3 scale(SAMPLES, SAMPLES, 1);
     const Point3 corners[3] = {a.place * scale, b.place * scale, c.place * scale};
     const Point3 ab = corners[1] - corners[0], ac = corners[2] - corners[0];
@@ -143,6 +146,7 @@ void Canvas::Triangle(const Corner& a, const Corner& b, const Corner& c, const P
 }
 
 void Canvas::Text(float x, float y, const std::string& text, uint32_t colour) {
+    DrawAwaited();
     labels.push_back({x, y, text, colour});
     changed = true;
 }

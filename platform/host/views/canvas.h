@@ -37,6 +37,8 @@ struct Light {
 class Canvas {
   public:
     void Start(int width, int height, uint32_t background);  // colours are 0x00BBGGRR
+    // What is called before anything is drawn on it: it starts the canvas anew, with what must lie below.
+    void Await(void (*ground)()) { awaited = ground; }
     int Width() const { return width; }
     int Height() const { return height; }
 
@@ -61,9 +63,14 @@ class Canvas {
         uint32_t colour;
     };
 
+    void DrawAwaited() {
+        if (awaited) awaited();
+    }
+
     int width = 0;
     int height = 0;
     bool changed = false;
+    void (*awaited)() = nullptr;
     std::vector<uint32_t> colours;
     std::vector<float> depths;
     std::vector<Label> labels;

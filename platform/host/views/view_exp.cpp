@@ -56,6 +56,18 @@ Box3 WorldBox(INode* node, int t, ViewExp* view) {
     return all;
 }
 
+template <class Action>
+void ForEachShownNode(Action action) {
+    std::vector<WeakReference> nodes;  // the action may delete some
+    for (INode* node : SceneTree::Nodes()) nodes.emplace_back(node);
+    for (const WeakReference& reference : nodes) {
+        auto* node = static_cast<INode*>(reference.Get());
+        if (!node || !node->InScene() || node->Hidden()) continue;
+        PluginCall call;
+        action(node);
+    }
+}
+
 }  // namespace
 
 ViewExp::ViewExp() : state(std::make_unique<State>()) {
@@ -76,6 +88,7 @@ HWND ViewExp::Window() {
         (void)registered;
         state->window = CreateWindow("Viewport", "", WS_CHILD | WS_VISIBLE, 0, 0, state->camera.width,
                                      state->camera.height, GetCOREInterface()->ViewPanel(), 0, nullptr);
+        SetPictureUpdate(state->window, DrawAwaitedViews);
     }
     return state->window;
 }
@@ -235,12 +248,7 @@ void ViewExp::State::DrawGrid() {
 
 void ViewExp::State::DrawNodes(int t) {
     ViewExp* view = &MainView();
-    std::vector<WeakReference> nodes;  // a display may delete some
-    for (INode* node : SceneTree::Nodes()) nodes.emplace_back(node);
-    for (const WeakReference& reference : nodes) {
-        auto* node = static_cast<INode*>(reference.Get());
-        if (!node || !node->InScene() || node->Hidden()) continue;
-        PluginCall call;
+    ForEachShownNode([&](INode* node) {
         const Point3 colour = UnpackColour(node->WireColour());
         graphics.SetMaterial(Material{colour});
         if (node->NodeObject() && node->BoneDisplay() != INode::BONE_ONLY) node->NodeObject()->Display(t, node, view, 0);
@@ -254,19 +262,36 @@ void ViewExp::State::DrawNodes(int t) {
             }
         }
         if (node->Controller()) node->Controller()->Display(t, node, view, 0);
-    }
+    });
 }
+
+void ViewExp::State::Follow(int t) {
+    RECT size{};
+    if (GetClientRect(window, &size) && size.right > 0 && size.bottom > 0) {
+        camera.width = std::min(size.right, LARGEST_PICTURE);
+        camera.height = std::min(size.bottom, LARGEST_PICTURE);
+    }
+    FollowCamera(t);
+}
+
+void ViewExp::Await(int t) {
+    if (state->drawing) return;
+    Window();
+    // Whoever redraws a scene expects to find it at that time afterwards, whether anybody looks or not.
+    ForEachShownNode([t](INode* node) { node->WorldMatrix(t); });
+    state->Follow(t);
+    state->canvas.Await(DrawAwaitedViews);
+    state->awaited = t;
+}
+
+std::optional<int> ViewExp::Awaited() const { return state->awaited; }
 
 void ViewExp::Draw(int t) {
     if (state->drawing) return;
     state->drawing = true;
-    RECT size{};
-    if (GetClientRect(Window(), &size) && size.right > 0 && size.bottom > 0) {
-        state->camera.width = std::min(size.right, LARGEST_PICTURE);
-        state->camera.height = std::min(size.bottom, LARGEST_PICTURE);
-    }
+    state->awaited.reset();
     Graphics();
-    state->FollowCamera(t);
+    state->Follow(t);
     state->canvas.Start(state->camera.width, state->camera.height, PackColour(BACKGROUND));
     state->DrawGrid();
     state->DrawNodes(t);
@@ -317,6 +342,8 @@ bool ViewExp::SavePicture(const char* path, const std::vector<int>& times, int w
 }
 
 void DrawViews(int t) { MainView().Draw(t); }
+void AwaitViews(int t) { MainView().Await(t); }
+std::optional<int> AwaitedTime() { return MainView().Awaited(); }
 
 // Members of the core interface
 

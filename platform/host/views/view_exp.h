@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -95,8 +96,10 @@ class ViewExp {
     INode* HitNodes(int t, int type, int crossing, int flags, IPoint2* points, PickNodeCallback* filter = nullptr);
     std::vector<INode*> NodesHit();  // all nodes of that test, the nearest first
 
-    // For the host: draws the scene at a time into the window's picture.
+    // For the host: draws the scene at a time into the window's picture, or lets it be drawn when it is wanted.
     void Draw(int t);
+    void Await(int t);
+    std::optional<int> Awaited() const;
 
     ViewExp();
     ~ViewExp();
@@ -113,3 +116,7 @@ class ViewExp {
 // Draws all viewports at a time: every node that is not hidden, in scene order, first its object, then its
 // controller. Asked for from inside a drawing, it does nothing; whoever queues redraws asks again afterwards.
 void DrawViews(int t);
+// The viewports are to show a time, but their pictures wait until somebody wants them: DrawAwaitedViews is called then.
+void AwaitViews(int t);
+std::optional<int> AwaitedTime();  // none when the pictures are up to date
+void DrawAwaitedViews();  // core/redraw.cpp

@@ -21,10 +21,12 @@ struct ViewExp::State {
     int cameraHandle = 0;  // of the node that it looks through
     bool gridShown = true;
     bool drawing = false;
+    std::optional<int> awaited;  // the time to draw before anybody sees the picture
 
     std::deque<HitRecord> hits;  // a deque, since the records point at each other
     std::vector<WeakReference> nodesHit;  // the nearest first
 
+    void Follow(int t);  // the window's size and the camera's place
     void FollowCamera(int t);
     void DrawGrid();
     void DrawNodes(int t);

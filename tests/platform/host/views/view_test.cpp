@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <utility>
+#include <vector>
 
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
@@ -179,6 +181,46 @@ TEST_F(Views, APictureIsWrittenOnlyInASizeThatCanBe) {
     EXPECT_FALSE(view->SavePicture("/no/such/folder/picture.png", 0, 10, 10));
     EXPECT_TRUE(view->SavePicture(path.c_str(), {0, 800}, 64, 48));
     std::remove(path.c_str());
+}
+
+TEST_F(Views, AreDrawnWhenSomebodyLooksOrDrawsOnThemAndNotAtEachRedraw) {
+    struct Counted : BoxObject {
+        std::vector<int> times;
+        bool asksForMore = false;
+        int Display(int t, INode* node, ViewExp* view, int flags) override {
+            times.push_back(t);
+            if (std::exchange(asksForMore, false)) GetCOREInterface()->RedrawAll();
+            return BoxObject::Display(t, node, view, flags);
+        }
+    };
+    auto* box = new Counted;
+    box->SetSize(40, 40, 40);
+    GetCOREInterface()->NewNode(box)->SetWireColour(0x0000FF);
+    Interface* core = GetCOREInterface();
+    for (int t : {100, 200, 300}) core->Redraw(t);
+    EXPECT_TRUE(box->times.empty());
+    EXPECT_GT(ColourAt(Point3(0, -20, 10)), 100u);
+    ColourAt(Point3());
+    EXPECT_EQ(box->times, std::vector{300});
+
+    // What is drawn over the scene lies over the one that was asked for before.
+    core->Redraw(400);
+    view->Graphics()->SetTransform(Matrix3());
+    view->Graphics()->SetLineColour(1, 1, 1);
+    view->Graphics()->Marker(Point3(0, 0, 10), GraphicsWindow::PLUS_SIGN);
+    core->ReleaseView(view);
+    EXPECT_EQ(ColourAt(Point3(0, 0, 10)), 0xFFFFFFu);
+    EXPECT_EQ(box->times, (std::vector{300, 400}));
+
+    // Nobody looks while redraws are held, and a display that asks for another gets it afterwards.
+    core->HoldRedraw();
+    core->Redraw(500);
+    ColourAt(Point3());
+    EXPECT_EQ(box->times.size(), 2u);
+    box->asksForMore = true;
+    core->ReleaseRedraw();
+    ColourAt(Point3());
+    EXPECT_EQ(box->times, (std::vector{300, 400, core->GetTime(), core->GetTime()}));
 }
 
 TEST_F(Views, APictureOfSeveralTimesFramesTheSceneAtAllOfThem) {
