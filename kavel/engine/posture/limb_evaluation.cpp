@@ -149,65 +149,9 @@ void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) 
     pose.ikSpace = isAtKey ? from.ikSpace : staysHeld ? kObjectSpace : 0;
 }
 
-void EvaluateLeg(const SkeletonRecord& record, LimbRecord& leg, int time) {
-    UpdateLimbKeyStateAtTime(record, leg, time);
-    EvaluateLimbPosture(record, leg, time);
-    EvaluateHandOrFoot(record, leg, time);
-    if (IsHeldInObjectSpace(leg)) UpdateLimbTargetRotation(leg, record.comMatrix, record.rootMatrix, true);
-    UpdateFootOrientation(record, leg);
-}
-
-void EvaluateArm(const SkeletonRecord& record, LimbRecord& arm, int time) {
-    UpdateArmKeyState(record, arm, time);
-    EvaluateLimbPosture(record, arm, time);
-    UpdateLimbLinkMatrices(arm, record.scaledDisplay);
-    EvaluateHandOrFoot(record, arm, time);
-    if (IsHeldInObjectSpace(arm)) UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
-}
-
-}  // namespace
-
-void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
-    for (LimbRecord& leg : record.Legs()) {
-        if (!IsInPass(record, leg, pass)) continue;
-        UpdateLegWorldBase(record, leg);
-        if (HasKeys(leg)) EvaluateLeg(record, leg, TimeOfLimb(leg, time));
-    }
-    EvaluateLegsInObjectSpace(record, time, mode, pass);
-}
-
-void EvaluateArms(SkeletonRecord& record, int time, LimbPass pass) {
-    for (LimbRecord& arm : record.Arms()) {
-        if (IsInPass(record, arm, pass) && HasKeys(arm))
-            InterpolateLimbKeyScalars(arm.keys, TimeOfLimb(arm, time), arm.current.clavicle);
-    }
-    UpdateClavicleMatrices(record);
-    RunChainForwardKinematics(record.spine);  // the shoulders hang from its end
-    for (LimbRecord& arm : record.Arms()) {
-        if (!IsInPass(record, arm, pass)) continue;
-        UpdateArmWorldBase(record, arm);
-        if (HasKeys(arm)) EvaluateArm(record, arm, TimeOfLimb(arm, time));
-    }
-    EvaluateArmsInObjectSpace(record, time, pass);
-}
-
-void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass) {
-    for (LimbRecord& leg : record.Legs()) {
-        if (!IsInPass(record, leg, pass)) continue;
-        UpdateLegWorldBase(record, leg);
-        if (HasKeys(leg) && IsHeldInObjectSpace(leg)) EvaluateLimbInObjectSpace(record, leg, time, mode);
-    }
-}
-
-void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) {
-    RunForwardKinematics(record, true);
-    for (LimbRecord& arm : record.Arms()) {
-        if (IsInPass(record, arm, pass) && IsHeldInObjectSpace(arm))
-            EvaluateLimbInObjectSpace(record, arm, time, kKeepPivots);
-    }
-}
-
-void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
+// Poses a limb that is held in object space: its hand or foot stays at the target of the keys. Leaves the matrices
+// of the rest of the rig as they are.
+void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
     const bool isLeg = IsLegLimb(limb);
     LimbKeyRecord& pose = limb.current;
     time = TimeOfLimb(limb, time);
@@ -235,15 +179,88 @@ void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int tim
         if (IsLimbKeyBodySpaceAtTime(record, limb, time))
             ComputeLimbLinkRelativeRotations(limb, record.rootMatrix);
     }
-    RunForwardKinematics(record, true);
-    if (!isLeg && isAtKey) return;  // the key's own pose is the held one
+    if (!isBlended || (!isLeg && isAtKey)) return;  // an arm's key has the held pose itself
+    BlendFrom(keyed, pose.ikBlend, pose);
+    SlerpAligned(pose.ikBlend, keyed.endRotation, pose.pose.rotation, pose.pose.rotation);
+    LimbForwardKinematics(limb);
+}
 
-    if (isBlended) {
-        BlendFrom(keyed, pose.ikBlend, pose);
-        SlerpAligned(pose.ikBlend, keyed.endRotation, pose.pose.rotation, pose.pose.rotation);
-        LimbForwardKinematics(limb);
-        RunForwardKinematics(record, true);
+void PoseLeg(SkeletonRecord& record, LimbRecord& leg, int time, int mode) {
+    UpdateLimbKeyStateAtTime(record, leg, TimeOfLimb(leg, time));
+    if (IsHeldInObjectSpace(leg)) return HoldLimb(record, leg, time, mode);
+    EvaluateLimbPosture(record, leg, TimeOfLimb(leg, time));
+    EvaluateHandOrFoot(record, leg, TimeOfLimb(leg, time));
+    UpdateFootOrientation(record, leg);
+}
+
+void PoseArm(SkeletonRecord& record, LimbRecord& arm, int time) {
+    UpdateArmKeyState(record, arm, TimeOfLimb(arm, time));
+    if (IsHeldInObjectSpace(arm)) return HoldLimb(record, arm, time, kKeepPivots);
+    EvaluateLimbPosture(record, arm, TimeOfLimb(arm, time));
+    EvaluateHandOrFoot(record, arm, TimeOfLimb(arm, time));
+}
+
+// True when one is held.
+bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+    bool isOneHeld = false;
+    for (LimbRecord& leg : record.Legs()) {
+        if (!IsInPass(record, leg, pass)) continue;
+        UpdateLegWorldBase(record, leg);
+        if (!HasKeys(leg)) continue;
+        PoseLeg(record, leg, time, mode);
+        isOneHeld |= IsHeldInObjectSpace(leg);
     }
+    return isOneHeld;
+}
+
+void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
+    for (LimbRecord& arm : record.Arms()) {
+        if (IsInPass(record, arm, pass) && HasKeys(arm))
+            InterpolateLimbKeyScalars(arm.keys, TimeOfLimb(arm, time), arm.current.clavicle);
+    }
+    UpdateClavicleMatrices(record);
+    RunChainForwardKinematics(record.spine);  // the shoulders hang from its end
+    for (LimbRecord& arm : record.Arms()) {
+        if (!IsInPass(record, arm, pass)) continue;
+        UpdateArmWorldBase(record, arm);
+        if (HasKeys(arm))
+            PoseArm(record, arm, time);
+        else if (IsHeldInObjectSpace(arm))
+            HoldLimb(record, arm, time, kKeepPivots);
+    }
+}
+
+}  // namespace
+
+void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+    PoseLegs(record, time, mode, pass);
+    PoseArms(record, time, pass);
+    RunForwardKinematics(record, true);
+}
+
+void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+    if (PoseLegs(record, time, mode, pass)) RunForwardKinematics(record, true);
+}
+
+void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+    for (LimbRecord& leg : record.Legs()) {
+        if (!IsInPass(record, leg, pass)) continue;
+        UpdateLegWorldBase(record, leg);
+        if (HasKeys(leg) && IsHeldInObjectSpace(leg)) EvaluateLimbInObjectSpace(record, leg, time, mode);
+    }
+}
+
+void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) {
+    RunForwardKinematics(record, true);
+    for (LimbRecord& arm : record.Arms()) {
+        if (IsInPass(record, arm, pass) && IsHeldInObjectSpace(arm))
+            EvaluateLimbInObjectSpace(record, arm, time, kKeepPivots);
+    }
+}
+
+void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
+    HoldLimb(record, limb, time, mode);
+    RunForwardKinematics(record, true);
 }
 
 void UpdateClavicleMatrices(SkeletonRecord& record) {

@@ -10,8 +10,8 @@ struct SkeletonRecord;
 
 enum class LimbPass { BeforeLayerSum, AfterLayerSum };
 
+void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass);  // and all matrices of the rig
 void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass);
-void EvaluateArms(SkeletonRecord& record, int time, LimbPass pass);
 
 // Only the limbs that are held in the space of an IK object or of the scene.
 void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass);

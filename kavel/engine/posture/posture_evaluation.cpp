@@ -217,16 +217,14 @@ void EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     EvaluateHeadAndNeck(record, time, false);
     EvaluatePonytails(record, time);
     EvaluateXtras(record, time);
-    EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
-    EvaluateArms(record, time, LimbPass::BeforeLayerSum);
     EvaluateProps(record, time);
+    EvaluateLimbs(record, time, mode, LimbPass::BeforeLayerSum);
     if (!record.layerBelow) return;
 
     AddToLayersBelow(record);
     for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     RunForwardKinematics(record, true);
-    EvaluateLegs(record, time, mode, LimbPass::AfterLayerSum);
-    EvaluateArms(record, time, LimbPass::AfterLayerSum);
+    EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);
 }
 
 // Limbs that are held stay where they are when the body moves.
