@@ -1,48 +1,161 @@
-// A rig's mixer: motion clips on tracks, blended into one motion.
+// A mix of motion clips on tracks and trackgroups: that of a rig, or of host objects.
 #pragma once
 
+#include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/posture/source_time.h"
+#include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/trackgroup.h"
 
 class Interval;
 
 namespace kavel {
 
 class KavMaster;
-class MXclip;
-class MXtrack;
-class MXtrackgroup;
-struct SkeletonRecord;
 
-class IMixer {
+class BaseMixer : public IMixer8 {
   public:
-    virtual ~IMixer() = default;
+    BaseMixer() = default;
+    BaseMixer(const BaseMixer&) = delete;
+    BaseMixer& operator=(const BaseMixer&) = delete;
+
+    void CopyMixFrom(const BaseMixer& other, bool keepIds);  // trackgroups, balance and name
+    void AddTrackgroup(int i);                               // with a layer track
+    void DeleteAllTrackgroups() { trackgroups.clear(); }
+    void ClearSolo();
+    void ComputeInterval(Interval& range, bool includeSelected) const;
+    template <class Action>
+    void ForEachTrack(Action action) const {
+        for (const auto& group : trackgroups)
+            for (const auto& track : group->tracks) action(*track);
+    }
+
+    virtual const SkeletonRecord* Figure() const { return nullptr; }  // that clips have to fit
+    virtual void SetDirty(bool on) = 0;                               // the mix changed: show it
+    void PutUndo();                                                   // into the open hold
+
+    int NumTrackgroups() override { return int(trackgroups.size()); }
+    IMXtrackgroup* GetTrackgroup(int i) override { return GetTrackgroup8(i); }
+    int InsertTrackgroup(int i) override;
+    int DeleteTrackgroup(int i) override;
+    float GetBalancePropagation() override { return balancePropagation; }
+    int SetBalancePropagation(float value) override;
+    float GetBalanceLateralRatio() override { return balanceLateralRatio; }
+    int SetBalanceLateralRatio(float value) override;
+    int GetBalanceMute() override { return balanceMute; }
+    void SetBalanceMute(int on) override;
+    void Invalidate() override { SetDirty(true); }
+    int LoadMixFile(const char* path, int option) override;
+    int SaveMixFile(const char* path) override;
+    void GetMixerInterval(Interval& range) override;
+    int HasMixdown() override { return mixdownValid; }
+    void ClearMixer() override;
+    int GetSnapFrames() override { return mixerOptions.snapFrames; }
+    void SetSnapFrames(int on) override { SetOption(mixerOptions.snapFrames, on); }
+    int GetShowTgRangebars() override { return mixerOptions.showTgRangebars; }
+    void SetShowTgRangebars(int on) override { SetOption(mixerOptions.showTgRangebars, on); }
+    int GetShowWgtCurves() override { return mixerOptions.showWgtCurves; }
+    void SetShowWgtCurves(int on) override { SetOption(mixerOptions.showWgtCurves, on); }
+    int GetShowTimeWarps() override { return mixerOptions.showTimeWarps; }
+    void SetShowTimeWarps(int on) override { SetOption(mixerOptions.showTimeWarps, on); }
+    int GetShowClipBounds() override { return mixerOptions.showClipBounds; }
+    void SetShowClipBounds(int on) override { SetOption(mixerOptions.showClipBounds, on); }
+    int GetShowGlobal() override { return mixerOptions.showGlobal; }
+    void SetShowGlobal(int on) override { SetOption(mixerOptions.showGlobal, on); }
+    int GetShowClipNames() override { return mixerOptions.showClipNames; }
+    void SetShowClipNames(int on) override { SetOption(mixerOptions.showClipNames, on); }
+    int GetShowClipScale() override { return mixerOptions.showClipScale; }
+    void SetShowClipScale(int on) override { SetOption(mixerOptions.showClipScale, on); }
+    int GetShowTransStart() override { return mixerOptions.showTransStart; }
+    void SetShowTransStart(int on) override { SetOption(mixerOptions.showTransStart, on); }
+    int GetShowTransEnd() override { return mixerOptions.showTransEnd; }
+    void SetShowTransEnd(int on) override { SetOption(mixerOptions.showTransEnd, on); }
+    int GetShowBalance() override { return mixerOptions.showBalance; }
+    void SetShowBalance(int on) override { SetOption(mixerOptions.showBalance, on); }
+    int GetSnapToClips() override { return mixerOptions.snapToClips; }
+    void SetSnapToClips(int on) override { SetOption(mixerOptions.snapToClips, on); }
+    int GetLockTransitions() override { return mixerOptions.lockTransitions; }
+    void SetLockTransitions(int on) override { SetOption(mixerOptions.lockTransitions, on); }
+    void SetAnimationRange() override;
+    void ZoomExtents() override;
+    void UpdateDisplay() override;
+    void ShowMixer() override;
+    void HideMixer() override;
+    IMXtrackgroup8* GetTrackgroup8(int i) override;
+
+    int id = NewRecordId();
+    std::vector<std::unique_ptr<MXtrackgroup>> trackgroups;  // drawn from the last to the first
+    int balanceMute = 0;                                     // no balance pass
+    WeightCurve balanceWeightCurve;                          // over global time
+    float balancePropagation = 0;
+    float balanceLateralRatio = 0.5f;
+    int mixdownValid = 0;  // there is a mixdown to play or copy
+    int dirty = 1;         // transitions and paths are stale
+    int minimized = 0;
+    int selected = 0;
+
+  private:
+    void SetOption(int& option, int on);
 };
 
-class IMixer8 : public IMixer {};
-
-class Mixer : public IMixer8 {
+// The mix of a rig. Evaluation is not re-entrant.
+class Mixer : public BaseMixer {
   public:
-    explicit Mixer(KavMaster* master = nullptr) : master(master) {}
+    explicit Mixer(KavMaster* master = nullptr);
+    ~Mixer() override;
 
     void EvaluatePosture(int t);  // poses the rig from the mix or its mixdown
     // The mix itself, into its own record; a track, into the record given; a clip, in the clip's record.
     // subAnims: with the extra tracks of the rig's nodes.
     void EvaluateMix(int t, bool refresh, bool subAnims);
     void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                 bool subAnims);
+                                 bool subAnims, float tilt[4] = nullptr);
     SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool subAnims);
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.
     void CopyFigureFrom(const SkeletonRecord& record);
     void RefitSourcesToFigure();  // each clip takes the source that fits best
 
-    KavMaster* master;
-    int dirty = 0;         // the mix changed since it was last played
-    int rigRangeUsed = 0;  // paths of the nodes cover the rig's own motion
-
+    enum Mode { RawMix = 1, MixdownMode = 2 };
+    void SetMode(int newMode);
+    bool IsPlayingMixdown() const { return mode == MixdownMode; }
     SkeletonRecord* GetCurrentAnimation();  // the mix as the rig shows it
-    void ComputeInterval(Interval& range, bool includeSelected);
+
+    const SkeletonRecord* Figure() const override;
+    void SetDirty(bool on) override;
+    int IsMixdownMode() override { return IsPlayingMixdown(); }
+    void SetRawMixMode() override { SetMode(RawMix); }
+    void SetMixdownMode() override { SetMode(MixdownMode); }
+    int Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filterHyperExtLegs,
+                float maxKneeAngle) override;
+    void CopyClipSourceToKavel(IMXclip* clip) override;
+    void CopyMixdownToKavel() override;
+    void AddKavelToMixerDisplay() override;
+    void RemoveKavelFromMixerDisplay() override;
+    int IsTavoMixer() override { return 0; }
+    void SetNodes(INodeTab& nodes, int flag) override;
+    void GetNodes(INodeTab& nodes) override;
+    const char* GetName() override;
+    void SetName(const char* name) override;
+
+    KavMaster* master;
+    int mode = RawMix;
+
+  private:
+    struct Balance;
+    void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,
+                            Balance& balance);
+    void BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track);
+    void TakeLowerBody(Balance& balance);
+    void ApplyBalance(float weight, const Balance& balance);
+    void PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims);
+
+    std::unique_ptr<SkeletonRecord> mixAnim,
+        mixdownAnim;  // made on first use, then at their address for good
+    SkeletonRecord& MixAnim();
+    SkeletonRecord& MixdownAnim();
 };
+
+std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);
 
 // Tells the mix which parts of the trackgroup have a key in the clip between the two times, and how the clip
 // holds the limbs.

@@ -45,8 +45,8 @@ MixerMain& GetMixerMain();  // made on first use
 
 void RegisterKavelWithMixer(KavMaster& master);
 
-// A rig's mixer in the scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none
-// of the mixer's. What the editor shows lies in one chunk, which the rig opens.
+// A rig's mixer in the scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is
+// none of the mixer's. What the editor shows lies in one chunk, which the rig opens.
 void SaveMixerToScene(Mixer& mixer, ISave& save);
 bool LoadMixerChunk(Mixer& mixer, ILoad& load);
 void SaveMixerDisplaySettings(ISave& save);

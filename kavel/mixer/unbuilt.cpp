@@ -7,14 +7,61 @@
 
 namespace kavel {
 
-SkeletonRecord* Mixer::GetCurrentAnimation() {
-    Unbuilt("Mixer::GetCurrentAnimation");
-    return nullptr;
+// Tracks and clips.
+
+int MXclip::LoadFile(int, const char*, int) {
+    Unbuilt("IMXclip::LoadFile");
+    return 0;
 }
 
-void Mixer::ComputeInterval(Interval&, bool) {
-    Unbuilt("Mixer::ComputeInterval");
+int MXclip::LoadTavoAnimationFile(int, const char*, const char*) {
+    Unbuilt("IMXclip8::LoadTavoAnimationFile");
+    return 0;
 }
+
+int MXtrack::AppendTavoClip(const char*, const char*, int) {
+    Unbuilt("IMXtrack8::AppendTavoClip");
+    return 0;
+}
+
+int MXtrack::OptimizeTransitions(int, int, int, int) {
+    Unbuilt("IMXtrack::OptimizeTransitions");
+    return 0;
+}
+
+int MXtrack::OptimizeClipTransition(int, int, int, int, int) {
+    Unbuilt("IMXtrack::OptimizeClipTransition");
+    return 0;
+}
+
+int BaseMixer::LoadMixFile(const char*, int) {
+    Unbuilt("IMixer::LoadMixFile");
+    return 0;
+}
+
+int BaseMixer::SaveMixFile(const char*) {
+    Unbuilt("IMixer::SaveMixFile");
+    return 0;
+}
+
+void BaseMixer::ShowMixer() {
+    Unbuilt("IMixer::ShowMixer");
+}
+
+int Mixer::Mixdown(int, int, int, int, float) {
+    Unbuilt("Mixer::Mixdown");
+    return 0;
+}
+
+void Mixer::CopyClipSourceToKavel(IMXclip*) {
+    Unbuilt("IMixer::CopyClipSourceToKavel");
+}
+
+void Mixer::CopyMixdownToKavel() {
+    Unbuilt("IMixer::CopyMixdownToKavel");
+}
+
+// The editor.
 
 void MixerMain::ResetOptions() {
     Unbuilt("MixerMain::ResetOptions");
@@ -79,27 +126,6 @@ void EnumerateReservoirFiles(AssetEnumCallback&, unsigned) {
     Unbuilt("EnumerateReservoirFiles");
 }
 
-void Mixer::EvaluatePosture(int) {
-    Unbuilt("Mixer::EvaluatePosture");
-}
-
-void Mixer::EvaluateMix(int, bool, bool) {
-    Unbuilt("Mixer::EvaluateMix");
-}
-
-void Mixer::EvaluateTransitionTrack(int, MXtrackgroup&, MXtrack&, SkeletonRecord&, bool) {
-    Unbuilt("Mixer::EvaluateTransitionTrack");
-}
-
-SourceTime Mixer::EvaluateClipAtTime(MXclip&, int t, bool) {
-    Unbuilt("Mixer::EvaluateClipAtTime");
-    return {t, t};
-}
-
-void CarryClipKeyState(MXtrackgroup&, const SkeletonRecord&, SkeletonRecord&, const SourceTime&) {
-    Unbuilt("CarryClipKeyState");
-}
-
 void MixerMain::AddKavelToDisplay(KavMaster&) {
     Unbuilt("MixerMain::AddKavelToDisplay");
 }
@@ -127,14 +153,6 @@ void SaveMixerDisplaySettings(ISave&) {
 
 void LoadMixerDisplaySettings(ILoad&) {
     Unbuilt("LoadMixerDisplaySettings");
-}
-
-void Mixer::CopyFigureFrom(const SkeletonRecord&) {
-    Unbuilt("Mixer::CopyFigureFrom");
-}
-
-void Mixer::RefitSourcesToFigure() {
-    Unbuilt("Mixer::RefitSourcesToFigure");
 }
 
 void MixerMain::PutMixMainRest(int) {

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/motionflow/flow_id.h"
+#include "kavel/plugin/record_id.h"
 #include "platform/host/base/points.h"
 
 namespace kavel {
@@ -79,7 +79,7 @@ struct Script {
     void Set_crowd_script(crowd_script* crowd) const;
     int Get_Backtrackframe() const;  // when the last item is entered
 
-    int id = NewFlowId();
+    int id = NewRecordId();
     std::string name;    // at most 63 bytes
     Point3 startPos;     // host axes
     float startRot = 0;  // degrees

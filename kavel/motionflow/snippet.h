@@ -57,7 +57,7 @@ struct Snippet {
 
     int LoadFile(bool waitCursor, int promptMode);  // 1: its motion is that of its file
 
-    int id = NewFlowId();
+    int id = NewRecordId();
     std::string clipName;  // at most 259 bytes, unique in its list
     AssetUser fileName;
     int start = 0;  // the range that is used

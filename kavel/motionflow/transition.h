@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "kavel/motionflow/flow_id.h"
+#include "kavel/plugin/record_id.h"
 
 namespace kavel {
 
@@ -67,7 +67,7 @@ struct Transition : TranInfo {
     void DeleteTranInfo(int index);  // the last one stays
     void UpdateUI(bool refill);      // the editor that shows it
 
-    int id = NewFlowId();
+    int id = NewRecordId();
     Snippet* fromSnippet = nullptr;  // the clip that holds it, unless a script wrote another
     Snippet* toSnippet = nullptr;
     std::vector<TranInfo> tranInfos;  // never empty

@@ -13,6 +13,8 @@ void TakeKey(const KeyTrack& clip, KeyTrack& track, int time) {
         track.CopyKeyFrom(clip, 0, clip.FindKeyAtOrBeforeTime(time));
 }
 
+}  // namespace
+
 void CarryLimbState(const LimbKeyRecord& from, LimbKeyRecord& to) {
     to.ikBlend = from.ikBlend;
     to.ikAnkleTension = from.ikAnkleTension;
@@ -23,8 +25,6 @@ void CarryLimbState(const LimbKeyRecord& from, LimbKeyRecord& to) {
     to.digitPivot = from.digitPivot;
     to.ikJoinedPivot = from.ikJoinedPivot;
 }
-
-}  // namespace
 
 void MarkBakeKeys(const SkeletonRecord& from, const SkeletonRecord& to, SkeletonRecord& record, int fromTime,
                   int toTime) {

@@ -4,12 +4,15 @@
 namespace kavel {
 
 struct KeyTrack;
+struct LimbKeyRecord;
 struct SkeletonRecord;
 
 // A part of the record has a key now when one of the clips has one at its time. The key lies then in the
 // record's track as the first one, and limbs are held as the first clip holds them.
 void MarkBakeKeys(const SkeletonRecord& from, const SkeletonRecord& to, SkeletonRecord& record, int fromTime,
                   int toTime);
+
+void CarryLimbState(const LimbKeyRecord& from, LimbKeyRecord& to);  // how its end is held
 
 // The same for one track of a clip that may play faster than its frames: any key between the two times
 // counts.

@@ -142,7 +142,7 @@ void KavMaster::GetTrajectoryFrameRange(int& first, int& last) {
     Interval range(0, 0);
     if (IsDrivenByMotionFlow()) {
         range = Interval(sources.moflow->GetStartFrame(), sources.moflow->GetEndFrame());
-    } else if (modes.mixerMode && !sources.mixer->rigRangeUsed) {
+    } else if (modes.mixerMode && !sources.mixer->IsPlayingMixdown()) {
         sources.mixer->ComputeInterval(range, true);
     } else {
         range.SetEmpty();

@@ -1,0 +1,181 @@
+// A clip on a track of a mixer: a part of a source's motion, and where it lies in the scene.
+//
+// Local times are those of the source, scaled-local ones count from the clip's start in the scene, global
+// ones are the scene's.
+#pragma once
+
+#include <memory>
+
+#include "kavel/engine/posture/source_time.h"
+#include "kavel/mixer/clip_source.h"
+#include "kavel/mixer/mixer_interface.h"
+#include "kavel/mixer/time_warp.h"
+#include "kavel/mixer/weight_curve.h"
+#include "kavel/plugin/record_id.h"
+
+namespace kavel {
+
+class BaseMixer;
+
+// How host objects go over into the next clip.
+struct ClipTransitionSettings {
+    int isSet = 0;  // by the user
+    std::vector<int> focusNodes;
+    std::vector<int> velocityBlends;
+    std::vector<int> subBlendNodes;
+    std::vector<int> subBlendNodesParents;  // -1: none
+    AxisSwitches rotation, position;
+    float angles[3] = {0, 0, 0};
+};
+
+// The clip when an edit began.
+struct ClipSnapshot {
+    int globstart = 0, globend = 0, trimstart = 0, trimend = 0;
+    int prevTransOutpt = 0, transInpt = 0;
+    int globalOutpoint = 0, globalInpoint = 0;
+    int copyStart = 0, copyEnd = 0;  // where the copy lies that is dragged
+};
+
+class MXclip : public IMXclip8 {
+  public:
+    explicit MXclip(BaseMixer* mixer) : mixer(mixer) {}
+    void CopyFrom(const MXclip& other);  // all but the id
+
+    void SetSource(std::shared_ptr<BaseRsvrClip> source, int globalStart);
+    bool IsPlayable() const { return source && !source->unloaded && source->Motion(); }
+    SkeletonRecord& Motion() const { return *source->Motion(); }
+
+    // Edits begin with a snapshot and end with Finish, which snaps all times to frames.
+    void TakeSnapshot();
+    void Finish();
+    void ClampTransitionPoints();
+    void Scale(float factor);            // its end
+    void ShiftBy(int offset);            // from the snapshot
+    void ScaleCurves(float factor);      // weights and warps, from the snapshot
+    void KeepTransitions(float factor);  // in place, or with the clip, as the user chose
+
+    // From a time of the scene to one of the source, and back.
+    SourceTime GlobalToSourceTime(int t) const;
+    int SourceToGlobalTime(int s) const;
+    float SpeedFactor() const;  // ticks of the source for each of the scene
+
+    // IMXclip8.
+    ClipSpan GetOrgTimes() override { return {orgstart, orgend}; }
+    ClipSpan GetTrimTimes() override { return {trimstart, trimend}; }
+    void SetTrimTimes(int start, int end) override;
+    ClipSpan GetGlobalTimes() override { return {globstart, globend}; }
+    int SetGlobalStart(int t) override;
+    int SetGlobalEnd(int t) override;
+    void MoveClip(int offset) override;
+    void ScaleClip(float factor) override;
+    void SetScale(float scale) override;
+    double GetScale() override;
+    int LocalToScaledLocal(int t) override;
+    int ScaledLocalToLocal(int t) override;
+    int LocalToGlobal(int t) override;
+    int GlobalToLocal(int t) override;
+    int GlobalToScaledLocal(int t) override { return t - globstart; }
+    int ScaledLocalToGlobal(int t) override { return t + globstart; }
+    int GlobalInpoint() override { return globstart + transInpt; }
+    int GlobalOutpoint() override { return globstart + prevTransOutpt; }
+    int GetTransInpt() override { return transInpt; }
+    int SetTransInpt(int t) override;
+    float GetTransAngle() override { return transAngle; }
+    void SetTransAngle(float angle) override;
+    int GetTransFocus() override { return transFocus; }
+    int SetTransFocus(int focus) override;
+    int GetTransRolling() override { return transRolling; }
+    void SetTransRollingOn() override { SetRolling(transRolling, 1); }
+    void SetTransRollingOff() override { SetRolling(transRolling, 0); }
+    void GetTransEase(float& easeIn, float& easeOut) override;
+    int SetTransEase(float easeIn, float easeOut) override;
+    int GetPrevTransOutpt() override { return prevTransOutpt; }
+    int SetPrevTransOutpt(int t) override;
+    int GetPrevTransRolling() override { return prevTransRolling; }
+    void SetPrevTransRollingOn() override { SetRolling(prevTransRolling, 1); }
+    void SetPrevTransRollingOff() override { SetRolling(prevTransRolling, 0); }
+    AssetUser GetFileAsset() override { return source ? source->file : AssetUser(); }
+    int LoadFile(int option, const char* file, int zeroFootHeight) override;
+    int NumWeights() override { return int(weightCurve.keys.size()); }
+    float GetWeight(int i) override;
+    int GetWeightTime(int i) override;
+    int DeleteWeight(int i) override;
+    int SetWeight(int i, float weight) override;
+    int SetWeightTime(int i, int t) override;
+    float GetWeightAtTime(int t) override { return weightCurve.GetWeightAtTime(t); }
+    int SetWeightAtTime(int t, float weight) override;
+    int IsTimeWarpActive() override { return timeWarpActive; }
+    int ActivateTimeWarp() override;
+    int DeactivateTimeWarp() override;
+    void InitializeTimeWarp() override;
+    int NumTimeWarps() override { return int(timeWarps.points.size()); }
+    int GetTwOrgTime(int i) override;
+    int GetTwWarpTime(int i) override;
+    int GetOrgTimeAtWarpedTime(int t) override;
+    int GetWarpedTimeAtOrgTime(int t) override;
+    int DeleteTw(int i) override;
+    int SetTwOrgTime(int i, int t) override;
+    int SetTwWarpTime(int i, int t) override;
+    int InsertWarpAtOrgTime(int t) override;
+    int IsTavoClip() override;
+    AssetUser GetMapFileAsset() override;
+    int LoadTavoAnimationFile(int option, const char* file, const char* mapFile) override;
+    void GetVelocityBlends(INodeTab& nodes) override;
+    void SetVelocityBlends(const INodeTab& nodes) override;
+    void GetSubBlendNodes(INodeTab& nodes) override;
+    void SetSubBlendNodes(const INodeTab& nodes) override;
+    void GetSubBlendNodesParents(INodeTab& nodes) override;
+    void SetSubBlendNodesParents(const INodeTab& nodes) override;
+    void SetTransYawPitchRoll(const AxisSwitches& axes) override;
+    AxisSwitches GetTransYawPitchRoll() override { return settings.rotation; }
+    void SetTransYawPitchRollAngles(const float angles[3]) override;
+    void GetTransYawPitchRollAngles(float angles[3]) override;
+    void SetTransXYZ(const AxisSwitches& axes) override;
+    AxisSwitches GetTransXYZ() override { return settings.position; }
+
+    int id = NewRecordId();
+    BaseMixer* mixer;
+    std::shared_ptr<BaseRsvrClip> source;
+
+    // Times.
+    int orgstart = 0, orgend = 0;    // local: what the source has
+    int trimstart = 0, trimend = 0;  // local: what is played
+    int globstart = 0, globend = 0;  // global
+    int timeWarpActive = 0;
+    TimeWarp timeWarps;
+    WeightCurve weightCurve;  // over scaled-local time
+
+    // The transition into the clip ends at prevTransOutpt, the one out of it begins at transInpt:
+    // scaled-local.
+    int prevTransOutpt = 0;
+    int transInpt = 0;
+    int prevTransRolling = 1;  // the clip plays on meanwhile
+    int transRolling = 1;
+    float transEasein = 0.5f;
+    float transEaseout = 0.5f;
+    float transAngle = 0;    // degrees
+    int transFocus = 0;      // as in motion flows
+    int preserveHeight = 0;  // 2: the height follows the track's path
+    ClipTransitionSettings settings;
+
+    // On a transition track, found anew with its transitions and its path.
+    int inTransitionList = 1;
+    int overlapMark = 0;
+    int earliestTransition = 0, latestTransition = 0;
+    float pathOffset[3] = {0, 0, 0};
+    float entryPosition[3] = {0, 0, 0};
+    float headingOffset = 0;
+    int footPlantStart[2] = {-1, -1};
+    int footPlantEnd[2] = {-1, -1};
+
+    int selected = 0;
+    int transitionSelected = 0;
+    ClipSnapshot snapshot;
+
+  private:
+    template <class Change>
+    void Edit(int undoText, Change change);
+    void SetRolling(int& rolling, int on);
+};
+
+}  // namespace kavel

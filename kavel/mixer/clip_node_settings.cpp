@@ -1,0 +1,121 @@
+// How the host objects of a clip go over into the next one. Clips of a rig have none.
+#include <algorithm>
+
+#include "kavel/mixer/clip.h"
+#include "kavel/mixer/mixer.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+INodeTab NodesOf(BaseMixer& mixer) {
+    INodeTab nodes;
+    mixer.GetNodes(nodes);
+    return nodes;
+}
+
+// Places in the mixer's nodes, in the order given.
+std::vector<int> IndicesOf(BaseMixer& mixer, const INodeTab& wanted) {
+    const INodeTab nodes = NodesOf(mixer);
+    std::vector<int> indices;
+    for (INode* node : wanted) {
+        const auto place = std::find(nodes.begin(), nodes.end(), node);
+        if (place != nodes.end()) indices.push_back(int(place - nodes.begin()));
+    }
+    return indices;
+}
+
+void ListNodes(BaseMixer& mixer, const std::vector<int>& indices, INodeTab& out) {
+    const INodeTab nodes = NodesOf(mixer);
+    out.SetCount(0);
+    for (int i : indices) {
+        INode* const node = i >= 0 && i < nodes.Count() ? nodes[i] : nullptr;
+        out.Append(1, &node);
+    }
+}
+
+}  // namespace
+
+int MXclip::IsTavoClip() {
+    return mixer->IsTavoMixer();
+}
+
+AssetUser MXclip::GetMapFileAsset() {
+    return IsTavoClip() && source ? source->mapFile : AssetUser();
+}
+
+void MXclip::GetVelocityBlends(INodeTab& nodes) {
+    ListNodes(*mixer, settings.velocityBlends, nodes);
+}
+
+void MXclip::SetVelocityBlends(const INodeTab& nodes) {
+    if (!IsTavoClip()) return;
+    settings.isSet = 1;
+    settings.velocityBlends = IndicesOf(*mixer, nodes);
+    mixer->SetDirty(true);
+}
+
+void MXclip::GetSubBlendNodes(INodeTab& nodes) {
+    ListNodes(*mixer, settings.subBlendNodes, nodes);
+}
+
+// Those that were there keep their parents; new ones hang from the first velocity blend.
+void MXclip::SetSubBlendNodes(const INodeTab& nodes) {
+    if (!IsTavoClip()) return;
+    const std::vector<int> former = settings.subBlendNodes, formerParents = settings.subBlendNodesParents;
+    settings.subBlendNodes.clear();
+    settings.subBlendNodesParents.clear();
+    const auto add = [&](int node, int parent) {
+        settings.subBlendNodes.push_back(node);
+        settings.subBlendNodesParents.push_back(parent);
+    };
+    const std::vector<int> wanted = IndicesOf(*mixer, nodes);
+    const auto placeOf = [&](int node) {
+        const auto place = std::find(former.begin(), former.end(), node);
+        return place == former.end() ? -1 : int(place - former.begin());
+    };
+    for (int node : wanted)
+        if (placeOf(node) >= 0) add(node, formerParents[placeOf(node)]);
+    for (int node : wanted)
+        if (placeOf(node) < 0) add(node, settings.velocityBlends.empty() ? -1 : 0);
+    mixer->SetDirty(true);
+}
+
+void MXclip::GetSubBlendNodesParents(INodeTab& nodes) {
+    std::vector<int> parents;
+    for (int parent : settings.subBlendNodesParents)
+        parents.push_back(parent >= 0 && parent < int(settings.velocityBlends.size())
+                              ? settings.velocityBlends[parent]
+                              : -1);
+    ListNodes(*mixer, parents, nodes);
+}
+
+void MXclip::SetSubBlendNodesParents(const INodeTab& nodes) {
+    const std::vector<int> parents = IndicesOf(*mixer, nodes);
+    if (!IsTavoClip() || parents.size() != settings.subBlendNodes.size()) return;
+    for (std::size_t i = 0; i < parents.size(); ++i) {
+        const auto& blends = settings.velocityBlends;
+        const auto place = std::find(blends.begin(), blends.end(), parents[i]);
+        settings.subBlendNodesParents[i] = place == blends.end() ? -1 : int(place - blends.begin());
+    }
+    mixer->SetDirty(true);
+}
+
+void MXclip::SetTransYawPitchRoll(const AxisSwitches& axes) {
+    settings.rotation = axes;
+}
+
+void MXclip::SetTransYawPitchRollAngles(const float angles[3]) {
+    std::copy_n(angles, 3, settings.angles);
+}
+
+void MXclip::GetTransYawPitchRollAngles(float angles[3]) {
+    std::copy_n(settings.angles, 3, angles);
+}
+
+void MXclip::SetTransXYZ(const AxisSwitches& axes) {
+    settings.position = axes;
+}
+
+}  // namespace kavel

@@ -1,0 +1,56 @@
+// What clips play. Clips, undo and the reservoir share a source; a file that is read again puts a new motion
+// in place of the old one.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kavel/mixer/mixer_interface.h"
+#include "kavel/motionflow/snippet.h"
+
+namespace kavel {
+
+struct BaseRsvrClip {
+    virtual ~BaseRsvrClip() = default;
+    virtual bool GetTimeRange(ClipSpan& range) const = 0;
+    virtual SkeletonRecord* Motion() const { return nullptr; }  // of a rig
+
+    std::string name;  // at most 63 bytes, unique in the reservoir
+    AssetUser file;
+    AssetUser mapFile;  // of host objects
+    int selected = 0;
+    int unloaded = 0;  // its file is missing
+};
+
+struct RsvrClip : BaseRsvrClip {
+    bool GetTimeRange(ClipSpan& range) const override;
+    SkeletonRecord* Motion() const override { return motion.get(); }
+    bool FitsFigure(const SkeletonRecord& figure) const;  // by its legs
+
+    OwnedMotion motion;
+};
+
+// The sources that were made from one motion file: one for each figure that plays it.
+struct RsvrFileGroup {
+    AssetUser file;
+    int loadOption1 = 0;  // feet at height zero
+    int selected = 0;
+    std::vector<std::shared_ptr<RsvrClip>> sources;
+};
+
+class Reservoir {
+  public:
+    // Reads the file when no source of it fits the figure. A missing one gives a source without motion.
+    std::shared_ptr<RsvrClip> FindOrAddMotionSource(const AssetUser& file, const SkeletonRecord& figure,
+                                                    int zeroFootHeight);
+    void Clear() { motionGroups.clear(); }
+
+    std::vector<std::unique_ptr<RsvrFileGroup>> motionGroups;
+
+  private:
+    std::string MakeName(const AssetUser& file) const;
+};
+Reservoir& GetReservoir();
+
+}  // namespace kavel

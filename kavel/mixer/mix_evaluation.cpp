@@ -1,0 +1,355 @@
+// From the tracks of a mix to the posture at a time. Every track blends its clips into the parts that its
+// trackgroup drives; later tracks blend over the result of earlier ones.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/flow_path.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/key_marks.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/path_steps.h"
+#include "kavel/engine/posture/posture_blending.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/work_records.h"
+#include "kavel/keytools/motion_baking.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// What the trackgroup that drives the body left, and how the others lean.
+struct Mixer::Balance {
+    Rotation tilt;
+    float offset[3] = {0, 0, 0};
+    ChainKeyRecord spine;
+    bool hasBody[3] = {false, false, false};  // height, place, heading
+    bool hasSpineAbove = false;               // a later trackgroup drives it
+
+    void See(const MXtrackgroup& trackgroup) {
+        const int body[3] = {part::Vertical, part::Horizontal, part::Turn};
+        for (int i = 0; i < 3; ++i) hasBody[i] = hasBody[i] || trackgroup.filter.Get(body[i]);
+        hasSpineAbove = hasSpineAbove || trackgroup.filter.Get(part::Spine);
+    }
+};
+
+namespace {
+
+constexpr float kBalanceShare = 0.7f;
+
+// How a body leans, without its heading.
+void GetTilt(const float matrix[16], float tilt[4]) {
+    Matrix heading, rest;
+    const float ahead[3] = {matrix[0], 0, matrix[2]}, up[3] = {0, 1, 0};
+    VecCopy(ahead, heading);
+    VecNormalize(heading);
+    VecCopy(up, heading + 4);
+    VecCross(heading, up, heading + 8);
+    MatrixInverseMultiply(heading, matrix, rest);
+    MatrixToQuat(rest, tilt);
+}
+
+template <class Action>
+void ForEachPartBodyFirst(const SkeletonRecord& record, Action action) {
+    for (int part : {part::Vertical, part::Horizontal, part::Turn}) action(part);
+    for (int part = -1; NextPartId(record, part);)
+        if (part != part::Vertical && part != part::Horizontal && part != part::Turn) action(part);
+}
+
+SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) {
+    CopyStructureAndPosture(copy, record, true);
+    CopyPostureKeys(copy, record);
+    copy.balanceFactor = record.balanceFactor;
+    copy.balanceVector = record.balanceVector;
+    return copy;
+}
+
+void UpdateSpineFromBody(SkeletonRecord& record) {
+    MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
+    UpdateChainCentre(record.spine);
+}
+
+}  // namespace
+
+void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, SkeletonRecord& mix,
+                       const SourceTime& at) {
+    for (int part = -1; NextPartId(clip, part);) {
+        const KeyTrack* from = GetPartKeyTrack(clip, part);
+        KeyTrack* to = GetPartKeyTrack(mix, part);
+        if (!from || !to || !trackgroup.filter.Get(part)) continue;
+        MarkKeyAcrossRange(*from, *to, at.time, at.before);
+        const bool isLimb = part <= part::RightArm || part == part::LeftLeg || part == part::RightLeg;
+        if (isLimb && to->keyHere) {
+            const LimbRecord& source = *GetLimbRecordOfPart(clip, part);
+            if (source.keys.records.empty()) continue;
+            CarryLimbState(source.keys.records[source.keys.track->FindKeyAtOrBeforeTime(at.time)],
+                           GetLimbRecordOfPart(mix, part)->current);
+        }
+    }
+    if (trackgroup.filter.Get(part::Horizontal)) mix.balanceFactor = clip.balanceFactor;
+    if (trackgroup.filter.Get(part::Vertical)) {
+        mix.verticalCurrent.dynamicsBlend = clip.verticalCurrent.dynamicsBlend;
+        mix.verticalCurrent.ballisticTension = clip.verticalCurrent.ballisticTension;
+    }
+    for (int i = 0; i < 3; ++i)
+        if (clip.propExists[i] && mix.propExists[i]) mix.props[i].current = clip.props[i].current;
+}
+
+void Mixer::PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims) {
+    if (subAnims && master && master->evaluation.extraTrackEnable) {
+        EvaluatePostureWithSubAnims(clip, *master, sourceTime, 1);
+    } else {
+        kavel::EvaluatePosture(clip, sourceTime, 1);
+    }
+}
+
+SourceTime Mixer::EvaluateClipAtTime(MXclip& clip, int t, bool subAnims) {
+    const SourceTime at = clip.GlobalToSourceTime(t);
+    PoseClip(clip.Motion(), t, at.time, subAnims);
+    return at;
+}
+
+void Mixer::EvaluatePosture(int t) {
+    if (!IsPlayingMixdown()) return EvaluateMix(t, false, false);
+    kavel::EvaluatePosture(MixdownAnim(), t, 1);
+    RunForwardKinematics(MixdownAnim(), true);
+}
+
+void Mixer::EvaluateMix(int t, bool, bool subAnims) {
+    if (!master) return;
+    SkeletonRecord& mix = MixAnim();
+    const MXtrack* soloTrack = nullptr;
+    ForEachTrack([&](const MXtrack& track) {
+        if (track.solo) soloTrack = &track;
+    });
+    ClearKeyCrossedFlags(mix);
+    Balance balance;
+    bool isFirst = true;
+    for (const auto& group : trackgroups)
+        for (const auto& track : group->tracks) {
+            const bool isFirstTrack = std::exchange(isFirst, false);
+            if ((soloTrack && soloTrack != track.get()) || track->mute) continue;
+            if (dirty) track->FindTransitions(false, true);
+            const bool hasTurn = group->filter.Get(part::Turn) != 0;
+            if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
+                balance.See(*group);
+                if (dirty && hasTurn) BuildTransitionTrackPath(*group, *track);
+                Rotation tilt;
+                EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt);
+                if (!hasTurn)
+                    SlerpAligned(track->weightCurve.GetWeightAtTime(t), balance.tilt, tilt, balance.tilt);
+            } else {
+                EvaluateLayerTrack(t, *group, *track, isFirstTrack, subAnims, balance);
+            }
+            if (hasTurn) TakeLowerBody(balance);
+        }
+    const float weight = balanceWeightCurve.GetWeightAtTime(t);
+    const bool isWhole =
+        balance.hasBody[0] && balance.hasBody[1] && balance.hasBody[2] && balance.hasSpineAbove;
+    if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
+    dirty = 0;
+}
+
+void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,
+                               Balance& balance) {
+    SkeletonRecord& mix = MixAnim();
+    const bool hasTurn = trackgroup.filter.Get(part::Turn) != 0;
+    track.ForEachClip([&](MXclip& clip) {
+        if (!clip.IsPlayable() || t < clip.globstart || t > clip.globend) return;
+        if (track.tracktype == kTransitionTrack && !clip.inTransitionList) return;
+        balance.See(trackgroup);
+        CarryClipKeyState(trackgroup, clip.Motion(), mix, EvaluateClipAtTime(clip, t, subAnims));
+        const SkeletonRecord& motion = clip.Motion();
+        // Below the first track there is nothing to blend with.
+        const float weight = isFirst ? 1 : clip.weightCurve.GetWeightAtTime(t - clip.globstart);
+        if (!hasTurn) {
+            Rotation tilt;
+            GetTilt(motion.comMatrix, tilt);
+            SlerpAligned(weight, balance.tilt, tilt, balance.tilt);
+        }
+        ForEachPartBodyFirst(mix, [&](int part) {
+            if (trackgroup.filter.Get(part)) BlendPartPosture(part, mix, motion, weight, mix);
+        });
+        if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(weight, mix, motion, mix);
+    });
+}
+
+void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
+                                    bool subAnims, float tilt[4]) {
+    const TransitionState at = track.GetTransitionStateAtTime(t);
+    if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
+    SkeletonRecord &first = at.from->Motion(), &to = at.to->Motion();
+    PoseClip(first, t, at.fromTime.time, subAnims);
+    CarryClipKeyState(trackgroup, first, mix, at.fromTime);
+    const bool isSameMotion = &first == &to && at.from != at.to;
+    const SkeletonRecord& from =
+        isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
+    if (at.from != at.to) PoseClip(to, t, at.toTime.time, subAnims);
+    if (at.weight > 0) CarryClipKeyState(trackgroup, to, mix, at.toTime);
+
+    const float trackWeight = track.weightCurve.GetWeightAtTime(t);
+    const SkeletonRecord* below = nullptr;
+    if (trackWeight < 1) below = &CopyPosture(GetWorkRecord(WorkRecord::MixBelow), mix);
+    const MXclip& opening = *track.transitions[0].clip;
+    const bool hasPath = trackgroup.filter.Get(part::Horizontal) && trackgroup.filter.Get(part::Turn);
+    if (tilt) {
+        float a[4], b[4];
+        GetTilt(from.comMatrix, a);
+        GetTilt(to.comMatrix, b);
+        SlerpAligned(at.weight, a, b, tilt);
+    }
+    ForEachPartBodyFirst(mix, [&](int part) {
+        if (!trackgroup.filter.Get(part)) return;
+        const bool isOnPath = part == part::Horizontal || part == part::Turn ||
+                              (part == part::Vertical && opening.preserveHeight == 2);
+        if (hasPath && isOnPath) {
+            SetPartFromFlowPath(part, t - opening.globstart, mix);
+        } else {
+            BlendPartPosture(part, from, to, at.weight, mix);
+        }
+        if (below) BlendPartPosture(part, *below, mix, trackWeight, mix);
+    });
+    if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
+}
+
+// Walks the whole track, frame by frame, so that its clips go on where the one before them was left.
+void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
+    SkeletonRecord& mix = MixAnim();
+    const auto& clips = track.transitions;
+    const int start = clips.front().clip->globstart, end = clips.back().clip->globend;
+    clips.front().clip->headingOffset = 0;
+    for (std::size_t i = 0; i + 1 < clips.size(); ++i) {
+        MXclip &from = *clips[i].clip, &to = *clips[i + 1].clip;
+        const int join = from.GlobalInpoint();
+        const ClipMoment leaving = {&from.Motion(), from.GlobalToSourceTime(join).time, 0,
+                                    from.headingOffset};
+        const ClipMoment entering = {&to.Motion(), to.GlobalToSourceTime(std::max(join, to.globstart)).time,
+                                     0, 0};
+        to.headingOffset = ComputeTransitionHeading(leaving, entering, from.transAngle);
+    }
+    for (const auto& played : clips) {
+        std::fill_n(played.clip->footPlantStart, 2, -1);
+        std::fill_n(played.clip->footPlantEnd, 2, -1);
+    }
+    mix.flowPath.clear();
+    mix.horizontalCurrent.position = Point();
+    const bool preserveHeight = clips.front().clip->preserveHeight == 2;
+    for (int t = start; t <= end; t += KavGetTicksPerFrame()) {
+        const TransitionState at = track.GetTransitionStateAtTime(t);
+        const ClipMoment from = {&at.from->Motion(), at.fromTime.time, at.fromTime.before,
+                                 at.from->headingOffset};
+        const ClipMoment to = {&at.to->Motion(), at.toTime.time, at.toTime.before, at.to->headingOffset};
+        IntegrateFlowStep(mix, (t - start) / KavGetTicksPerFrame(), from, to, at.weight, preserveHeight);
+        if (at.weight <= 0 || at.weight >= 1) continue;
+        const PlantedFeet feet = GetPlantedFeet(*from.clip, *to.clip, from.time, to.time);
+        for (int foot = 0; foot < 2; ++foot) {
+            int &first = at.from->footPlantStart[foot], &last = at.from->footPlantEnd[foot];
+            if (feet.planted[foot]) {
+                if (first == -1) first = t;
+            } else if (first != -1 && last == -1) {
+                last = t;
+            }
+        }
+    }
+    AlignFlowSampleRotations(mix);
+    for (const TransitionFeet& feet : GetTransitionFeet(track)) {
+        float offset[3];
+        const auto pose = [&](int t) { EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
+        if (MeasureFootSlide(mix, feet, pose, offset))
+            ShiftFlowPathSamples(mix, feet.end - start, offset, feet.end - feet.start);
+    }
+}
+
+std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
+    std::vector<TransitionFeet> transitions;
+    for (std::size_t i = 0; i + 1 < track.transitions.size(); ++i) {
+        MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
+        const ClipTransitionTimes times(from, to);
+        TransitionFeet& feet = transitions.emplace_back();
+        feet.start = times.start;
+        feet.end = times.start + times.length;
+        std::copy_n(from.footPlantStart, 2, feet.plantStart);
+        std::copy_n(from.footPlantEnd, 2, feet.plantEnd);
+        feet.focus = from.transFocus;
+    }
+    return transitions;
+}
+
+// ---- Balance: an upper body of another clip leans over the feet of this one.
+
+void Mixer::TakeLowerBody(Balance& balance) {
+    SkeletonRecord& mix = MixAnim();
+    UpdateSpineFromBody(mix);
+    balance.offset[0] = mix.comOffset[0] * std::min(2 * balanceLateralRatio, 1.0f);
+    balance.offset[2] = mix.comOffset[2] * std::min(2 * (1 - balanceLateralRatio), 1.0f);
+    GetTilt(mix.comMatrix, balance.tilt);
+    balance.spine = mix.spine.current;
+    balance.hasSpineAbove = false;
+}
+
+void Mixer::ApplyBalance(float weight, const Balance& balance) {
+    SkeletonRecord& mix = MixAnim();
+    // From the lean of the body to that of the clips above it.
+    Rotation own, difference, turn, identity;
+    GetTilt(mix.comMatrix, own);
+    QuatMultiplyInverse(balance.tilt, own, difference);
+    SlerpAligned(weight, identity, difference, turn);
+    QuatMultiplyRev(mix.spine.current.rotations[0], turn, mix.spine.current.rotations[0]);
+    const int links = mix.spine.current.valueCount / 3;
+    BlendChainKeysProgressive(balance.spine, mix.spine.current, links, balancePropagation);
+    Rotation back;
+    QuatInverse(turn, back);
+    for (LimbRecord& arm : mix.Arms()) {
+        QuatMultiplyRev(arm.current.upperRotation, back, arm.current.upperRotation);
+        LimbForwardKinematics(arm);
+    }
+    QuatMultiplyRev(mix.headCurrent.rotation, turn, mix.headCurrent.rotation);
+
+    UpdateSpineFromBody(mix);
+    for (int i = 0; i < 3; ++i) mix.comOffset[i] = mix.spine.centre[i] * mix.balanceFactor * kBalanceShare;
+    float shift[4] = {mix.comOffset[0] * std::min(2 * balanceLateralRatio, 1.0f) - balance.offset[0], 0,
+                      mix.comOffset[2] * std::min(2 * (1 - balanceLateralRatio), 1.0f) - balance.offset[2],
+                      0};
+    for (int i : {0, 2}) mix.comMatrix[12 + i] -= shift[i];
+    // The feet stay where they are. A body that is too far from them comes down.
+    float stretch = -INFINITY;
+    const auto reachAfter = [&](const LimbRecord& leg, float end[4]) {
+        Matrix inverse;
+        float way[4];
+        MatrixInvertRigid(inverse, leg.linkWorld[4]);
+        MatrixTransformVec4(inverse, shift, way);
+        VecAdd(leg.current.endPosition, way, end);
+        return float(VecLength(end) - VecLength(leg.current.endPosition));
+    };
+    for (LimbRecord& leg : mix.Legs()) {
+        float end[4];
+        UpdateLegWorldBase(mix, leg);
+        stretch = std::max(stretch, reachAfter(leg, end));
+    }
+    const float drop = (stretch + float(VecLength(shift))) / 2;
+    if (drop > 0) {
+        mix.comMatrix[13] -= drop;
+        shift[1] = drop;
+    }
+    for (LimbRecord& leg : mix.Legs()) {
+        float end[4];
+        reachAfter(leg, end);
+        VecCopy(end, leg.current.endPosition);
+        SolveLimbIK(leg);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,232 @@
+#include "kavel/mixer/mixer.h"
+
+#include <algorithm>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/mix_ids.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kClear = 229, kTrackgroupName = 40275, kDeleteTrackgroup = 40415, kInsertTrackgroup = 40431;
+
+bool IsShare(float value) {
+    return value >= 0 && value <= 1;
+}
+
+}  // namespace
+
+// ---- Edits
+
+MixEdit::MixEdit(BaseMixer& mixer, int undoText)
+    : mixer(mixer), undoText(undoText), isOwnStep(!theHold.Holding()) {
+    if (isOwnStep) theHold.Begin();
+    mixer.PutUndo();
+}
+
+MixEdit::~MixEdit() {
+    if (isOwnStep) cancelled ? theHold.Cancel() : AcceptUndo(undoText);
+    mixer.SetDirty(true);
+}
+
+// ---- Every mixer
+
+void BaseMixer::CopyMixFrom(const BaseMixer& other, bool keepIds) {
+    CopyList(trackgroups, other.trackgroups, keepIds, this,
+             [&](MXtrackgroup& to, const MXtrackgroup& from) { to.Assign(from, keepIds); });
+    balanceMute = other.balanceMute;
+    balanceWeightCurve = other.balanceWeightCurve;
+    balancePropagation = other.balancePropagation;
+    balanceLateralRatio = other.balanceLateralRatio;
+    minimized = other.minimized;
+    selected = other.selected;
+}
+
+IMXtrackgroup8* BaseMixer::GetTrackgroup8(int i) {
+    return i >= 0 && i < NumTrackgroups() ? trackgroups[i].get() : nullptr;
+}
+
+void BaseMixer::AddTrackgroup(int i) {
+    auto group = std::make_unique<MXtrackgroup>(this);
+    group->name = LoadResourceCStr(kTrackgroupName).Data();
+    if (IsTavoMixer()) {
+        INodeTab nodes;
+        GetNodes(nodes);
+        group->filter = TrackgroupFilter(std::max(nodes.Count(), 1));
+    }
+    group->tracks.push_back(std::make_unique<MXtrack>(this));
+    trackgroups.insert(trackgroups.begin() + i, std::move(group));
+}
+
+int BaseMixer::InsertTrackgroup(int i) {
+    if (i < 0 || i > NumTrackgroups()) return 0;
+    const MixEdit edit(*this, kInsertTrackgroup);
+    AddTrackgroup(i);
+    return 1;
+}
+
+int BaseMixer::DeleteTrackgroup(int i) {
+    if (i < 0 || i >= NumTrackgroups()) return 0;
+    const MixEdit edit(*this, kDeleteTrackgroup);
+    trackgroups.erase(trackgroups.begin() + i);
+    return 1;
+}
+
+void BaseMixer::ClearMixer() {
+    const MixEdit edit(*this, kClear);
+    DeleteAllTrackgroups();
+}
+
+void BaseMixer::ClearSolo() {
+    ForEachTrack([](MXtrack& track) { track.solo = 0; });
+}
+
+int BaseMixer::SetBalancePropagation(float value) {
+    if (!IsShare(value)) return 0;
+    balancePropagation = value;
+    SetDirty(true);
+    return 1;
+}
+
+int BaseMixer::SetBalanceLateralRatio(float value) {
+    if (!IsShare(value)) return 0;
+    balanceLateralRatio = value;
+    SetDirty(true);
+    return 1;
+}
+
+void BaseMixer::SetBalanceMute(int on) {
+    balanceMute = on;
+    SetDirty(true);
+}
+
+void BaseMixer::ComputeInterval(Interval& range, bool includeSelected) const {
+    range.SetEmpty();
+    for (const auto& group : trackgroups) group->GetRange(range, includeSelected);
+}
+
+void BaseMixer::GetMixerInterval(Interval& range) {
+    ComputeInterval(range, true);
+}
+
+void BaseMixer::SetOption(int& option, int on) {
+    option = on;
+    GetMixerMain().InvalidateTrackPane();
+}
+
+void BaseMixer::SetAnimationRange() {
+    Interval range;
+    ComputeInterval(range, true);
+    if (!range.IsEmpty()) GetCOREInterface()->SetAnimRange(range);
+}
+
+void BaseMixer::ZoomExtents() {
+    GetMixerMain().FitViewToRange();
+}
+
+void BaseMixer::UpdateDisplay() {
+    GetMixerMain().UpdateLayout(true);
+    GetMixerMain().InvalidateTrackPane();
+}
+
+void BaseMixer::HideMixer() {
+    GetMixerMain().CloseMixerWindow(true);
+}
+
+// ---- The mixer of a rig
+
+Mixer::Mixer(KavMaster* master) : master(master) {}
+
+Mixer::~Mixer() = default;
+
+SkeletonRecord& Mixer::MixAnim() {
+    if (!mixAnim) mixAnim = std::make_unique<SkeletonRecord>(true, false);
+    return *mixAnim;
+}
+
+SkeletonRecord& Mixer::MixdownAnim() {
+    if (!mixdownAnim) mixdownAnim = std::make_unique<SkeletonRecord>(true, false);
+    return *mixdownAnim;
+}
+
+SkeletonRecord* Mixer::GetCurrentAnimation() {
+    return IsPlayingMixdown() ? &MixdownAnim() : &MixAnim();
+}
+
+const SkeletonRecord* Mixer::Figure() const {
+    if (!master) return nullptr;
+    return master->records.ownRecord ? master->records.ownRecord : master->records.record;
+}
+
+void Mixer::CopyFigureFrom(const SkeletonRecord& record) {
+    for (SkeletonRecord* own : {&MixAnim(), &MixdownAnim()}) {
+        CopyStructureAndPosture(*own, record, true);
+        own->freeForm = own->footsteps.allFreeForm = 1;
+    }
+    dirty = 1;
+}
+
+void Mixer::RefitSourcesToFigure() {
+    const SkeletonRecord* figure = Figure();
+    if (!figure) return;
+    ForEachTrack([&](MXtrack& track) {
+        track.ForEachClip([&](MXclip& clip) {
+            const auto* source = dynamic_cast<const RsvrClip*>(clip.source.get());
+            if (source && !source->FitsFigure(*figure))
+                clip.source = GetReservoir().FindOrAddMotionSource(source->file, *figure, 1);
+        });
+    });
+    CopyFigureFrom(*figure);
+}
+
+void Mixer::SetDirty(bool on) {
+    if (on) dirty = 1;
+    if (master && master->modes.mixerMode && !IsPlayingMixdown()) ShowOtherMotion(*master);
+    GetMixerMain().InvalidateTrackPane();
+}
+
+void Mixer::SetMode(int newMode) {
+    if (newMode == mode || (newMode == MixdownMode && !mixdownValid)) return;
+    mode = newMode;
+    if (master && master->modes.mixerMode) {
+        master->records.record = GetCurrentAnimation();
+        ShowOtherMotion(*master);
+    }
+    GetMixerMain().UpdateModeMenu();
+}
+
+void Mixer::AddKavelToMixerDisplay() {
+    if (master) GetMixerMain().AddKavelToDisplay(*master);
+}
+
+void Mixer::RemoveKavelFromMixerDisplay() {
+    if (master) GetMixerMain().RemoveKavelFromDisplay(*master);
+}
+
+void Mixer::SetNodes(INodeTab& nodes, int) {
+    nodes.SetCount(0);
+}
+
+void Mixer::GetNodes(INodeTab& nodes) {
+    nodes.SetCount(0);
+}
+
+const char* Mixer::GetName() {
+    return master ? master->GetRootName() : "";
+}
+
+void Mixer::SetName(const char*) {}
+
+}  // namespace kavel

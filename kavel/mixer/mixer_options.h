@@ -1,0 +1,25 @@
+// How mixes are shown and edited, for all mixers. The settings file and the scene keep them.
+#pragma once
+
+namespace kavel {
+
+struct MixerOptions {
+    int snapFrames = 1;       // edits move to whole frames
+    int snapToClips = 0;      // and to the edges of other clips
+    int lockTransitions = 0;  // transitions stay where they are when their clips move
+    int showTgRangebars = 1;
+    int showWgtCurves = 1;
+    int showTimeWarps = 1;
+    int showClipBounds = 1;
+    int showGlobal = 1;
+    int showClipNames = 1;
+    int showClipScale = 0;
+    int showTransStart = 1;
+    int showTransEnd = 0;
+    int showBalance = 1;
+};
+inline MixerOptions mixerOptions;
+
+int SnapTimeToFrame(int t);  // where edits snap
+
+}  // namespace kavel

@@ -1,0 +1,154 @@
+#include "kavel/mixer/time_warp.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kavel {
+namespace {
+
+int Rounded(float time) {
+    return int(time + 0.5f);
+}
+
+struct Handle {
+    int warp;
+    int org;
+};
+
+// The slope of the curve at a point is that from neighbour to neighbour; at the ends it is exaggerated.
+float SlopeAt(const WarpPoint& before, const WarpPoint& point, const WarpPoint& after) {
+    const auto slope = [](const WarpPoint& a, const WarpPoint& b) {
+        return b.warp > a.warp ? float(b.org - a.org) / (b.warp - a.warp) : 1.0f;
+    };
+    const auto exaggerated = [](float s) { return s < 1 ? s * 0.85f : s * 1.2f; };
+    if (point.warp == before.warp) return exaggerated(slope(point, after));
+    if (point.warp == after.warp) return exaggerated(slope(before, point));
+    return slope(before, after);
+}
+
+constexpr float kThird = 0.33333334f;
+
+Handle HandleBefore(const WarpPoint& before, const WarpPoint& point, const WarpPoint& after) {
+    const int warp = int(point.warp - (point.warp - before.warp) * kThird);
+    return {warp, int(point.org - (point.warp - warp) * SlopeAt(before, point, after))};
+}
+
+Handle HandleAfter(const WarpPoint& before, const WarpPoint& point, const WarpPoint& after) {
+    const int warp = int(point.warp + (after.warp - point.warp) * kThird);
+    return {warp, int(point.org + (warp - point.warp) * SlopeAt(before, point, after))};
+}
+
+float Bezier(float a, float b, float c, float d, float u) {
+    const float ab = std::lerp(a, b, u), bc = std::lerp(b, c, u), cd = std::lerp(c, d, u);
+    return std::lerp(std::lerp(ab, bc, u), std::lerp(bc, cd, u), u);
+}
+
+}  // namespace
+
+void TimeWarp::Initialize(int length) {
+    points = {WarpPoint{}, WarpPoint{length, length, length, length}};
+}
+
+bool TimeWarp::Map(int time, Time from, Time to, int& result) const {
+    const int last = int(points.size()) - 1;
+    for (int i = 0; i < last; ++i) {
+        const WarpPoint &start = points[i], &end = points[i + 1];
+        if (time < start.*from || time > end.*from) continue;
+        if (start.org == start.warp && end.org == end.warp) {
+            result = time;
+            return true;
+        }
+        const Handle out = HandleAfter(points[std::max(i - 1, 0)], start, end);
+        const Handle in = HandleBefore(start, end, points[std::min(i + 2, last)]);
+        const int span = end.*from - start.*from;
+        const float u = span > 0 ? float(time - start.*from) / span : 0;
+        const bool toOrg = to == &WarpPoint::org;
+        result = int(Bezier(float(start.*to), float(toOrg ? out.org : out.warp),
+                            float(toOrg ? in.org : in.warp), float(end.*to), u));
+        return true;
+    }
+    return false;
+}
+
+bool TimeWarp::ToOrg(int warped, int& org) const {
+    return Map(warped, &WarpPoint::warp, &WarpPoint::org, org);
+}
+
+bool TimeWarp::ToWarped(int org, int& warped) const {
+    return Map(org, &WarpPoint::org, &WarpPoint::warp, warped);
+}
+
+bool TimeWarp::InsertAt(int warped) {
+    int org = 0;
+    if (!ToOrg(warped, org)) return false;
+    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+        const WarpPoint &before = points[i], &after = points[i + 1];
+        if (org <= before.org || org >= after.org || warped <= before.warp || warped >= after.warp) continue;
+        points.insert(points.begin() + i + 1, WarpPoint{org, warped, org, warped});
+        return true;
+    }
+    return false;
+}
+
+void TimeWarp::Snapshot() {
+    for (WarpPoint& point : points) point.savedOrg = point.org, point.savedWarp = point.warp;
+}
+
+void TimeWarp::Restore() {
+    for (WarpPoint& point : points) point.org = point.savedOrg, point.warp = point.savedWarp;
+}
+
+void TimeWarp::ScaleFromSnapshot(float factor) {
+    for (WarpPoint& point : points) {
+        point.org = Rounded(point.savedOrg * factor);
+        point.warp = Rounded(point.savedWarp * factor);
+    }
+}
+
+void TimeWarp::ScaleAbout(int origin, float factor, int newEnd) {
+    if (!IsUsable()) return;
+    const auto isEnd = [&](const WarpPoint& point) {
+        return (&point == &points.front() || &point == &points.back()) && point.org == point.warp;
+    };
+    for (WarpPoint& point : points) {
+        if (isEnd(point)) continue;
+        point.org = Rounded(point.savedOrg * factor + origin);
+        point.warp = Rounded(point.savedWarp * factor + origin);
+    }
+    if (points.front().org != 0) points.insert(points.begin(), WarpPoint{});
+    if (points.back().org != points.back().warp) points.emplace_back();
+    points.back() = {newEnd, newEnd, newEnd, newEnd};
+}
+
+void TimeWarp::Trim(int offset, int start, int end) {
+    if (!IsUsable()) return;
+    const auto isOutside = [&](int time) { return time + offset < start || time + offset > end; };
+    points.erase(
+        std::remove_if(points.begin() + 1, points.end() - 1,
+                       [&](const WarpPoint& point) { return isOutside(point.org) || isOutside(point.warp); }),
+        points.end() - 1);
+    for (WarpPoint& point : points) point.org += offset - start, point.warp += offset - start;
+    points.front().org = points.front().warp = 0;
+    points.back().org = points.back().warp = end - start;
+}
+
+int TimeWarp::CountSelected() const {
+    return int(std::count_if(points.begin(), points.end(),
+                             [](const WarpPoint& point) { return point.orgSelected || point.warpSelected; }));
+}
+
+void TimeWarp::ClearSelection() {
+    for (WarpPoint& point : points) point.orgSelected = point.warpSelected = 0;
+}
+
+bool TimeWarp::DeleteSelected() {
+    if (points.size() < 3) return false;
+    const auto former = points.size();
+    points.erase(
+        std::remove_if(points.begin() + 1, points.end() - 1,
+                       [](const WarpPoint& point) { return point.orgSelected || point.warpSelected; }),
+        points.end() - 1);
+    return points.size() != former;
+}
+
+}  // namespace kavel

@@ -1,0 +1,49 @@
+// Bends a clip's time: its frame at one time is shown at another. Between the points the clip speeds up and
+// slows down along a smooth curve.
+//
+// Times are ticks from the clip's start. The first point is the start, the last one the end of the clip.
+#pragma once
+
+#include <vector>
+
+namespace kavel {
+
+struct WarpPoint {
+    int org = 0;   // where the frame lies in the clip
+    int warp = 0;  // when it is shown
+    int savedOrg = 0;
+    int savedWarp = 0;
+    int orgSelected = 0;
+    int warpSelected = 0;
+};
+
+class TimeWarp {
+  public:
+    void Initialize(int length);
+    bool IsUsable() const { return points.size() > 1; }
+
+    // From when a frame is shown to where it lies, and back. Outside the points nothing is written.
+    bool ToOrg(int warped, int& org) const;
+    bool ToWarped(int org, int& warped) const;
+
+    bool InsertAt(int warped);  // false: no room, or outside
+
+    // Edits that start from a snapshot.
+    void Snapshot();
+    void Restore();
+    void ScaleFromSnapshot(float factor);
+    void ScaleAbout(int origin, float factor, int newEnd);
+    void Trim(int offset, int start, int end);  // fits the points to another range of the clip
+
+    int CountSelected() const;
+    void ClearSelection();
+    bool DeleteSelected();  // but for the ends
+
+    std::vector<WarpPoint> points;
+
+  private:
+    using Time = int WarpPoint::*;
+    bool Map(int time, Time from, Time to, int& result) const;
+};
+
+}  // namespace kavel

@@ -1,0 +1,319 @@
+#include "kavel/mixer/track.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/posture/posture_blending.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/mix_ids.h"
+#include "kavel/mixer/mixer.h"
+#include "platform/host/files/assets.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kAppendClip = 219, kDelete = 229, kWeight = 40190, kTrackType = 40201, kMute = 40212,
+              kSolo = 40213;
+constexpr int kClipGapFrames = 5;
+
+template <class List>
+auto At(const List& list, int i) {
+    return i >= 0 && i < int(list.size()) ? list[i].get() : nullptr;
+}
+
+}  // namespace
+
+// ---- Rows
+
+bool InsertInOrder(ClipRow& row, std::unique_ptr<MXclip>& clip) {
+    auto next = row.begin();
+    while (next != row.end() && (*next)->globstart < clip->globstart) ++next;
+    if (next != row.end() && clip->globend > (*next)->globstart) return false;
+    if (next != row.begin() && next[-1]->globend > clip->globstart) return false;
+    row.insert(next, std::move(clip));
+    return true;
+}
+
+void SortByStart(ClipRow& row) {
+    std::stable_sort(row.begin(), row.end(),
+                     [](const auto& a, const auto& b) { return a->globstart < b->globstart; });
+}
+
+// ---- The track
+
+void MXtrack::Assign(const MXtrack& other, bool keepIds) {
+    tracktype = other.tracktype;
+    mute = other.mute;
+    solo = other.solo;
+    selected = other.selected;
+    weightMode = other.weightMode;
+    weightCurve = other.weightCurve;
+    transitions.clear();
+    CopyList(rowA, other.rowA, keepIds, mixer, [](MXclip& to, const MXclip& from) { to.CopyFrom(from); });
+    CopyList(rowB, other.rowB, keepIds, mixer, [](MXclip& to, const MXclip& from) { to.CopyFrom(from); });
+}
+
+// Behind the last clip; on a transition track into the other row, so that the two can overlap.
+MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
+    const int gap = kClipGapFrames * KavGetTicksPerFrame();
+    MXclip* lastA = rowA.empty() ? nullptr : rowA.back().get();
+    MXclip* lastB = rowB.empty() ? nullptr : rowB.back().get();
+    auto made = std::make_unique<MXclip>(mixer);
+    MXclip& clip = *made;
+    const auto giveWeights = [&] {
+        for (int t : {clip.trimstart, clip.trimend})
+            clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
+    };
+    if (tracktype == kLayerTrack || (!lastA && !lastB)) {
+        clip.SetSource(std::move(source), lastA ? lastA->globend + gap : 0);
+        giveWeights();
+        rowA.push_back(std::move(made));
+        return clip;
+    }
+    const bool behindB = lastB && (!lastA || lastB->globend >= lastA->globend);
+    MXclip* latest = behindB ? lastB : lastA;
+    const MXclip* other = behindB ? lastA : lastB;
+    int start = latest->GlobalInpoint();
+    if (other && start <= other->globend) start = other->globend + gap;
+    clip.SetSource(std::move(source), start);
+    giveWeights();
+    const int overlap = latest->globend - clip.globstart;
+    if (overlap > 0 && overlap < clip.transInpt) clip.prevTransOutpt = overlap;
+    (behindB ? rowA : rowB).push_back(std::move(made));
+    return clip;
+}
+
+void MXtrack::ClearClips() {
+    transitions.clear();
+    rowA.clear();
+    rowB.clear();
+}
+
+bool MXtrack::GetRange(Interval& range, bool includeSelected) const {
+    bool found = false;
+    ForEachClip([&](const MXclip& clip) {
+        if (clip.selected && !includeSelected) return;
+        found = true;
+        if (range.IsEmpty()) {
+            range = Interval(clip.globstart, clip.globend);
+        } else {
+            range = Interval(std::min(range.Start(), clip.globstart), std::max(range.End(), clip.globend));
+        }
+    });
+    return found;
+}
+
+// ---- Transitions
+
+void MXtrack::FindTransitions(bool excludeSelected, bool clearOverlapMarks) {
+    transitions.clear();
+    if (tracktype != kTransitionTrack) return;
+    for (ClipRow* row : {&rowA, &rowB}) {
+        SortByStart(*row);
+        for (const auto& clip : *row) clip->overlapMark = clip->inTransitionList = 0;
+        for (std::size_t i = 1; !clearOverlapMarks && i < row->size(); ++i) {
+            MXclip &before = *(*row)[i - 1], &clip = *(*row)[i];
+            if (before.globend <= clip.globstart) continue;
+            if (before.selected) before.overlapMark = 1;
+            if (clip.selected) clip.overlapMark = 1;
+        }
+    }
+    const auto findNext = [&](const ClipRow& row, std::size_t from, int time) {
+        while (from < row.size()) {
+            MXclip& clip = *row[from];
+            const bool isUsable = clip.source && !clip.source->unloaded && !clip.overlapMark &&
+                                  !(excludeSelected && clip.selected);
+            if (isUsable && clip.GlobalInpoint() >= time) break;
+            ++from;
+        }
+        return from;
+    };
+    constexpr int kEarliest = -2147483647;
+    std::size_t places[2] = {findNext(rowA, 0, kEarliest), findNext(rowB, 0, kEarliest)};
+    const ClipRow* rows[2] = {&rowA, &rowB};
+    const auto has = [&](int row) { return places[row] < rows[row]->size(); };
+    if (!has(0) && !has(1)) return;
+    int row = !has(0) ||
+              (has(1) && (*rows[0])[places[0]]->GlobalInpoint() >= (*rows[1])[places[1]]->GlobalInpoint());
+    while (has(row)) {
+        MXclip& clip = *(*rows[row])[places[row]++];
+        clip.inTransitionList = 1;
+        transitions.push_back({&clip, row == 0 ? int(RowA) : int(RowB)});
+        row = 1 - row;
+        places[row] = findNext(*rows[row], places[row], clip.GlobalInpoint());
+    }
+}
+
+void MXtrack::ComputeTransitionLimits() {
+    constexpr int kBeyond = 100;
+    if (transitions.empty()) return;
+    for (std::size_t i = 0; i + 1 < transitions.size(); ++i) {
+        MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;
+        from.latestTransition = to.GlobalOutpoint() - from.globstart;
+        to.earliestTransition = from.GlobalInpoint() - to.globstart;
+    }
+    MXclip &first = *transitions.front().clip, &last = *transitions.back().clip;
+    first.earliestTransition = -kBeyond;
+    last.latestTransition = last.globend - last.globstart + kBeyond;
+}
+
+ClipTransitionTimes::ClipTransitionTimes(MXclip& from, MXclip& to)
+    : start(from.GlobalInpoint()),
+      length(std::max(to.GlobalOutpoint() - start, 0)),
+      fromStart(std::min(from.trimstart + from.transInpt, from.trimend)),
+      toEnd(std::min(to.trimstart + to.prevTransOutpt, to.trimend)) {}
+
+// Before the first clip and after the last one these hold their ends.
+TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
+    const int frame = KavGetTicksPerFrame();
+    const auto alone = [&](MXclip& clip) {
+        SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
+        if (t < clip.globstart) at = {clip.trimstart, clip.trimstart - frame};
+        if (t > clip.globend) at = {clip.trimend, clip.trimend - frame};
+        at.before = std::max(at.before, 0);
+        return TransitionState{&clip, &clip, at, at, 0};
+    };
+    for (std::size_t i = 0; i + 1 < transitions.size(); ++i) {
+        MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;
+        const ClipTransitionTimes times(from, to);
+        if (t < times.start) return alone(from);
+        if (t > times.start + times.length) continue;
+        TransitionState state = {&from, &to, {}, {}, 1};
+        if (times.length > 0)
+            state.weight = ComputeEaseInOutWeight(float(t - times.start) / times.length, from.transEasein,
+                                                  from.transEaseout);
+        const auto held = [&](const MXclip& clip, int time) {
+            return SourceTime{time, int(time - frame * clip.SpeedFactor())};
+        };
+        state.fromTime = !from.transRolling  ? held(from, times.fromStart)
+                         : t <= from.globend ? from.GlobalToSourceTime(t)
+                                             : held(from, from.trimend);
+        state.toTime = !to.prevTransRolling ? held(to, times.toEnd)
+                       : t >= to.globstart
+                           ? to.GlobalToSourceTime(t)
+                           : SourceTime{int(to.trimstart + frame * to.SpeedFactor()), to.trimstart};
+        return state;
+    }
+    return transitions.empty() ? TransitionState() : alone(*transitions.back().clip);
+}
+
+// ---- IMXtrack8
+
+int MXtrack::NumClips(int row) {
+    return row == RowA ? int(rowA.size()) : row == RowB ? int(rowB.size()) : 0;
+}
+
+IMXclip8* MXtrack::GetClip8(int i, int row) {
+    return row == RowA ? At(rowA, i) : row == RowB ? At(rowB, i) : nullptr;
+}
+
+IMXclip8* MXtrack::GetTransitionClip8(int i) {
+    return i >= 0 && i < NumTransitions() ? transitions[i].clip : nullptr;
+}
+
+int MXtrack::IsTavoTrack() {
+    return mixer->IsTavoMixer();
+}
+
+void MXtrack::SetTrackType(int type) {
+    if (type == tracktype || (type != kTransitionTrack && type != kLayerTrack)) return;
+    const MixEdit edit(*mixer, kTrackType);
+    tracktype = type;
+    transitions.clear();
+    if (type == kLayerTrack) rowB.clear();
+    FindTransitions(false, true);
+}
+
+void MXtrack::SetMute(int on) {
+    const MixEdit edit(*mixer, kMute);
+    mute = on;
+    if (on) solo = 0;
+}
+
+void MXtrack::SetSolo(int on) {
+    const MixEdit edit(*mixer, kSolo);
+    if (on) {
+        mixer->ClearSolo();
+        mute = 0;
+    }
+    solo = on;
+}
+
+void MXtrack::GetTrackInterval(Interval& range) {
+    range.SetEmpty();
+    GetRange(range, true);
+}
+
+void MXtrack::ClearTrack() {
+    const MixEdit edit(*mixer, kDelete);
+    ClearClips();
+}
+
+int MXtrack::AppendClip(const char* file, int zeroFootHeight, int gap) {
+    const SkeletonRecord* figure = mixer->Figure();
+    const AssetUser asset = IAssetManager::Get().AssetFor(file);
+    if (!figure || !asset) return 0;
+    const std::shared_ptr<RsvrClip> source =
+        GetReservoir().FindOrAddMotionSource(asset, *figure, zeroFootHeight);
+    if (source->unloaded) return 0;
+    const MixEdit edit(*mixer, kAppendClip);
+    MXclip& clip = AppendClipFromSource(source);
+    const int usual = kClipGapFrames * KavGetTicksPerFrame();
+    if (tracktype == kLayerTrack && rowA.size() > 1 && gap != usual) {
+        clip.TakeSnapshot();
+        clip.ShiftBy(std::max(gap, 0) - usual);
+    }
+    return 1;
+}
+
+int MXtrack::GetTransPreserveHgt() {
+    const ClipRow& row = rowA.empty() ? rowB : rowA;
+    return !row.empty() && row[0]->preserveHeight == 2;
+}
+
+void MXtrack::SetTransPreserveHgt(int on) {
+    ForEachClip([&](MXclip& clip) { clip.preserveHeight = on ? 2 : 0; });
+    mixer->SetDirty(tracktype == kTransitionTrack);
+}
+
+// ---- Weights
+
+float MXtrack::GetWeight(int i) {
+    return i >= 0 && i < NumWeights() ? weightCurve.keys[i].weight : 0;
+}
+
+int MXtrack::GetWeightTime(int i) {
+    return i >= 0 && i < NumWeights() ? weightCurve.keys[i].time : 0;
+}
+
+int MXtrack::DeleteWeight(int i) {
+    if (i < 0 || i >= NumWeights()) return 0;
+    const MixEdit edit(*mixer, kDelete);
+    weightCurve.keys.erase(weightCurve.keys.begin() + i);
+    return 1;
+}
+
+int MXtrack::SetWeight(int i, float weight) {
+    if (i < 0 || i >= NumWeights() || !(weight >= 0 && weight <= 1)) return 0;
+    const MixEdit edit(*mixer, kWeight);
+    weightCurve.keys[i].weight = weight;
+    return 1;
+}
+
+int MXtrack::SetWeightTime(int i, int t) {
+    const auto& keys = weightCurve.keys;
+    if (i < 0 || i >= NumWeights()) return 0;
+    if ((i > 0 && t <= keys[i - 1].time) || (i + 1 < NumWeights() && t >= keys[i + 1].time)) return 0;
+    const MixEdit edit(*mixer, kWeight);
+    weightCurve.keys[i].time = t;
+    return 1;
+}
+
+int MXtrack::SetWeightAtTime(int t, float weight) {
+    if (!(weight >= 0 && weight <= 1)) return -1;
+    const MixEdit edit(*mixer, kWeight);
+    return weightCurve.SetWeightAtTime(weight, t);
+}
+
+}  // namespace kavel

@@ -1,0 +1,120 @@
+// Clips on tracks become one motion.
+#include <vector>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer.h"
+#include "platform/host/edit/hold.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class Mixing : public RigTest {
+  protected:
+    std::string SaveMotion(KavMaster& rig, const char* name) {
+        const std::string path = testing::TempDir() + name;
+        EXPECT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+        return path;
+    }
+    MXtrack& AddTrack(Mixer& mixer, int type, std::vector<int> parts = {}) {
+        mixer.InsertTrackgroup(mixer.NumTrackgroups());
+        MXtrackgroup& group = *mixer.trackgroups.back();
+        for (int part = 0; !parts.empty() && part < TrackgroupFilter::kParts; ++part) group.filter.Set(part, 0);
+        for (int part : parts) group.filter.Set(part, 1);
+        group.tracks[0]->SetTrackType(type);
+        return *group.tracks[0];
+    }
+    Point3 Place(KavMaster& rig, int part, int t) {
+        return rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)->WorldMatrix(t).Translation();
+    }
+    std::vector<Point3> Places(KavMaster& rig, const std::vector<int>& parts, int from, int to) {
+        std::vector<Point3> places;
+        for (int t = from; t <= to; t += 5 * 160)
+            for (int part : parts) places.push_back(Place(rig, part, t));
+        return places;
+    }
+    static float Farthest(const std::vector<Point3>& a, const std::vector<Point3>& b) {
+        float farthest = 0;
+        for (std::size_t i = 0; i < a.size(); ++i) farthest = std::max(farthest, Length(a[i] - b[i]));
+        return farthest;
+    }
+};
+
+constexpr int kBody[] = {part::Pelvis, part::Head, part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+const std::vector<int> kParts(std::begin(kBody), std::end(kBody));
+
+TEST_F(Mixing, AClipAloneIsShownAsItIs) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const int end = GetMotionEndTime(*rig.records.record);
+    const std::vector<Point3> alone = Places(rig, kParts, 0, end);
+    const std::string path = SaveMotion(rig, "mix_walk.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kLayerTrack);
+    ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    rig.EnterMixerMode(true);
+    EXPECT_LT(Farthest(alone, Places(rig, kParts, 0, end)), 0.05f);
+
+    // Later, and half as fast.
+    MXclip& clip = *track.rowA[0];
+    clip.MoveClip(1600);
+    clip.ScaleClip(2);
+    for (int t = 0; t < end; t += 1600)
+        EXPECT_LT(Length(Place(rig, part::Head, 1600 + 2 * t) - alone[t / 800 * 6 + 1]), 0.3f) << t;
+    theHold.Undo();
+    theHold.Undo();
+    EXPECT_LT(Farthest(alone, Places(rig, kParts, 0, end)), 0.05f);
+}
+
+TEST_F(Mixing, AnArmMovesAboveAWalk) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::string walk = SaveMotion(rig, "mix_walk.kav");
+    const std::vector<int> others = {part::Pelvis, part::LeftArm, part::LeftLeg, part::RightLeg};
+    const std::vector<Point3> alone = Places(rig, others, 0, 9600);
+    KavMaster& waving = MakeMovingRig();
+    const std::string wave = SaveMotion(waving, "mix_wave.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(walk.c_str(), 1, 0));
+    MXtrack& above = AddTrack(mixer, kLayerTrack, {part::RightArm, part::RightFingers});
+    ASSERT_TRUE(above.AppendClip(wave.c_str(), 1, 0));
+    rig.EnterMixerMode(true);
+    EXPECT_LT(Farthest(alone, Places(rig, others, 0, 9600)), 0.05f);
+    MXclip& clip = *above.rowA[0];
+    const auto bend = [&] { return Place(rig, part::RightArm, 2400), rig.records.record->arms[0].current.joint[0]; };
+    const float waved = bend();
+    EXPECT_NEAR(waved, clip.Motion().arms[0].current.joint[0], 1e-4f);
+    above.SetMute(1);
+    const float walked = bend();
+    above.SetMute(0);
+    clip.weightCurve = WeightCurve();
+    clip.weightCurve.defaultWeight = 0.5f;
+    mixer.SetDirty(true);
+    EXPECT_NEAR(bend(), (waved + walked) / 2, 1e-3f);
+}
+
+TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
+    KavMaster& rig = MakeWalkingRig(8);
+    const std::string path = SaveMotion(rig, "mix_walk.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kTransitionTrack);
+    ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0) && track.AppendClip(path.c_str(), 1, 0));
+    MXclip &first = *track.rowA[0], &second = *track.rowB[0];
+    // In step: half a cycle later the other foot would be in front.
+    second.TakeSnapshot();
+    second.ShiftBy(30 * 160 - second.globstart);
+    first.transInpt = 80 * 160;
+    second.prevTransOutpt = 60 * 160;
+    mixer.SetDirty(true);
+    rig.EnterMixerMode(true);
+    Point3 body, step;
+    for (int t = 160; t < 180 * 160; t += 160) {
+        const Point3 now = Place(rig, part::Pelvis, t);
+        if (t > 480) EXPECT_LT(Length(now - body - step), 1.5f) << t / 160;
+        step = now - body;
+        body = now;
+    }
+    EXPECT_GT(body.x, 500);
+}
+
+}  // namespace
