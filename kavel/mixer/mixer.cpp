@@ -9,6 +9,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/base/tab.h"
@@ -167,7 +168,7 @@ SkeletonRecord* Mixer::GetCurrentAnimation() {
 
 const SkeletonRecord* Mixer::Figure() const {
     if (!master) return nullptr;
-    return master->records.ownRecord ? master->records.ownRecord : master->records.record;
+    return GetOwnRecord(*master);
 }
 
 void Mixer::CopyFigureFrom(const SkeletonRecord& record) {

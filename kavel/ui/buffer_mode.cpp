@@ -71,7 +71,7 @@ KavMaster* FindRigOfBuffer() {
 
 // The layer that shows the buffer, whichever is current by now.
 SkeletonRecord& LayerOf(KavMaster& master, int number) {
-    SkeletonRecord* layer = master.records.record;
+    SkeletonRecord* layer = GetOwnRecord(master);
     while (layer->layerNumber > number && layer->layerBelow) layer = layer->layerBelow;
     while (layer->layerNumber < number && layer->layerAbove) layer = layer->layerAbove;
     return *layer;
@@ -96,9 +96,10 @@ void KavMaster::EnterBufferMode() {
     if (modeSwitches.bufferMode || !records.record || !buffer) return;
     const RigEdit step(*this, 133);
     auto own = std::make_shared<SkeletonRecord>(true, false);
-    CopyWhole(*own, *records.record);
+    SkeletonRecord& shown = *GetOwnRecord(*this);
+    CopyWhole(*own, shown);
     modes.ownMotion = std::move(own);
-    TakeMotion(*records.record, *buffer);
+    TakeMotion(shown, *buffer);
     modeSwitches.bufferMode = 1;
     ShowMotion(*this);
 }

@@ -114,6 +114,7 @@ void KavMaster::ExitMixerMode(bool redraw) {
             own->inPlaceKind = records.record->inPlaceKind;
             records.record = own;
         }
+        GetFootstepRange(footsteps.footstepRange);  // the mix has none
         RebuildModePages(*this);
         SwitchSubAnimsForModes(*this);
     }

@@ -10,7 +10,8 @@ namespace kavel {
 namespace {
 
 SkeletonRecord* FindLayer(KavMaster& master, int index) {
-    return master.records.record && index >= 0 ? GetLayerRecord(*master.records.record, index) : nullptr;
+    SkeletonRecord* own = GetOwnRecord(master);
+    return own && index >= 0 ? GetLayerRecord(*own, index) : nullptr;
 }
 
 void NameLayer(SkeletonRecord& layer, const char* name) {
@@ -105,7 +106,7 @@ void KavMaster::SetLayerName(int index, const char* name) {
 
 int KavMaster::GetCurrentLayer() {
     int layersBelow = 0;
-    for (const SkeletonRecord* layer = records.record; layer && layer->layerBelow; layer = layer->layerBelow)
+    for (const SkeletonRecord* layer = GetOwnRecord(*this); layer && layer->layerBelow; layer = layer->layerBelow)
         ++layersBelow;
     return layersBelow - 1;
 }

@@ -1,4 +1,5 @@
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/rig_sample_cache.h"
@@ -112,7 +113,7 @@ KavMaster::KavMaster(int loading) {
 }
 
 KavMaster::~KavMaster() {
-    DeleteLayers(records.ownRecord ? records.ownRecord : records.record);
+    DeleteLayers(GetOwnRecord(*this));
     records.record = records.ownRecord = nullptr;
     UnregisterMasterNotifications(*this);
     GetCOREInterface()->RemoveDeleteUser(this);
@@ -137,7 +138,7 @@ Class_ID KavMaster::ClassID() {
 }
 
 ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
-    SkeletonRecord* own = records.ownRecord ? records.ownRecord : records.record;
+    SkeletonRecord* own = GetOwnRecord(*this);
     if (own) UpdatePostMatrices(*own);
 
     auto* copy = new KavMaster(0);

@@ -65,4 +65,8 @@ std::vector<KavMaster*> CollectSceneRigs() {
     return rigs;
 }
 
+SkeletonRecord* GetOwnRecord(const KavMaster& master) {
+    return master.records.ownRecord ? master.records.ownRecord : master.records.record;
+}
+
 }  // namespace kavel

@@ -10,6 +10,7 @@ class INode;
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
 
 // All answer null for what belongs to no rig, and take null.
 KavMaster* GetMasterPartLink(INode* node, int* part, int* link);  // then nothing is written
@@ -23,5 +24,8 @@ int GetControllerKind(Control* control);
 bool IsRigNode(INode* node);
 
 std::vector<KavMaster*> CollectSceneRigs();  // in scene order
+
+// The current layer of the rig's own motion, also while it shows the mixer's or a clip that is edited in place.
+SkeletonRecord* GetOwnRecord(const KavMaster& master);
 
 }  // namespace kavel
