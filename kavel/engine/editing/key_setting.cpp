@@ -16,6 +16,7 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -112,7 +113,13 @@ void KeyChain(KeyEdit& edit, ChainRecord& chain) {
 }
 
 void KeyHead(KeyEdit& edit) {
+    const HeadKeyRecord shown = edit.record.headCurrent;
+    if (edit.Stores()) {
+        edit.record.headCurrent.rotation = GetHeadWithoutTarget(edit.record);
+        RefreshPartEulerValues(edit.record, edit.part, edit.time);
+    }
     ChangeLinkKeys(edit, edit.record.headKeys, edit.record.headCurrent);
+    edit.record.headCurrent = shown;
     const int headTrack = GetLinkCount(edit.record, part::Neck);
     edit.RecomputeTangents(edit.part, edit.part == part::Neck ? edit.linkTracks : LinkTrackBit(headTrack));
 }

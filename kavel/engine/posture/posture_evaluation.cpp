@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/head_keys.h"
+#include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -189,6 +190,17 @@ void AddToLayersBelow(SkeletonRecord& record) {
     if (below) AddSkeletonPostures(*below, record, record);
 }
 
+// The base turns the head, and layers turn it from there. Where none does, it follows its target also when
+// they move the body.
+void FollowTargetAboveLayers(SkeletonRecord& record, int time) {
+    SkeletonRecord* keyed = &record;
+    while (keyed->layerBelow && !(keyed->layerActive && HasKeys(keyed->headKeys))) keyed = keyed->layerBelow;
+    if (keyed->layerBelow || !HasKeys(keyed->headKeys) || !(keyed->headCurrent.headBlend > 0)) return;
+    EvaluateHeadKeysAtTime(keyed->headKeys, ClampToMotion(*keyed, time), record.headCurrent,
+                           keyed->neck.entryCount);
+    TurnHeadToTarget(record);
+}
+
 // The layers below first.
 void EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     if (AwaitsGeneration(record)) return;
@@ -223,6 +235,7 @@ void EvaluateLayer(SkeletonRecord& record, int time, int mode) {
 
     AddToLayersBelow(record);
     for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
+    FollowTargetAboveLayers(record, time);
     RunForwardKinematics(record, true);
     EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);
 }
@@ -239,34 +252,6 @@ void FinishComMove(SkeletonRecord& record, int time) {
     SolveHeldLimbs(record, time);
     UpdateSpineBase(record);
     UpdateTailBase(record);
-}
-
-// Turns the head's node so that its y axis points at the target, with x as far up as that allows. False when
-// the target lies straight above or below.
-bool AimHead(SkeletonRecord& record) {
-    Matrix3 head;
-    GetLinkTransform(record, part::Head, 0, head);
-    const float* target = record.headTargetPoint;
-    const float up[3] = {0, 0, 1};
-    float direction[3], side[3], top[3];
-    VecSubtract(target, head.m[3], direction);
-    VecNormalize(direction);
-    VecCross(up, direction, side);
-    if (VecNormalizeTo(side, side) < 0.0001) return false;
-    VecCross(direction, side, top);
-    const auto row = [](const float v[3]) { return Point3(v[0], v[1], v[2]); };
-    SetLinkTransform(record, part::Head, 0, Matrix3(row(top), row(direction), row(side), head.Translation()));
-    return true;
-}
-
-void TurnHeadToTarget(SkeletonRecord& record) {
-    const float* target = record.headTargetPoint;
-    const bool hasTarget = target[0] != 0 || target[1] != 0 || target[2] != 0;
-    if (record.layerAbove || !hasTarget || !(record.headCurrent.headBlend > 0)) return;
-    RunForwardKinematics(record, true);
-    Rotation& rotation = record.headCurrent.rotation;
-    const Rotation keyed = rotation;
-    if (AimHead(record)) SlerpAligned(record.headCurrent.headBlend, keyed, rotation, rotation);
 }
 
 float ChainLength(const ChainRecord& chain) {
@@ -359,7 +344,7 @@ void EvaluateHeadAndNeck(SkeletonRecord& record, int time, bool skipKeys) {
         head.neck.valueCount = record.neck.entryCount;
         if (!skipKeys) EvaluateHeadKeysAtTime(record.headKeys, time, head, record.neck.entryCount);
         record.neck.current = head.neck;
-        TurnHeadToTarget(record);
+        if (!record.layerBelow) TurnHeadToTarget(record);
     } else if (!record.layerBelow && record.layerAbove) {
         head.neck = record.neck.second;
         record.neck.current = head.neck;

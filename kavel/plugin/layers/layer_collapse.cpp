@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -43,6 +44,7 @@ class LayerBaking {
           master(master) {
         CopyStructureAndPosture(baked, below, true);
         CopySkeletonRecord(baked, below);
+        std::copy_n(below.headTargetPoint, 3, baked.headTargetPoint);
     }
 
     // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.
@@ -70,6 +72,11 @@ void LayerBaking::TakePosture() {
     RunForwardKinematics(baked, false);
 }
 
+// From where its target has it. A head that only the body moves goes on following the target.
+bool TurnsHead(const SkeletonRecord& offsets) {
+    return !offsets.headKeys.records.empty() && !QuatNearlyEqual(offsets.headCurrent.rotation, Rotation());
+}
+
 void LayerBaking::KeyPart(int part, int time, std::uint32_t linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) master->UpdateIKObjectMatrices(time);
@@ -78,8 +85,10 @@ void LayerBaking::KeyPart(int part, int time, std::uint32_t linkTracks, bool isK
     if (!limb) {
         if (part == part::Vertical) baked.verticalCurrent = below.verticalCurrent;
         TakePosture();
-        if (part == part::Head && !below.layerBelow)
-            baked.headCurrent.headBlend = below.headCurrent.headBlend;
+        if (part == part::Head) {
+            const bool goesOn = !below.layerBelow && !TurnsHead(layer);
+            baked.headCurrent.headBlend = goesOn ? below.headCurrent.headBlend : 0;
+        }
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
         // Only a base record has its body balanced.
         HorizontalKeyList& path = baked.horizontalKeys;

@@ -76,10 +76,16 @@ bool ReadHeadTarget(KavMaster& master, int t) {
         Matrix3 node = master.ik.headTarget->WorldMatrix(t);
         target = node.Translation() * Inverse(GetPlacement(record));
     }
-    float* known = record.headTargetPoint;
-    if (target.x == known[0] && target.y == known[1] && target.z == known[2]) return false;
-    for (int i = 0; i < 3; ++i) known[i] = target[i];
-    return true;
+    bool isNew = false;
+    SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    for (; layer; layer = layer->layerAbove) {
+        float* known = layer->headTargetPoint;
+        if (target.x == known[0] && target.y == known[1] && target.z == known[2]) continue;
+        for (int i = 0; i < 3; ++i) known[i] = target[i];
+        isNew = true;
+    }
+    return isNew;
 }
 
 }  // namespace
@@ -257,11 +263,12 @@ void KavMaster::UpdateDependentIKObjectKeys(int t, bool useCurrentTime) {
 void KavMaster::UpdateHeadTarget(int t) {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
-    if (!ReadHeadTarget(*this, t) || !(record.headCurrent.headBlend > 0)) return;
+    if (!ReadHeadTarget(*this, t)) return;
     if (record.layerAbove || record.layerBelow) {
         if (!record.evaluatedAtTime) evaluation.evalValid = 0;  // layers add up: all are needed
         return;
     }
+    if (!(record.headCurrent.headBlend > 0)) return;
     // From the keys, since the head is turned towards the target from there.
     EvaluateHeadAndNeck(record, t, false);
     RunForwardKinematics(record, true);

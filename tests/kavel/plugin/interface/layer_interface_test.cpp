@@ -149,6 +149,41 @@ TEST_F(Layers, StayAsTheyAreInModesThatShowSomethingElse) {
     }
 }
 
+// By how much is the base's to say. A key shows nothing new unless the head was turned for it.
+TEST_F(Layers, LetTheHeadFollowItsTarget) {
+    INode* head = rig.GetNode(part::Head, 0);
+    rig.ik.headTarget = AddBox("Target", {100, 80, 150});
+    for (const float blend : {1.0f, 0.5f}) {
+        SCOPED_TRACE(blend);
+        for (HeadKeyRecord& key : rig.records.record->headKeys.records) key.headBlend = blend;
+        rig.UpdateAfterLayerChange();
+        const auto own = Places();
+        const auto keyHead = [&] {
+            core->SetTime(TicksPerSecond / 2);
+            rig.SetPartKeyNow(false, true, true, part::Head, 0);
+        };
+        keyHead();
+        ExpectSame(Places(), own);
+
+        rig.CreateLayer(1, nullptr);
+        rig.UpdateAfterLayerChange();
+        ExpectSame(Places(), own);
+        keyHead();
+        ExpectSame(Places(), own);
+        EXPECT_TRUE(rig.CollapseAtLayer(0));
+        rig.UpdateAfterLayerChange();
+        ExpectSame(Places(), own);
+
+        rig.CreateLayer(1, nullptr);
+        Nod();
+        const Matrix3 nodding = head->WorldMatrix(0);
+        EXPECT_FALSE(nodding.Equals(own[0], 0.1f));
+        EXPECT_TRUE(rig.CollapseAtLayer(0));
+        rig.UpdateAfterLayerChange();
+        EXPECT_TRUE(head->WorldMatrix(0).Equals(nodding, 0.05f));
+    }
+}
+
 // What the buttons of the layers page do: each is one step of undo.
 TEST_F(Layers, AreEditedByCommands) {
     const auto expectStep = [&](void (*command)(KavMaster&), int current, int layers) {
