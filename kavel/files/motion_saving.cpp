@@ -16,6 +16,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/ik_object_places.h"
@@ -107,10 +108,8 @@ Interval GetMotionRange(KavMaster& master) {
         MoFlow& flow = *master.sources.moflow;
         return Interval(flow.GetStartFrame(), flow.GetEndFrame());
     }
-    const SkeletonRecord* record = master.records.record;
-    const bool moves = record && (record->freeForm ? GetKeyRange(*record, &start, &end)
-                                                   : record->footsteps.GetTimeRange(&start, &end));
-    return moves ? Interval(start, end) : Interval(0, 0);
+    if (master.records.record) GetRangeOfLayers(*master.records.record, &start, &end);
+    return Interval(start, end);
 }
 
 Interval ClampToMotion(KavMaster& master, int start, int end) {

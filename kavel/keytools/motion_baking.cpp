@@ -148,6 +148,10 @@ class Baking {
             const bool isHeld = limb.current.ikSpace == ObjectSpace && !limb.keys.records.empty();
             if (isHeld && PartExists(source, part)) master.UpdateLimbFromIKObject(part, time);
         }
+        // A layer shows the body balanced as its base has it.
+        const SkeletonRecord* base = &source;
+        while (base->layerBelow) base = base->layerBelow;
+        source.horizontalCurrent.balanceFactor = base->horizontalCurrent.balanceFactor;
     }
 
     void MarkLimbs() {

@@ -144,6 +144,23 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
     return *answer;
 }
 
+bool GetRangeOfLayers(const SkeletonRecord& record, int* first, int* last) {
+    const SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    bool moves = false;
+    *first = *last = 0;
+    for (; layer; layer = layer->layerAbove) {
+        int start = 0, end = 0;
+        if (!(layer->freeForm ? GetKeyRange(*layer, &start, &end)
+                              : layer->footsteps.GetTimeRange(&start, &end)))
+            continue;
+        *first = moves ? std::min(*first, start) : start;
+        *last = moves ? std::max(*last, end) : end;
+        moves = true;
+    }
+    return moves;
+}
+
 void DeleteOtherLayers(SkeletonRecord& record) {
     DeleteLayersAbove(record);
     DeleteLayersBelow(record);

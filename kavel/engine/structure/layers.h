@@ -22,6 +22,9 @@ void CopyLayerChain(SkeletonRecord& destination, const SkeletonRecord& source, b
 // answers to the source; layers that the source's rig hasn't got are freed.
 SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord& source);
 
+// From the first to the last time at which any layer moves the rig. False, with times of 0, when none does.
+bool GetRangeOfLayers(const SkeletonRecord& record, int* first, int* last);
+
 // Frees every layer above and below the record. Whoever owns it calls this before it goes.
 void DeleteOtherLayers(SkeletonRecord& record);
 

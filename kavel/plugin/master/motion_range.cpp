@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
@@ -67,15 +68,8 @@ void KavMaster::GetCurrentRange(Interval& range) {
     }
     if (modes.mixerMode) return sources.mixer->ComputeInterval(range, true);
 
-    bool isFirst = true;
-    for (const SkeletonRecord* layer = BaseOf(records.record); layer; layer = layer->layerAbove) {
-        int start = 0, end = 0;
-        const bool moves =
-            layer->freeForm ? GetKeyRange(*layer, &start, &end) : layer->footsteps.GetTimeRange(&start, &end);
-        if (!moves) return;
-        range = isFirst ? Interval(start, end) : range += Interval(start, end);
-        isFirst = false;
-    }
+    int start = 0, end = 0;
+    if (records.record && GetRangeOfLayers(*records.record, &start, &end)) range = Interval(start, end);
 }
 
 void KavMaster::ExtendAnimRangeToMotion() {

@@ -48,6 +48,15 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
             ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(rig, FIRST, frames), 1, tolerance);
         }
     }
+    KavMaster& layered = MakeWalkingRig();
+    layered.CreateLayer(1, "without keys");
+    ASSERT_TRUE(layered.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, 0, false, false,
+                                           nullptr, nullptr));
+    KavMaster& copy = RigWithFile();
+    const int frames = GetMotionEndTime(*copy.records.record) / TICKS;
+    EXPECT_GT(frames, 0);
+    ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(layered, FIRST, frames), 1, 0.2f);
+
     EXPECT_FALSE(
         MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
 }

@@ -19,8 +19,8 @@ TEST_F(MotionRange, CoversTheKeysOfAllLayers) {
     rig.GetCurrentRange(range);
     EXPECT_EQ(range, Interval(0, 30 * FRAME));
 
-    SetLayerCount(*rig.records.record, 2);
-    SkeletonRecord& layer = *rig.records.record->layerAbove;
+    SetLayerCount(*rig.records.record, 3);  // of which one has no keys
+    SkeletonRecord& layer = *rig.records.record->layerAbove->layerAbove;
     for (int frame : {10, 120}) SetPartKeyAtTime(layer, part::Spine, frame * FRAME, SetKeyAndUpdate, ~0u);
     for (SkeletonRecord* current : {rig.records.record, &layer}) {
         rig.records.record = current;
@@ -31,7 +31,7 @@ TEST_F(MotionRange, CoversTheKeysOfAllLayers) {
     EXPECT_EQ(core->GetAnimRange(), Interval(0, 120 * FRAME));
     EXPECT_FALSE(rig.HasKeyBeforeZero());
     layer.spine.keys.track->keys[0].time = -FRAME;
-    rig.records.record = layer.layerBelow;
+    rig.records.record = layer.layerBelow->layerBelow;
     EXPECT_TRUE(rig.HasKeyBeforeZero());
 }
 
