@@ -185,12 +185,12 @@ SkeletonRecord& GetFileFigureRecord() {
 bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
                      const MotionFileInfo* info, const IKObjectPlaces* places) {
     if (path && !FileStream.OpenForWrite(IOProcessor::Binary, path)) return false;
-    record.footsteps.timeBase = GetTicksPerFrame();
     WriteVersionTag();
     if (info) WriteMotionFileInfo(*info);
     if (places) WriteLimbObjectSpaceNodes(*places);
     WriteRecordCount(record);
     for (SkeletonRecord* layer = &BaseOf(record); layer; layer = layer->layerAbove) {
+        layer->footsteps.timeBase = GetTicksPerFrame();
         WriteFootsteps(layer->footsteps);
         WriteKeys(*layer);
     }

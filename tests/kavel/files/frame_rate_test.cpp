@@ -1,4 +1,5 @@
 // Motion that was made at another frame rate keeps its frames or its speed, as the user likes.
+#include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
@@ -61,6 +62,20 @@ TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
             EXPECT_LT(apart, 1);  // a foot lifts off within a frame, which is longer now
         }
     }
+}
+
+// The rig was made at another frame rate; the file tells that of today, whichever layer is current.
+TEST_F(OtherFrameRate, IsThatOfTheHostInNewFiles) {
+    KavMaster& model = MakeWalkingRig();
+    SetFrameRate(24);
+    model.CreateLayer(1, "upper");
+    ASSERT_TRUE(model.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    KavMaster& rig = MakeRig();
+    User::Reset();
+    ASSERT_TRUE(rig.LoadMotionFile(file.c_str(), true, ReportNothing, true));
+    EXPECT_TRUE(User::log.empty()) << "nothing to convert";
+    EXPECT_EQ(rig.records.record->footsteps.GetEndTime(),
+              GetLayerRecord(*model.records.record, 0)->footsteps.GetEndTime());
 }
 
 }  // namespace
