@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/figure/motion_panel.h"
@@ -110,8 +111,9 @@ void KavMaster::ExitMixerMode(bool redraw) {
         const RigEdit step(*this, 40206);
         modes.mixerMode = 0;
         if (SkeletonRecord* own = std::exchange(records.ownRecord, nullptr)) {
-            own->inPlace = records.record->inPlace;
-            own->inPlaceKind = records.record->inPlaceKind;
+            SkeletonRecord& base = *GetLayerRecord(*own, 0);
+            base.inPlace = records.record->inPlace;
+            base.inPlaceKind = records.record->inPlaceKind;
             records.record = own;
         }
         GetFootstepRange(footsteps.footstepRange);  // the mix has none

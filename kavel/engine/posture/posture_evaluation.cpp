@@ -186,8 +186,9 @@ void ShowLayerBelow(SkeletonRecord& record) {
 
 void AddToLayersBelow(SkeletonRecord& record) {
     const SkeletonRecord* below = record.layerBelow;
-    while (below && !below->layerActive) below = below->layerBelow;
-    if (below) AddSkeletonPostures(*below, record, record);
+    while (below->layerBelow && !below->layerActive) below = below->layerBelow;  // the base always counts
+    AddSkeletonPostures(*below, record, record);
+    record.comOffset = below->comOffset;
 }
 
 // The base turns the head, and layers turn it from there. Where none does, it follows its target also when

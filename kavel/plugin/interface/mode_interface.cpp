@@ -115,8 +115,8 @@ int KavMaster::GetActiveModes() {
     add(ModeRubberBand, modeSwitches.rubberBandMode);
     add(ModeScaleStride, modeSwitches.ScaleStrideMode);
     add(ModeMoveAll, modeSwitches.moveAllMode);
-    for (int kind = 0; kind < 3; ++kind)
-        add(IN_PLACE_BITS[kind], record.inPlace && record.inPlaceKind == kind);
+    const SkeletonRecord& base = BaseLayer(*records.record);
+    for (int kind = 0; kind < 3; ++kind) add(IN_PLACE_BITS[kind], base.inPlace && base.inPlaceKind == kind);
     for (const auto& [bit, tool] : LINK_TOOLS) add(bit, modeSwitches.chainLinkMode == tool);
     return active;
 }

@@ -128,15 +128,16 @@ void KavMaster::UpdateAfterLayerChange() {
         UpdateIKObjectKeys(limb, now);
 }
 
-bool KavMaster::GetLimbRetargetState(int limb) {
-    if (!IsLimbPartId(limb)) return false;
-    const bool isLeg = limb >= part::LeftLeg, isLeft = !(limb & 1);
-    return retarget.limbRetargetState[isLeg][isLeft] != 0;
+// Fingers count as their arm, toes as their leg.
+bool KavMaster::GetLimbRetargetState(int part) {
+    int limb = 0, digits = 0;
+    if (!GetLimbGroupParts(part, &limb, &digits)) return false;
+    return retarget.limbRetargetState[IsLegGroupPartId(limb)][IsNotRightSidePartId(limb)] != 0;
 }
 
-void KavMaster::SetLimbRetargetState(int limb, bool on) {
-    if (records.record && IsLimbPartId(limb) && GetLimbRecordOfPart(*records.record, limb))
-        ChangeLimbRetargetState(limb, on);
+void KavMaster::SetLimbRetargetState(int part, bool on) {
+    int limb = 0, digits = 0;
+    if (records.record && GetLimbGroupParts(part, &limb, &digits)) ChangeLimbRetargetState(limb, on);
 }
 
 INode* KavMaster::GetRetargetRefKav() {

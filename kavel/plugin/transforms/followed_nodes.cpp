@@ -42,6 +42,12 @@ class ReadingScene {
     bool before;
 };
 
+const SkeletonRecord& BaseOf(const SkeletonRecord& record) {
+    const SkeletonRecord* base = &record;
+    while (base->layerBelow) base = base->layerBelow;
+    return *base;
+}
+
 bool IsSame(const float a[16], const float b[16]) {
     return std::equal(a, a + 16, b);
 }
@@ -120,7 +126,8 @@ Point3 GetInPlaceOffset(const SkeletonRecord& record) {
     constexpr int ONLY_X = 1, ONLY_Y = 2;
     const float x = -(record.comMatrix[12] + record.comOffset[0]);
     const float y = record.comMatrix[14] + record.comOffset[2];
-    return Point3(record.inPlaceKind == ONLY_Y ? 0 : x, record.inPlaceKind == ONLY_X ? 0 : y, 0);
+    const int kind = BaseOf(record).inPlaceKind;
+    return Point3(kind == ONLY_Y ? 0 : x, kind == ONLY_X ? 0 : y, 0);
 }
 
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world) {
@@ -138,10 +145,8 @@ bool PlaceRecord(SkeletonRecord& record, const Matrix3& world) {
 }
 
 Matrix3 GetPlacement(const SkeletonRecord& record) {
-    const SkeletonRecord* base = &record;
-    while (base->layerBelow) base = base->layerBelow;
     Matrix3 world;
-    Matrix4ToMatrix3SwapYZ(base->rootMatrix, world);
+    Matrix4ToMatrix3SwapYZ(BaseOf(record).rootMatrix, world);
     return world;
 }
 

@@ -108,8 +108,10 @@ TEST_F(Layers, AreLeftAloneByNumbersAndNamesOutOfRange) {
         EXPECT_FALSE(rig.CollapseAtLayer(index));
         EXPECT_FALSE(rig.GetLayerActive(index));
         EXPECT_STREQ(rig.GetLayerName(index), "");
-        rig.SetLimbRetargetState(index, true);
-        EXPECT_FALSE(rig.GetLimbRetargetState(index));
+    }
+    for (int part : {INT_MIN, -1, int(part::Spine), INT_MAX}) {
+        rig.SetLimbRetargetState(part, true);
+        EXPECT_FALSE(rig.GetLimbRetargetState(part));
     }
     EXPECT_EQ(rig.SetRetargetRefKav(rig.GetNode(part::Head, 0)), 0) << "a rig doesn't follow itself";
     EXPECT_EQ(rig.SetRetargetRefKav(AddBox("Box", {0, 0, 0})), 0);
@@ -125,6 +127,30 @@ TEST_F(Layers, OfALockedReferenceKeepTheBase) {
     EXPECT_EQ(rig.GetLayerName(0), base);
     EXPECT_STREQ(rig.GetLayerName(1), "mine");
     EXPECT_FALSE(rig.CollapseAtLayer(0));
+}
+
+TEST_F(Layers, AnswerForTheWholeRig) {
+    rig.records.record->balanceVector = {{5, 0, 3, 0}};  // the node of the body turns with it
+    rig.SetLayerActive(0, false);                        // the base always counts
+    rig.UpdateAfterLayerChange();
+    const auto places = [&] {
+        INode* body = rig.GetNode(part::Horizontal, 0);
+        return std::vector{body->WorldMatrix(TicksPerSecond), body->WorldMatrix(0)};
+    };
+    const auto before = places();
+    rig.CreateLayer(1, nullptr);
+    rig.UpdateAfterLayerChange();
+    ExpectSame(places(), before);
+
+    rig.EnterMode(ModeInPlaceY, 0);
+    EXPECT_TRUE(rig.GetActiveModes() & ModeInPlaceY);
+    rig.SetCurrentLayer(0);
+    EXPECT_TRUE(rig.GetActiveModes() & ModeInPlaceY);
+    rig.ExitMode(ModeInPlaceY, 0);
+
+    rig.retarget.limbRetargetState[1][0] = 1;
+    for (const int part : {part::RightLeg, part::RightToes}) EXPECT_TRUE(rig.GetLimbRetargetState(part));
+    for (const int part : {part::LeftToes, part::RightFingers}) EXPECT_FALSE(rig.GetLimbRetargetState(part));
 }
 
 // The end of a mode puts back what its beginning found on the same layer.
