@@ -135,6 +135,8 @@ bool Solve(KavMaster& master, int part, int link, int t, Request& request, int c
 void KeyEdit(KavMaster& master, int part, int link, int t) {
     if (!IsBodyTrackPartId(part))
         return KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, link));
+    // The other tracks add nothing on a layer.
+    if (master.records.record->layerBelow) return KeyEditedPart(master, part, t, 1);
     constexpr struct {
         int part, track;
     } TRACKS[] = {{part::Horizontal, COMHorizontal}, {part::Vertical, COMVertical}, {part::Turn, COMTurn}};

@@ -546,6 +546,21 @@ TEST_F(Drags, ALayerKeepsWhatItAdds) {
         for (int row = 0; row < 3; ++row)
             ExpectNear(Place(link).Row(row) * 20, expected.Row(row) * 20, link.name);
     }
+
+    // A script's move reaches only the track that it changes.
+    const auto countKeys = [&] {
+        std::vector<int> keys;
+        for (int part : {part::Horizontal, part::Vertical, part::Turn})
+            keys.push_back(GetPartKeyTrack(*rig->records.record, part)->GetNumKeys());
+        return keys;
+    };
+    std::vector<int> expected = countKeys();
+    core->SetTime(800, 0);
+    for (const auto& [move, track] : {std::pair(Point3(0, 0, 4), 1), {Point3(3, 1, 0), 0}}) {
+        rig->GetNode(part::Horizontal, 0)->Move(800, Matrix3(), move);
+        ++expected[track];
+        EXPECT_EQ(countKeys(), expected);
+    }
 }
 
 TEST_F(Drags, ExtraChainsAreMovedAndTurnedLikeTheRest) {
