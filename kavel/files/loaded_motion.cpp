@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -72,6 +73,7 @@ bool RecordHasKeys(const SkeletonRecord& record) {
 void AfterMotionLoadUpdate(KavMaster& master) {
     if (!master.records.record) return;
     SkeletonRecord& record = *master.records.record;
+    RecordKeyFootstepPhases(record);
     EvaluatePelvisKeys(record, 0);
     for (LimbRecord& arm : record.Arms()) LimbForwardKinematics(arm);
     for (LimbRecord& leg : record.Legs()) LimbForwardKinematics(leg);

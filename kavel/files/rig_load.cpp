@@ -18,6 +18,7 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -42,6 +43,13 @@ class FollowingNothing {
     INode* objects[4];
     INode* headTarget;
 };
+
+// The selection stays, but for footsteps that are being edited: they are gone.
+void LeaveFormerFootsteps(KavMaster& master) {
+    constexpr int PRESENT_TRACKS = 8;
+    const INode* steps = master.GetNode(part::Footprints, 0);
+    if (steps && steps->Selected()) SetCOMTrackLevel(master, PRESENT_TRACKS);
+}
 
 SkeletonRecord& LoadedRecord(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
@@ -117,8 +125,7 @@ void AfterLoadRefresh(KavMaster& master, bool quiet) {
         master.NotifyAllControllersChanged();
         if (quiet) return;
 
-        constexpr int PRESENT_TRACKS = 8;
-        SetCOMTrackLevel(master, PRESENT_TRACKS);
+        LeaveFormerFootsteps(master);
         master.UpdateTailKeySpinners();
         master.ExtendAnimRangeToMotion();
         if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
@@ -126,6 +133,7 @@ void AfterLoadRefresh(KavMaster& master, bool quiet) {
         master.RefreshRollouts(true, true);
     }
     master.sources.hostObjects->ClearTables();
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
 }  // namespace kavel

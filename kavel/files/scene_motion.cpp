@@ -94,7 +94,6 @@ SceneMotionChunk ReadMotionFromScene(KavMaster* master, SkeletonRecord& record, 
     const int tag = load.ChunkId();
     SceneMotionChunk chunk;
     fileReading.LoadingFromScene = 1;
-    record.scratchStale = 1;
     FileStream.OpenForRead(load);
     if (ReadVersionTag(tag) != NotOfThisSection) {
         chunk.handled = true;
