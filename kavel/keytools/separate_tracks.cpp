@@ -103,7 +103,7 @@ void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;
     SyncLinkTrackCounts(record);
-    if (!on) RekeyPartAtOwnKeys(record, part);
+    if (!on && track->separateTracks) RekeyPartAtOwnKeys(record, part);
     track->SetSeparateTracks(on);
     SetSeparateTracks(record, part, on);
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -18,6 +19,7 @@ void RekeyPartAtOwnKeys(SkeletonRecord& record, int part) {
     for (int i = 0; i < track->GetNumKeys(); ++i) {
         const int time = track->keys[i].time;
         EvaluatePosture(record, time, 1);
+        if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
         const std::uint32_t linkTracks = track->keys[i].linkTracks;
         const int separate = std::exchange(track->separateTracks, 0);
         SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, 0);

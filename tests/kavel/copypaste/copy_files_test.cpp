@@ -49,7 +49,8 @@ class CopyFiles : public RigTest {
                 const AnimateScope animate(true);
                 EXPECT_TRUE(rig.PasteCopy(copy.get(), false, 1, nullptr, true, true, true, false, false));
                 for (int time = 0; time <= TicksPerSecond; time += TicksPerSecond / 4)
-                    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg, part::Head})
+                    for (int part :
+                         {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg, part::Head})
                         places.push_back(rig.GetNode(part, 0)->WorldMatrix(time).Translation());
             }
         }

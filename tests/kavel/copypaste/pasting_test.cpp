@@ -185,7 +185,6 @@ TEST_F(Pasting, IsUndoneInOneStep) {
     }
 }
 
-
 TEST_F(Pasting, OntoALayerChangesOnlyTheLayer) {
     KavMaster& rig = MakeMovingRig();
     core->SetTime(TicksPerSecond);
@@ -210,7 +209,8 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
     SkeletonRecord& record = *rig.records.record;
     std::mt19937 random(1);
     for (int time : {0, TicksPerSecond}) {
-        for (int link = 0; link < 3; ++link) record.xtras[0]->current.rotations[link] = RandomTurn(random, 0.5f);
+        for (int link = 0; link < 3; ++link)
+            record.xtras[0]->current.rotations[link] = RandomTurn(random, 0.5f);
         KeyAllParts(record, time);
     }
     rig.evaluation.evalValid = 0;
@@ -230,7 +230,8 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
         });
         for (int axis = 0; axis < 4; ++axis) {
             EXPECT_NEAR(turnOf(nodes[1], 2)[axis], turnOf(nodes[0], 2)[axis], 0.001f);
-            EXPECT_NEAR(turnOf(nodes[2], 4)[axis], turnOf(nodes[0], 2)[axis], 0.001f) << "the same bend on five links";
+            EXPECT_NEAR(turnOf(nodes[2], 4)[axis], turnOf(nodes[0], 2)[axis], 0.001f)
+                << "the same bend on five links";
         }
         INode* foreign = rig.GetNode(part::Head, 0);
         targets.Append(1, &foreign);

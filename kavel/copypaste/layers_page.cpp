@@ -1,0 +1,365 @@
+#include "kavel/copypaste/layers_page.h"
+
+#include <algorithm>
+
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/copypaste/layer_display.h"
+#include "kavel/copypaste/retargeting.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/fields.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int {
+    LeftArmButton = 1064,
+    RightArmButton = 1065,
+    PickReference = 1072,  // the toolbar too
+    LeftLegButton = 1135,
+    RightLegButton = 1136,
+    LayerName = 1212,
+    Progress = 1229,
+    VisibleAfter = 1336,
+    VisibleAfterEdit = 1337,
+    IsActive = 1349,
+    StepButtons = 1350,
+    LayerNumber = 1351,
+    LayerButtons = 1352,
+    KeyHighlight = 1353,
+    VisibleBeforeEdit = 1354,
+    VisibleBefore = 1355,
+    FileButtons = 1356,
+    FromLayerBelow = 1387,
+    FromReference = 1388,
+    RetargetNow = 1559,
+    LimbButtons = 1651,
+    KeysOnly = 1652,
+    ReferenceName = 1653,
+    LoadLayer = 2014,
+    SaveLayer = 2015,
+    NextLayer = 2112,
+    PreviousLayer = 2113,
+    InsertButton = 2114,
+    DeleteButton = 2115,
+    OnlyCurrent = 2116,
+    AllActive = 2117,
+    CollapseButton = 2119,
+    ResetButton = 2120,
+};
+
+// Actions of the host's menus that do the same as a control.
+enum Action : int {
+    InsertAction = 40171,
+    DeleteAction = 40172,
+    ResetAction = 40173,
+    CollapseAction = 40174,
+    NextAction = 40175,
+    PreviousAction = 40176,
+    ActiveAction = 40177,
+    RightArmAction = 40192,
+    LeftArmAction = 40193,
+    RightLegAction = 40194,
+    LeftLegAction = 40195,
+    RetargetAction = 40197,
+};
+
+constexpr PageButton LAYER_BUTTONS[] = {
+    {InsertButton, BUTTON_PUSH, 4, 260},    {DeleteButton, BUTTON_PUSH, 6, 263},
+    {CollapseButton, BUTTON_PUSH, 12, 305}, {ResetButton, BUTTON_PUSH, 14, 364},
+    {OnlyCurrent, BUTTON_PUSH, 8, 360},     {AllActive, BUTTON_PUSH, 10, 361},
+};
+constexpr PageButton FILE_BUTTONS[] = {{LoadLayer, BUTTON_PUSH, 4, 646}, {SaveLayer, BUTTON_PUSH, 6, 647}};
+constexpr PageButton STEP_BUTTONS[] = {{PreviousLayer, BUTTON_PUSH, 2, 363},
+                                       {NextLayer, BUTTON_PUSH, 0, 362}};
+constexpr PageButton LIMB_TOOLBAR[] = {
+    {LeftArmButton, BUTTON_CHECK, 16, 536},
+    {RightArmButton, BUTTON_CHECK, 18, 537, true},
+    {LeftLegButton, BUTTON_CHECK, 20, 538, true},
+    {RightLegButton, BUTTON_CHECK, 22, 539, true},
+};
+constexpr PageButton PICK_TOOLBAR[] = {{PickReference, BUTTON_CHECK, 0, 540}};
+
+constexpr struct {
+    int limb, button, action;
+} LIMBS[] = {
+    {part::RightArm, RightArmButton, RightArmAction},
+    {part::LeftArm, LeftArmButton, LeftArmAction},
+    {part::RightLeg, RightLegButton, RightLegAction},
+    {part::LeftLeg, LeftLegButton, LeftLegAction},
+};
+
+constexpr std::size_t LONGEST_NAME = 150;
+
+HWND Page() {
+    return GetMotionPanel().pages[PageLayers].window;
+}
+
+bool HasNoMode(const KavMaster& master) {
+    const SkeletonRecord& record = *master.records.record;
+    return !master.modes.motionFlowMode && !master.modes.mixerMode && !record.figureMode &&
+           !record.talentFigMode;
+}
+
+bool AnyLimbMarked(KavMaster& master) {
+    return std::any_of(std::begin(LIMBS), std::end(LIMBS),
+                       [&](const auto& entry) { return master.GetLimbRetargetState(entry.limb); });
+}
+
+// A layer that is switched off can't go into the one below it.
+bool MayCollapse(KavMaster& master) {
+    const SkeletonRecord* layer = master.records.record;
+    if (!layer->layerBelow) return false;
+    const bool isBaseLocked = master.xref.xrefState && master.xref.xrefLocked;
+    if (isBaseLocked && !layer->layerBelow->layerBelow) return false;
+    for (; layer; layer = layer->layerBelow)
+        if (!layer->layerActive) return false;
+    return true;
+}
+
+// Other layers would lose what an object holds.
+bool MayMarkLimb(KavMaster& master, int limb) {
+    const int layers = master.NumLayers();
+    return layers == 0 || (layers == 1 && !GetIKObject(master, limb));
+}
+
+void SetUpSpinner(HWND page, int id, int edit) {
+    constexpr double MOST = 999999999;
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
+    if (!spinner) return;
+    spinner->SetRange(0, MOST, 0);
+    spinner->SetStep(0.1f);
+    spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_POSITIVE_INT);
+    ReleaseISpinner(spinner);
+}
+
+void Initialise(HWND page) {
+    static const HIMAGELIST layerImages = LoadButtonImages(16, 15, 24, 304, 305);
+    static const HIMAGELIST fileImages = LoadButtonImages(16, 15, 8, 175, 177);
+    static const HIMAGELIST pickImages = LoadButtonImages(12, 12, 2, 207, 208);
+    SetDlgFont(page);
+    FillPageToolbar(GetDlgItem(page, LayerButtons), layerImages, LAYER_BUTTONS);
+    FillPageToolbar(GetDlgItem(page, FileButtons), fileImages, FILE_BUTTONS);
+    FillPageToolbar(GetDlgItem(page, StepButtons), layerImages, STEP_BUTTONS);
+    FillPageToolbar(GetDlgItem(page, LimbButtons), layerImages, LIMB_TOOLBAR);
+    FillPageToolbar(GetDlgItem(page, PickReference), pickImages, PICK_TOOLBAR);
+    SetUpSpinner(page, VisibleBefore, VisibleBeforeEdit);
+    SetUpSpinner(page, VisibleAfter, VisibleAfterEdit);
+    ShowText(page, ReferenceName, "");
+}
+
+void ShowLayerDisplay(KavMaster& master) {
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    RedrawNow();
+}
+
+void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool isAccepted) {
+    static bool isDragged = false;
+    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
+    if (message == SPINNER_CHANGED) {
+        int& count = spinner == VisibleAfter ? layerDisplay.visibleAfter : layerDisplay.visibleBefore;
+        count = int(ReadSpinner(page, spinner));
+        if (!isDragged) ShowLayerDisplay(master);
+    }
+    if (message == SPINNER_BUTTON_UP) {
+        isDragged = false;
+        if (isAccepted) ShowLayerDisplay(master);
+    }
+}
+
+void TakeName(KavMaster& master, HWND page) {
+    char name[LONGEST_NAME + 1] = "";
+    GetWindowText(GetDlgItem(page, LayerName), name, sizeof name);
+    SkeletonRecord& record = *master.records.record;
+    CopyText(record.layerName, sizeof record.layerName, name);
+}
+
+}  // namespace
+
+void ShowLimbRetargeted(int limb, bool on) {
+    for (const auto& entry : LIMBS)
+        if (entry.limb == limb) ShowToolbarCheck(PageLayers, LimbButtons, entry.button, on);
+}
+
+void ShowReferencePick(bool on) {
+    ShowToolbarCheck(PageLayers, PickReference, PickReference, on);
+}
+
+RetargetProgress::RetargetProgress(int steps)
+    : bar(Page() ? GetDlgItem(Page(), Progress) : nullptr), steps(steps) {
+    if (bar) start = int(SendMessage(bar, PBM_GETPOS, 0, 0));
+}
+
+void RetargetProgress::Advance() {
+    constexpr int WHOLE = 100;
+    if (bar && steps > 0) SendMessage(bar, PBM_SETPOS, WPARAM(start + done * (WHOLE - start) / steps), 0);
+    ++done;
+}
+
+bool KavMaster::IsLayerActionEnabled(int action) {
+    if (!records.record || !HasNoMode(*this)) return false;
+    const SkeletonRecord& record = *records.record;
+    for (const auto& entry : LIMBS)
+        if (entry.action == action) return MayMarkLimb(*this, entry.limb);
+    switch (action) {
+        case DeleteAction:
+        case ResetAction:
+        case PreviousAction:
+        case ActiveAction:
+            return record.layerBelow != nullptr;
+        case NextAction:
+            return record.layerAbove != nullptr;
+        case CollapseAction:
+            return MayCollapse(*this);
+        case InsertAction:
+            return !AnyLimbMarked(*this) || NumLayers() == 0;
+        default:
+            return true;
+    }
+}
+
+void KavMaster::UpdateLayersRollout() {
+    if (!life.panelOpen || !Page() || !records.record) return;
+    const HWND page = Page();
+    MarkIKObjectLimbsRetargeted();
+    const SkeletonRecord& record = *records.record;
+    const bool hasNoMode = HasNoMode(*this), isOwnMotion = !modes.motionFlowMode && !modes.mixerMode;
+
+    ShowText(page, LayerNumber, std::to_string(record.layerNumber).c_str());
+    ShowText(page, LayerName, record.layerName);
+    EnableControl(page, LayerName, isOwnMotion);
+    ShowCheck(page, IsActive, record.layerActive != 0);
+    EnableControl(page, IsActive, IsLayerActionEnabled(ActiveAction));
+    ShowCheck(page, KeyHighlight, layerDisplay.keyHighlight != 0);
+    ShowSpinner(page, VisibleBefore, layerDisplay.visibleBefore);
+    ShowSpinner(page, VisibleAfter, layerDisplay.visibleAfter);
+
+    for (const auto& entry : LIMBS) {
+        ShowLimbRetargeted(entry.limb, GetLimbRetargetState(entry.limb));
+        EnableToolbarButton(page, LimbButtons, entry.button, IsLayerActionEnabled(entry.action));
+    }
+    ShowCheck(page, KeysOnly, retarget.retargetOption != 0);
+    ShowText(page, ReferenceName, retarget.retargetMaster ? retarget.retargetMaster->GetRootName() : "");
+    ShowCheck(page, FromLayerBelow, retarget.retargetMode == RetargetToLayerBelow);
+    ShowCheck(page, FromReference, retarget.retargetMode == RetargetToReference);
+    EnableControl(page, FromReference, retarget.retargetMaster != nullptr);
+    EnableControl(page, RetargetNow, hasNoMode);
+    SendMessage(GetDlgItem(page, Progress), PBM_SETPOS, 0, 0);
+
+    const struct {
+        int button, action;
+    } buttons[] = {{InsertButton, InsertAction},
+                   {DeleteButton, DeleteAction},
+                   {CollapseButton, CollapseAction},
+                   {ResetButton, ResetAction}};
+    for (const auto& [button, action] : buttons)
+        EnableToolbarButton(page, LayerButtons, button, IsLayerActionEnabled(action));
+    for (int button : {OnlyCurrent, AllActive})
+        EnableToolbarButton(page, LayerButtons, button,
+                            isOwnMotion && (record.layerAbove || record.layerBelow));
+    EnableToolbarButton(page, StepButtons, NextLayer, IsLayerActionEnabled(NextAction));
+    EnableToolbarButton(page, StepButtons, PreviousLayer, IsLayerActionEnabled(PreviousAction));
+    for (int button : {LoadLayer, SaveLayer}) EnableToolbarButton(page, FileButtons, button, hasNoMode);
+}
+
+void KavMaster::LayersRolloutCommand(int control) {
+    if (!records.record) return;
+    for (const auto& entry : LIMBS)
+        if (entry.button == control) return ToggleLimbRetarget(entry.limb);
+    switch (control) {
+        case KeysOnly:
+            retarget.retargetOption = IsDlgButtonChecked(Page(), KeysOnly) != 0;
+            break;
+        case IsActive:
+            return ToggleLayerActive(*this);
+        case KeyHighlight:
+            layerDisplay.keyHighlight = !layerDisplay.keyHighlight;
+            return TellLayersChanged(*this);
+        case PickReference:
+            if (IsToolbarChecked(PageLayers, PickReference, PickReference)) return StartReferencePick(*this);
+            GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+            break;
+        case FromLayerBelow:
+        case FromReference:
+            retarget.retargetMode = control == FromReference ? RetargetToReference : RetargetToLayerBelow;
+            ShowCheck(PageLayers, FromLayerBelow, control == FromLayerBelow);
+            ShowCheck(PageLayers, FromReference, control == FromReference);
+            break;
+        case RetargetNow: {
+            constexpr int UNDO = 543;
+            theHold.Begin();
+            Retarget();
+            AcceptUndo(UNDO);
+            return TellLayersChanged(*this);
+        }
+        case LoadLayer:
+            return LoadLayerFileDlg(records.record->layerNumber);
+        case SaveLayer:
+            return SaveLayerFileDlg(records.record->layerNumber);
+        case NextLayer:
+            return GoToNextLayer(*this);
+        case PreviousLayer:
+            return GoToPreviousLayer(*this);
+        case InsertButton:
+            return InsertLayer(*this);
+        case DeleteButton:
+            return kavel::DeleteLayer(*this);
+        case OnlyCurrent:
+            return ActivateOnlyCurrentLayer(*this);
+        case AllActive:
+            return ActivateAllLayers(*this);
+        case CollapseButton:
+            return CollapseLayer(*this);
+        case ResetButton:
+            return ResetLayerPosture(*this);
+        default:
+            break;
+    }
+}
+
+LRESULT LayersRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    HWND& shown = GetMotionPanel().pages[PageLayers].window;
+    if (message == WM_INITDIALOG) {
+        shown = page;
+        SetPageMaster(page, lParam);
+        Initialise(page);
+        GetPageMaster(page)->UpdateLayersRollout();
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(page);
+    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    switch (message) {
+        case WM_DESTROY:
+            shown = nullptr;
+            break;
+        case WM_COMMAND:
+            if (LOWORD(wParam) != LayerName) master->LayersRolloutCommand(LOWORD(wParam));
+            break;
+        case EDIT_RETURN:
+            if (LOWORD(wParam) == LayerName) TakeName(*master, page);
+            break;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            OnSpinner(*master, page, message, LOWORD(wParam), HIWORD(wParam) != 0);
+            break;
+        default:
+            break;
+    }
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,144 @@
+// The rig whose hands and feet others follow.
+#include <memory>
+
+#include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/retargeting.h"
+#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/files/motion_refit.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/edit/command_modes.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/views/view_exp.h"
+
+namespace kavel {
+namespace {
+
+class RefKavCMode : public PickModeCallback, public PickNodeCallback {
+  public:
+    explicit RefKavCMode(KavMaster& master) : master(&master) {}
+
+    bool HitTest(HWND view, IPoint2 point, int) override {
+        return GetCOREInterface()->PickNode(view, point, this) != nullptr;
+    }
+    bool Pick(ViewExp* view) override {
+        constexpr int UNDO = 544;
+        INode* node = view ? view->ClosestHit() : nullptr;
+        if (!Rig() || (node && !Filter(node))) return false;
+        theHold.Begin();
+        Rig()->SetRetargetReference(node);
+        AcceptUndo(UNDO);
+        ShowReferencePick(false);
+        GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+        return true;
+    }
+    void EnterMode() override {
+        constexpr int PROMPT = 541;
+        ShowReferencePick(true);
+        ShowPromptString(PROMPT, GetCOREInterface(), false);
+    }
+    void ExitMode() override {
+        ShowReferencePick(false);
+        GetCOREInterface()->PopPrompt();
+    }
+    PickNodeCallback* Filter() override { return this; }
+    bool Filter(INode* node) override { return node && Rig() && Rig()->IsValidRetargetReference(node); }
+
+  private:
+    KavMaster* Rig() const { return static_cast<KavMaster*>(master.Get()); }
+
+    WeakReference master;
+};
+
+void FitChains(SkeletonRecord& record, const SkeletonRecord& reference) {
+    const auto fit = [](ChainKeyRecord& key, int values, int formerValues, const RotationMode& mode) {
+        if (values != formerValues)
+            ResampleChainKey(key, values, formerValues, mode.eulerMode, mode.eulerOrder);
+    };
+    for (HeadKeyRecord& key : record.headKeys.records)
+        fit(key.neck, record.neck.entryCount, reference.neck.entryCount, record.headKeys);
+    for (int part = -1; NextPartId(record, part);) {
+        if (part == part::Neck || !IsChainPartId(part) || !PartExists(record, part) ||
+            !PartExists(reference, part))
+            continue;
+        ChainRecord& chain = *GetChainRecord(record, part);
+        for (ChainKeyRecord& key : chain.keys.records)
+            fit(key, chain.entryCount, GetChainRecord(reference, part)->entryCount, chain.keys);
+    }
+    ResizeAllTracksToStructure(record);
+    SyncLinkTrackCounts(record);
+}
+
+}  // namespace
+
+void StartReferencePick(KavMaster& master) {
+    static std::unique_ptr<RefKavCMode> mode;  // the host keeps no picker
+    auto next = std::make_unique<RefKavCMode>(master);
+    GetCOREInterface()->StartPick(next.get());
+    mode = std::move(next);
+}
+
+bool KavMaster::IsValidRetargetReference(INode* node) {
+    const KavMaster* reference = GetNodeMaster(node);
+    return !node || (reference && reference != this);
+}
+
+int KavMaster::SetRetargetReference(INode* node) {
+    if (!records.record || !IsValidRetargetReference(node)) return 0;
+    SaveUndo(0);
+    if (ReplaceReference(2, node) != REFERENCE_SUCCEEDED) {
+        constexpr int REFUSED = 187, AS_INFORMATION = 1;
+        ShowResourceMessage(REFUSED, AS_INFORMATION);
+        return 0;
+    }
+    SkeletonRecord* reference = retarget.retargetMaster ? retarget.retargetMaster->records.record : nullptr;
+    retarget.retargetMode = reference ? RetargetToReference : RetargetToLayerBelow;
+    if (reference) {
+        retarget.retargetOption = 0;
+        AdoptReferenceAnimation(*reference);
+        for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+            const bool isArm = IsArmGroupPartId(limb);
+            if ((!isArm || reference->armCount) && !LimbHasObjectSpaceKeys(*reference, limb))
+                SetLimbRetargetFlag(*GetLimbRecordOfPart(*records.record, limb), true);
+        }
+        RetargetLimbs(*reference);
+    }
+    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    evaluation.evalValid = 0;
+    InvalidatePart(part::Horizontal, 0);
+    UpdateSelectedTrajectories();
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    UpdateLayersRollout();
+    return 1;
+}
+
+// The hips come to the height that the own legs carry; the path stays, so that the feet find what they stood
+// on.
+void KavMaster::AdoptReferenceAnimation(SkeletonRecord& reference) {
+    SkeletonRecord& record = *records.record;
+    CopySkeletonRecord(record, reference);
+    if (!reference.freeForm) InsertMidStepLegKeys(record);
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    FitChains(record, reference);
+    record.footsteps.refHeight = reference.footsteps.refHeight;
+    const FormerFigure former(reference);
+    if (HasFigureChanged(record, former)) RefitAnimationToFigure(record, former, false, false);
+    const int horseLink = 4;
+    if (GetLinkCount(reference, part::RightLeg) == horseLink &&
+        GetLinkCount(record, part::RightLeg) < horseLink)
+        RecomputeLegKeyKneeAngles(record);
+    MakeRotationsContinuous(record);
+}
+
+}  // namespace kavel

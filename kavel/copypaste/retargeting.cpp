@@ -1,0 +1,194 @@
+#include "kavel/copypaste/retargeting.h"
+
+#include "kavel/copypaste/layers_page.h"
+#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+constexpr int LIMBS[] = {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg};
+constexpr int OBJECT_SPACE = 2, IN_AIR = 3;
+
+int& StateOf(KavMaster& master, int limb) {
+    return master.retarget.limbRetargetState[IsLegGroupPartId(limb)][IsNotRightSidePartId(limb)];
+}
+
+void SetFlags(KavMaster& master, SkeletonRecord& record, bool on) {
+    for (int limb : LIMBS) GetLimbRecordOfPart(record, limb)->retargetState = on && StateOf(master, limb);
+}
+
+// Sets the keys of one limb again, from the body as it is now and the hand or foot of the source.
+class LimbRetargeting {
+  public:
+    LimbRetargeting(KavMaster& master, SkeletonRecord& source, int part)
+        : master(master),
+          record(*master.records.record),
+          source(source),
+          part(part),
+          limb(*GetLimbRecordOfPart(record, part)),
+          sourceLimb(*GetLimbRecordOfPart(source, part)) {}
+
+    void Run(RetargetProgress& progress) {
+        limb.keys.Assign(sourceLimb.keys);
+        const int keys = int(limb.keys.records.size());
+        for (int key = 0; key < keys; ++key) {
+            progress.Advance();
+            Rekey(key);
+        }
+    }
+
+  private:
+    void Rekey(int key) {
+        const int time = limb.keys.track->keys[key].time;
+        master.UpdateIKObjectMatrices(time);
+        EvaluatePosture(record, time, 1);
+        EvaluatePosture(source, time, 1);
+        RunForwardKinematics(record, true);
+        if (!IsLegGroupPartId(part)) TakeEndOrientation(limb);
+
+        const bool isMarked = StateOf(master, part);
+        const bool isHeld = limb.current.ikSpace == OBJECT_SPACE;
+        if (isMarked && !isHeld && !master.retarget.retargetOption && !GetIKObject(master, part)) Pin(time);
+        if (!isMarked && !isHeld) return;
+        SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
+        limb.keys.EnforceQuatContinuityNear(key - 2, key + 2);
+        limb.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
+    }
+
+    // Turns the limb until its pivot is where that of the source is. The two rigs may stand in different
+    // places.
+    void Pin(int time) {
+        Point pivot, inScene;
+        float toEnd[3];
+        GetLimbPivotWorldPosition(source, sourceLimb, pivot, toEnd);
+        MatrixTransformVec4(source.rootMatrix, pivot, inScene);
+        Matrix toRecord;
+        MatrixInvertRigid(toRecord, record.rootMatrix);
+        LimbKeyRecord& pose = limb.current;
+        MatrixTransformVec4(toRecord, inScene, pivot);
+        LimbPointToLocal(limb, record.rootMatrix, pivot, pose.firstPivot);
+        pose.ikSpace = OBJECT_SPACE;
+        pose.ikBlend = 1;
+        pose.footstepPhase = IN_AIR;
+        SetLimbPivotFromKey(record, limb, time);
+        pose.ikSpace = 0;
+        pose.ikBlend = 0;
+        RunForwardKinematics(record, true);
+    }
+
+    KavMaster& master;
+    SkeletonRecord& record;
+    SkeletonRecord& source;
+    const int part;
+    LimbRecord& limb;
+    LimbRecord& sourceLimb;
+};
+
+}  // namespace
+
+bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb) {
+    return limb.retargetState && HasLimbIKObjectMatrix(limb);
+}
+
+// ---- Marked limbs.
+
+void KavMaster::SetLimbRetargetFlag(LimbRecord& limb, bool on) {
+    limb.retargetState = on;
+    for (int part : LIMBS) {
+        if (!records.record || GetLimbRecordOfPart(*records.record, part) != &limb) continue;
+        StateOf(*this, part) = on;
+        ShowLimbRetargeted(part, on);
+    }
+}
+
+void KavMaster::ChangeLimbRetargetState(int limb, bool on) {
+    if (!records.record || !IsLimbPartId(limb)) return;
+    SkeletonRecord& record = *records.record;
+    SaveUndo(0);
+    LimbRecord& marked = *GetLimbRecordOfPart(record, limb);
+    SetLimbRetargetFlag(marked, on);
+    if (on) {
+        if (record.layerBelow) {
+            marked.keys.ClearLinkTracks(GetPartAllLinkTracksMask(record, limb));
+            GetLimbRecordOfPart(*record.layerBelow, limb)->retargetState = 0;
+        }
+        marked.retargetState = 0;
+        evaluation.evalValid = 0;
+        TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    }
+    UpdateLayersRollout();
+    UpdateKeyInfoRollout();
+}
+
+void KavMaster::ToggleLimbRetarget(int limb) {
+    constexpr int UNDO = 665;
+    if (!IsLimbPartId(limb)) return;
+    theHold.Begin();
+    ChangeLimbRetargetState(limb, !StateOf(*this, limb));
+    AcceptUndo(UNDO);
+}
+
+void KavMaster::MarkIKObjectLimbsRetargeted() {
+    if (!records.record || (!records.record->layerAbove && !records.record->layerBelow)) return;
+    for (int limb : LIMBS) {
+        if (!GetIKObject(*this, limb)) continue;
+        GetLimbRecordOfPart(*records.record, limb)->retargetState = 1;
+        StateOf(*this, limb) = 1;
+    }
+}
+
+// All layers between the base and the top, and the current one.
+void KavMaster::ApplyRetargetFlagsToLayers(bool on) {
+    if (!records.record) return;
+    SkeletonRecord* layer = records.record;
+    SetFlags(*this, *layer, on);
+    for (; layer->layerBelow; layer = layer->layerBelow) SetFlags(*this, *layer, on);
+    for (; layer->layerAbove; layer = layer->layerAbove) SetFlags(*this, *layer, on);
+}
+
+// ---- Retargeting.
+
+void KavMaster::Retarget() {
+    if (!records.record) return;
+    const bool followsRig = retarget.retargetMode == RetargetToReference;
+    SkeletonRecord* source = !followsRig               ? records.record->layerBelow
+                             : retarget.retargetMaster ? retarget.retargetMaster->records.record
+                                                       : nullptr;
+    if (!source || (!followsRig && retarget.retargetMode != RetargetToLayerBelow)) return;
+    SaveUndo(0);
+    if (followsRig && !records.record->layerBelow) AdoptReferenceAnimation(*source);
+    ApplyRetargetFlagsToLayers(true);
+    RetargetLimbs(*source);
+}
+
+void KavMaster::RetargetLimbs(SkeletonRecord& source) {
+    SkeletonRecord& record = *records.record;
+    const auto forEachMarked = [&](auto action) {
+        for (int part : LIMBS) {
+            if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;
+            if (GetLimbRecordOfPart(record, part)->retargetState) action(part);
+        }
+    };
+    int keys = 0;
+    forEachMarked([&](int part) { keys += int(GetLimbRecordOfPart(source, part)->keys.records.size()); });
+    RetargetProgress progress(keys);
+    forEachMarked([&](int part) { LimbRetargeting(*this, source, part).Run(progress); });
+    forEachMarked([&](int part) { ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, part), false); });
+    evaluation.evalValid = 0;
+    if (retarget.retargetMaster) retarget.retargetMaster->evaluation.evalValid = 0;  // it was posed, too
+}
+
+}  // namespace kavel

@@ -1,0 +1,22 @@
+// Retargeting: hands and feet stay where another motion puts them while the rest of the body is changed. That
+// motion is the one of the layers below, or of another rig.
+//
+// A limb is marked in the master. The flags in the records say what is evaluated behind the sum of the
+// layers; they are set when the rig is retargeted.
+#pragma once
+
+namespace kavel {
+
+class KavMaster;
+struct LimbRecord;
+struct SkeletonRecord;
+
+enum RetargetSource : int { RetargetToLayerBelow = 1, RetargetToReference = 2 };
+
+// The limb is solved in the space of the object that it follows.
+bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb);
+
+// The user clicks the rig that is to be the reference. A click on nothing drops it.
+void StartReferencePick(KavMaster& master);
+
+}  // namespace kavel

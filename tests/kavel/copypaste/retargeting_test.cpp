@@ -1,0 +1,167 @@
+// Hands and feet stay where another motion puts them.
+#include <string>
+#include <vector>
+
+#include "kavel/copypaste/layers_page.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "platform/windows/window.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class Retargeting : public RigTest {
+  protected:
+    static Point3 EndOf(KavMaster& rig, int limb, int time) {
+        const int end = GetLinkCount(*rig.records.record, limb) - 1;
+        return rig.GetNode(limb, end)->WorldMatrix(time).Translation();
+    }
+    // Bends the body on the current layer.
+    void Lean(KavMaster& rig, int time, float angle) {
+        core->SetTime(time);
+        INode* spine = rig.GetNode(part::Spine, 0);
+        const AnimateScope animate(true);
+        Quat lean;
+        lean.SetEuler(0, angle, 0);
+        rig.SetKavelRotation(rig.GetKavelRotation(time, spine, 0) * lean, time, spine, true);
+    }
+};
+
+TEST_F(Retargeting, AMarkedLimbStaysWhereTheLayersBelowPutIt) {
+    KavMaster& rig = MakeMovingRig();
+    const int times[] = {0, TicksPerSecond};
+    std::vector<Point3> before;
+    for (int time : times)
+        for (int limb : {part::RightArm, part::LeftArm}) before.push_back(EndOf(rig, limb, time));
+    rig.CreateLayer(1, "Lean");
+    rig.SetLimbRetargetState(part::RightArm, true);
+    for (int time : times) Lean(rig, time, 0.15f);
+    ExpectUndoable(rig, [&] { rig.RetargetToBaseLayer(false); });
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_LT(Length(EndOf(rig, part::RightArm, times[i]) - before[2 * i]), 0.01f);
+        EXPECT_GT(Length(EndOf(rig, part::LeftArm, times[i]) - before[2 * i + 1]), 2) << "goes with the body";
+    }
+}
+
+TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
+    KavMaster& reference = MakeWalkingRig(4);
+    const auto soleOf = [](KavMaster& rig, int leg, int time) {
+        EndOf(rig, leg, time);
+        LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, leg);
+        constexpr int FRONT = 5;
+        Point sole;
+        GetFootPivotPosition(limb, FRONT, 0, 0, false, sole);
+        return Point3(sole[0], sole[2], sole[1]);
+    };
+    for (float height : {120.0f, 180.0f, 240.0f}) {
+        KavMaster& rig = MakeRig({.height = height, .spineLinks = 3});
+        EXPECT_EQ(rig.SetRetargetRefKav(rig.GetNode(part::Head, 0)), 0) << "itself";
+        EXPECT_EQ(rig.SetRetargetRefKav(reference.GetNode(part::Head, 0)), 1);
+        EXPECT_EQ(rig.GetRetargetRefKav(), reference.GetNode(part::Horizontal, 0));
+        const FootprintTrack& steps = reference.records.record->footsteps;
+        for (int side = 0; side < 2; ++side) {
+            for (const StepEntry& step : steps.sideLists[side]) {
+                const int leg = side ? part::LeftLeg : part::RightLeg,
+                          middle = step.start + step.duration / 2;
+                EXPECT_LT(Length(soleOf(rig, leg, middle) - soleOf(reference, leg, middle)), 0.03f * height)
+                    << height << " " << leg << " at " << middle;
+            }
+        }
+    }
+}
+
+TEST_F(Retargeting, ALayerGoesThroughItsFile) {
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(1, "Lean");
+    Lean(rig, 0, 0.2f);
+    Lean(rig, TicksPerSecond, -0.2f);
+    const std::string path = TemporaryFolder() + "/lean.kav";
+    EXPECT_FALSE(rig.SaveKavelAnimationLayer(path.c_str(), 2));
+    EXPECT_FALSE(rig.SaveKavelAnimationLayer(path.c_str(), -1));
+    ASSERT_TRUE(rig.SaveKavelAnimationLayer(path.c_str(), 1));
+    EXPECT_FALSE(rig.SaveKavelAnimationLayer("/no/such/folder/lean.kav", 1));
+
+    const std::vector<int> times = {0, TicksPerSecond / 2, TicksPerSecond};
+    const auto places = [&](KavMaster& of) {
+        std::vector<Point3> found;
+        for (int time : times)
+            for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg})
+                found.push_back(EndOf(of, limb, time));
+        return found;
+    };
+    const std::vector<Point3> before = places(rig);
+    KavMaster& other = MakeMovingRig();  // does the same without the layer
+    EXPECT_FALSE(other.LoadKavelAnimationLayer(path.c_str(), 1));
+    other.CreateLayer(1, "Empty");
+    EXPECT_FALSE(other.LoadKavelAnimationLayer(path.c_str(), -1));
+    ASSERT_TRUE(other.LoadKavelAnimationLayer(path.c_str(), 1));
+    const std::vector<Point3> after = places(other);
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.01f) << i;
+    EXPECT_EQ(other.NumLayers(), 1);
+
+    ASSERT_TRUE(rig.SaveKavelBaseAnimationLayer(path.c_str(), 0, nullptr, 0, nullptr));
+    KavMaster& third = MakeRig();
+    ASSERT_TRUE(third.LoadKavelBaseAnimationLayer(path.c_str(), false, false, false, 0, false, 0, nullptr, 0,
+                                                  nullptr));
+    rig.SetLayerActive(1, false);
+    const std::vector<Point3> base = places(rig), loaded = places(third);
+    for (size_t i = 0; i < base.size(); ++i) EXPECT_LT(Length(loaded[i] - base[i]), 0.01f) << i;
+}
+
+class LayersPage : public Retargeting {
+  protected:
+    LayersPage() {
+        GetMotionPanel().panelInterface = core;
+        GetMotionPanel().panelMaster = &rig;
+        rig.life.panelOpen = 1;
+        page = CreateDialogParam(resourceLibrary, 303, core->MainWindow(), LayersRolloutProc,
+                                 reinterpret_cast<LPARAM>(&rig));
+    }
+    ~LayersPage() override {
+        DestroyWindow(page);
+        GetMotionPanel() = {};
+    }
+    void Press(int control) { SendMessage(page, WM_COMMAND, WPARAM(control), 0); }
+    std::string Text(int control) {
+        char text[200] = "";
+        GetWindowText(GetDlgItem(page, control), text, sizeof text);
+        return text;
+    }
+
+    KavMaster& rig = MakeMovingRig();
+    HWND page = nullptr;
+};
+
+TEST_F(LayersPage, ShowsAndChangesTheLayers) {
+    enum { Number = 1351, Name = 1212, Active = 1349, RightArm = 1065, Insert = 2114, Previous = 2113 };
+    constexpr int INSERT_ACTION = 40171, DELETE_ACTION = 40172, RIGHT_ARM_ACTION = 40192;
+    ASSERT_TRUE(page);
+    EXPECT_EQ(Text(Number), "0");
+    EXPECT_FALSE(rig.IsLayerActionEnabled(DELETE_ACTION));
+    Press(Insert);
+    EXPECT_EQ(Text(Number), "1");
+    EXPECT_EQ(Text(Name), "Layer 1");
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, Active)));
+    Press(RightArm);
+    EXPECT_TRUE(rig.GetLimbRetargetState(part::RightArm));
+    EXPECT_FALSE(rig.IsLayerActionEnabled(INSERT_ACTION)) << "a limb is marked";
+    Press(RightArm);
+    Press(Insert);
+    EXPECT_FALSE(rig.IsLayerActionEnabled(RIGHT_ARM_ACTION)) << "two layers";
+    Press(Previous);
+    EXPECT_EQ(Text(Number), "1");
+}
+
+}  // namespace
+}  // namespace kavel
