@@ -6,6 +6,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/copypaste/copy_pictures.h"
 #include "kavel/copypaste/copy_undo.h"
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -71,6 +72,17 @@ std::shared_ptr<const SkeletonRecord> CopyRig(KavMaster& master, bool withKeys, 
     return copy;
 }
 
+std::vector<INode*> FindNodes(const CopyInfo& copy, KavMaster& master) {
+    std::vector<INode*> nodes;
+    for (int part = -1; NextPartId(*master.records.record, part);) {
+        for (int link = 0; link < kMaxLinks && part != part::Footprints; ++link) {
+            const bool isCopied = copy.copyType == PoseCopy || copy.GetLinkFlag(part, link);
+            if (INode* node = isCopied ? master.GetNode(part, link) : nullptr) nodes.push_back(node);
+        }
+    }
+    return nodes;
+}
+
 std::string MakeName(const CopyInfo& copy, const CopyCollection& collection) {
     constexpr int POSE = 40116;
     const CopyCollection* active = GetActiveCollection();
@@ -100,6 +112,7 @@ CopyInfo* KavMaster::CopyToCollection(CopyCollection& collection, int copyType, 
     copy->rigRecord = CopyRig(*this, copyType == TrackCopy, now);
     RecordExtraTracks(*copy, *this, now);
     copyPasteOptions.copyMode = snapshotType;
+    MakeCopyThumbnail(*copy, *this, FindNodes(*copy, *this), now);
     copy->name = MakeName(*copy, collection);
 
     if (beginHold) theHold.Begin();

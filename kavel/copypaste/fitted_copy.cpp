@@ -39,23 +39,6 @@ void FitHeight(SkeletonRecord& source, const SkeletonRecord& rig) {
     source.comMatrix[13] = ground + (source.comMatrix[13] - ground) * (fitted / length);
 }
 
-void FitChainKeys(SkeletonRecord& motion, const SkeletonRecord& former) {
-    const int neckValues = 3 * GetLinkCount(motion, part::Neck),
-              formerNeck = 3 * GetLinkCount(former, part::Neck);
-    for (HeadKeyRecord& key : motion.headKeys.records)
-        if (neckValues != formerNeck)
-            ResampleChainKey(key.neck, neckValues, formerNeck, motion.headKeys.eulerMode,
-                             motion.headKeys.eulerOrder);
-    for (int part = -1; NextPartId(motion, part);) {
-        if (part == part::Neck || !IsChainPartId(part) || !PartExists(motion, part)) continue;
-        const int values = 3 * GetLinkCount(motion, part), formerValues = 3 * GetLinkCount(former, part);
-        ChainKeyList& keys = GetChainRecord(motion, part)->keys;
-        for (ChainKeyRecord& key : keys.records)
-            if (values != formerValues)
-                ResampleChainKey(key, values, formerValues, keys.eulerMode, keys.eulerOrder);
-    }
-}
-
 // Longer legs take longer steps.
 void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
     if (!HasFigureChanged(motion, former)) return;
@@ -93,6 +76,23 @@ std::uint32_t TranslateLinks(const SkeletonRecord& from, int part, std::uint32_t
 }
 
 }  // namespace
+
+void FitChainKeys(SkeletonRecord& motion, const SkeletonRecord& former) {
+    const auto fit = [](ChainKeyRecord& key, int values, int formerValues, const RotationMode& mode) {
+        if (values != formerValues)
+            ResampleChainKey(key, values, formerValues, mode.eulerMode, mode.eulerOrder);
+    };
+    for (HeadKeyRecord& key : motion.headKeys.records)
+        fit(key.neck, motion.neck.entryCount, former.neck.entryCount, motion.headKeys);
+    for (int part = -1; NextPartId(motion, part);) {
+        if (part == part::Neck || !IsChainPartId(part) || !PartExists(motion, part) ||
+            !PartExists(former, part))
+            continue;
+        ChainRecord& chain = *GetChainRecord(motion, part);
+        for (ChainKeyRecord& key : chain.keys.records)
+            fit(key, chain.entryCount, GetChainRecord(former, part)->entryCount, chain.keys);
+    }
+}
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
     auto source = copy.CloneRig();

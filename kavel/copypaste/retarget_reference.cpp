@@ -1,13 +1,13 @@
 // The rig whose hands and feet others follow.
 #include <memory>
 
+#include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
-#include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -61,25 +61,6 @@ class RefKavCMode : public PickModeCallback, public PickNodeCallback {
     WeakReference master;
 };
 
-void FitChains(SkeletonRecord& record, const SkeletonRecord& reference) {
-    const auto fit = [](ChainKeyRecord& key, int values, int formerValues, const RotationMode& mode) {
-        if (values != formerValues)
-            ResampleChainKey(key, values, formerValues, mode.eulerMode, mode.eulerOrder);
-    };
-    for (HeadKeyRecord& key : record.headKeys.records)
-        fit(key.neck, record.neck.entryCount, reference.neck.entryCount, record.headKeys);
-    for (int part = -1; NextPartId(record, part);) {
-        if (part == part::Neck || !IsChainPartId(part) || !PartExists(record, part) ||
-            !PartExists(reference, part))
-            continue;
-        ChainRecord& chain = *GetChainRecord(record, part);
-        for (ChainKeyRecord& key : chain.keys.records)
-            fit(key, chain.entryCount, GetChainRecord(reference, part)->entryCount, chain.keys);
-    }
-    ResizeAllTracksToStructure(record);
-    SyncLinkTrackCounts(record);
-}
-
 }  // namespace
 
 void StartReferencePick(KavMaster& master) {
@@ -130,7 +111,9 @@ void KavMaster::AdoptReferenceAnimation(SkeletonRecord& reference) {
     CopySkeletonRecord(record, reference);
     if (!reference.freeForm) InsertMidStepLegKeys(record);
     record.freeForm = record.footsteps.allFreeForm = 1;
-    FitChains(record, reference);
+    FitChainKeys(record, reference);
+    ResizeAllTracksToStructure(record);
+    kavel::SyncLinkTrackCounts(record);
     record.footsteps.refHeight = reference.footsteps.refHeight;
     const FormerFigure former(reference);
     if (HasFigureChanged(record, former)) RefitAnimationToFigure(record, former, false, false);

@@ -27,16 +27,17 @@ bool PassMouseToPanel(HWND page, unsigned message, WPARAM wParam, LPARAM lParam,
     return true;
 }
 
-void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons) {
-    constexpr int IMAGE_WIDTH = 16, IMAGE_HEIGHT = 15, WIDTH = 24, HEIGHT = 23, GAP = 7;
+void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons,
+                     const PageButtonSize& size) {
+    constexpr int GAP = 7;
     ICustToolbar* toolbar = GetICustToolbar(window);
     if (!toolbar) return;
     toolbar->SetImageList(images);
     for (const PageButton& button : buttons) {
         if (button.startsGroup) toolbar->AddSeparator(GAP);
         const int out = button.firstImage, in = out + 1;
-        toolbar->AddButton(button.kind, button.id, out, in, out, in, IMAGE_WIDTH, IMAGE_HEIGHT, WIDTH,
-                           HEIGHT);
+        toolbar->AddButton(button.kind, button.id, out, in, out, in, size.imageWidth, size.imageHeight,
+                           size.width, size.height);
         ICustButton* added = toolbar->Button(button.id);
         added->SetTooltip(LoadResourceCStr(button.tooltip).Data());
         ReleaseICustButton(added);

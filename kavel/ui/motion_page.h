@@ -25,8 +25,13 @@ struct PageButton {
     bool startsGroup = false;
 };
 
-// Images of 16 by 15 on buttons of 24 by 23.
-void FillPageToolbar(HWND toolbar, HIMAGELIST images, std::span<const PageButton> buttons);
+struct PageButtonSize {
+    int imageWidth = 16, imageHeight = 15;
+    int width = 24, height = 23;
+};
+
+void FillPageToolbar(HWND toolbar, HIMAGELIST images, std::span<const PageButton> buttons,
+                     const PageButtonSize& size = {});
 
 // A spinner for values from 0 to 1, and its edit field.
 void SetUpWeightSpinner(HWND page, int spinner, int edit);

@@ -1,0 +1,161 @@
+// The copy and paste page, as its user works with it.
+#include "kavel/copypaste/copy_page.h"
+
+#include <string>
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/copypaste/copy_pictures.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/fields.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/views/bitmap.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+enum Control {
+    Height = 1068,
+    Pictures = 1077,
+    DeleteCopy = 1210,
+    CopyNames = 1492,
+    CollectionNames = 1493,
+    CopyBar = 1497,
+    BodyBar = 1498,
+    PoseType = 1500,
+    TrackType = 1501,
+    Picture = 1502,
+    KeyModes = 1387,
+    NewCollection = 2175,
+    Copy = 2200,
+    Paste = 2201,
+};
+
+class CopyPasteEditing : public RigTest {
+  protected:
+    CopyPasteEditing() {
+        copyPasteOptions = {};
+        GetMotionPanel().panelInterface = core;
+        GetMotionPanel().panelMaster = &rig;
+        rig.life.panelOpen = 1;
+        page = CreateDialogParam(resourceLibrary, 609, core->MainWindow(), CopyPasteRolloutProc,
+                                 reinterpret_cast<LPARAM>(&rig));
+    }
+    ~CopyPasteEditing() override {
+        DestroyWindow(page);
+        GetMotionPanel() = {};
+        copyPasteOptions = {};
+    }
+    void Press(int control) { SendMessage(page, WM_COMMAND, WPARAM(control), 0); }
+    bool IsEnabled(int toolbar, int id) {
+        ICustToolbar* bar = GetICustToolbar(GetDlgItem(page, toolbar));
+        ICustButton* button = bar->Button(id);
+        const bool isEnabled = button->IsEnabled();
+        ReleaseICustButton(button);
+        ReleaseICustToolbar(bar);
+        return isEnabled;
+    }
+    std::string Shown(int list) {
+        char text[300] = "";
+        GetWindowText(GetDlgItem(page, list), text, sizeof text);
+        return text;
+    }
+    void Type(int list, const char* text) {
+        SetWindowText(GetDlgItem(page, list), text);
+        SendMessage(page, WM_COMMAND, MAKEWPARAM(list, CBN_EDITUPDATE), 0);
+    }
+    bool ShowsPicture() {
+        ICustImage* image = GetICustImage(GetDlgItem(page, Picture));
+        const bool isShown = image->ImageIndex() >= 0;
+        ReleaseICustImage(image);
+        return isShown;
+    }
+    int PageHeight() {
+        RECT area;
+        GetWindowRect(page, &area);
+        return area.bottom - area.top;
+    }
+
+    KavMaster& rig = MakeMovingRig();
+    HWND page = nullptr;
+};
+
+TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
+    ASSERT_TRUE(page);
+    EXPECT_FALSE(IsEnabled(CopyBar, Copy)) << "there is no collection";
+    EXPECT_FALSE(ShowsPicture());
+    Press(NewCollection);
+    EXPECT_EQ(Shown(CollectionNames), "Collection01");
+    EXPECT_FALSE(IsEnabled(CopyBar, Paste));
+
+    core->Select(rig.GetNode(part::LeftArm, 1));
+    Press(Copy);
+    EXPECT_EQ(Shown(CopyNames), "LeftArm01");
+    EXPECT_TRUE(ShowsPicture());
+    ASSERT_TRUE(GetCurrentCopy()->thumbnail);
+    EXPECT_TRUE(IsEnabled(CopyBar, Paste));
+    EXPECT_FALSE(IsEnabled(BodyBar, Height)) << "the body isn't in the copy";
+    Press(Copy);
+    EXPECT_EQ(Shown(CopyNames), "LeftArm02");
+
+    // What is typed may be the name of another copy for a moment.
+    CopyInfo* edited = GetCurrentCopy();
+    for (const char* text : {"LeftArm0", "LeftArm01", "LeftArm01b", "A"}) Type(CopyNames, text);
+    EXPECT_EQ(GetCurrentCopy(), edited);
+    EXPECT_EQ(edited->name, "A");
+    EXPECT_EQ(GetActiveCollection()->copies[PostureCopy][1]->name, "LeftArm01");
+
+    const Point3 before = PlaceOf(rig.GetNode(part::LeftArm, 2));
+    core->SetTime(TicksPerSecond / 2);
+    EXPECT_GT(Length(PlaceOf(rig.GetNode(part::LeftArm, 2)) - before), 1);
+    Press(Paste);
+    Press(DeleteCopy);
+    EXPECT_EQ(Shown(CopyNames), "LeftArm01");
+    EXPECT_EQ(core->GetTime(), TicksPerSecond / 2);
+}
+
+TEST_F(CopyPasteEditing, ShowsWhatEachKindOfCopyOffers) {
+    Press(NewCollection);
+    Press(PoseType);
+    Press(Copy);
+    EXPECT_EQ(Shown(CopyNames), "Pose01");
+    EXPECT_TRUE(IsEnabled(BodyBar, Height));
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, KeyModes)));
+    {
+        const AnimateScope animate(true);
+        UpdatePasteButtons(rig);
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, KeyModes)));
+        Press(TrackType);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, KeyModes)));
+    }
+    EXPECT_EQ(Shown(CopyNames), "");
+    rig.EnterFigureMode();
+    rig.UpdateCopyPasteRollout(true);
+    EXPECT_EQ(GetCopyCollections().currentCopyType, PostureCopy) << "a figure has no tracks";
+    rig.ExitFigureMode(true);
+}
+
+TEST_F(CopyPasteEditing, IsShorterWithoutPictures) {
+    ApplyThumbnailLayout(page);
+    const int height = PageHeight();
+    EXPECT_EQ(height, 452);
+    for (int expected : {336, 452, 336}) {
+        Press(Pictures);
+        EXPECT_EQ(PageHeight(), expected);
+        ApplyThumbnailLayout(page);
+        EXPECT_EQ(PageHeight(), expected);
+    }
+}
+
+}  // namespace
+}  // namespace kavel
