@@ -1,6 +1,7 @@
 // Pasting copies. The rig takes the posture, or the keys, and while the host animates the posture is keyed.
 // What the rig doesn't have is left out.
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "kavel/copypaste/copied_extra_tracks.h"
@@ -14,6 +15,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -33,6 +35,7 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/euler_settings.h"
+#include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/edit/animate.h"
@@ -44,6 +47,10 @@ namespace {
 
 constexpr int OBJECT_SPACE = 2;
 constexpr int POSTURE_UNDO = 92, POSE_UNDO = 40087, TRACK_UNDO = 40088, CAPTURE_UNDO = 40089;
+
+bool IsProp(int part) {
+    return part >= part::Prop1 && part <= part::Prop3;
+}
 
 enum OppositeMode : int { SameSide, OppositeSide, OntoXtras };
 
@@ -91,7 +98,7 @@ class Paste {
 
     // False when nothing of it belongs to the rig.
     bool Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy);
-    bool Track(const SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy);
+    bool Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy);
 
   private:
     bool HasPartsToPaste() const {
@@ -106,7 +113,9 @@ class Paste {
     void AddExtraTracks();
     void ShowPosture(bool isKeyed);
 
-    void TakeTrack(const SkeletonRecord& motion, const PastedPart& part);
+    void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
+    bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
+    void MirrorPropKeys(SkeletonRecord& motion, int prop);
 
     KavMaster& master;
     SkeletonRecord& record;
@@ -161,7 +170,7 @@ bool Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
 
 void Paste::MirrorProps(const SkeletonRecord& source) {
     for (const PastedPart& part : parts) {
-        if (part.source < part::Prop1 || part.source > part::Prop3) continue;
+        if (!IsProp(part.source)) continue;
         const int prop = part.source - part::Prop1;
         record.props[prop].current = MirrorPropOnto(record, source, source.props[prop].current);
     }
@@ -184,6 +193,7 @@ void Paste::HoldLimbsAs(const SkeletonRecord& source) {
         limb.current.ikJoinedPivot = 0;  // the key before holds it elsewhere
         float toEnd[3];
         GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
+        TakeEndOrientation(limb);
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = held.ikBlend > 0;
     }
@@ -259,24 +269,58 @@ void Paste::ShowPosture(bool isKeyed) {
 
 // ---- Tracks.
 
-void Paste::TakeTrack(const SkeletonRecord& motion, const PastedPart& part) {
+bool Paste::BodyMovesAs(SkeletonRecord& motion, const PastedPart& part) {
+    constexpr float SAME_PLACE = 0.01f;
+    for (const Key& key : GetPartKeyTrack(motion, part.source)->keys) {
+        EvaluateComAndSpine(record, key.time);
+        EvaluateComAndSpine(motion, key.time);
+        for (int i = 0; i < 16; ++i)
+            if (std::abs(record.comMatrix[i] - motion.comMatrix[i]) > SAME_PLACE) return false;
+    }
+    return true;
+}
+
+void Paste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
+    PropKeyList& list = record.props[prop].keys;
+    for (std::size_t i = 0; i < list.records.size(); ++i) {
+        for (SkeletonRecord* posed : {&record, &motion}) {
+            EvaluatePosture(*posed, list.track->keys[i].time, 1);
+            RunForwardKinematics(*posed, false);
+        }
+        list.records[i] = MirrorPropOnto(record, motion, motion.props[prop].keys.records[i]);
+    }
+    list.EnforceQuatContinuity();
+}
+
+void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     const bool isSeparate = GetSeparateTracks(motion, part.source);
     if (isSeparate != GetSeparateTracks(record, part.target))
         master.SetSeparateTracks(part.target, isSeparate);
     int order = 0, newOrder = 0;
     const int mode = GetPartRotationSettings(record, part.target, &order);
-    if (options.oppositeMode == OntoXtras)
+    LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
+    if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
-    else
+    } else if (limb && !options.Mirrors() && !BodyMovesAs(motion, part)) {
+        limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
+        ResetLimbKeys(&master, record, *limb, true);  // what held the limb is elsewhere
+    } else {
         CopyPartTrack(record, motion, part.source, options.Mirrors(), &master);
+    }
+    if (options.Mirrors() && IsProp(part.source)) MirrorPropKeys(motion, part.source - part::Prop1);
     ResizePartTrackToStructure(record, part.target);
     const bool isOtherMode =
         mode != GetPartRotationSettings(record, part.target, &newOrder) || order != newOrder;
     master.InvalidatePartCurves(part.target, isOtherMode);
 }
 
-bool Paste::Track(const SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {
+bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {
     parts = std::move(pasted);
+    // Held limbs are set from the body, and props from the hands.
+    const auto orderOf = [](const PastedPart& part) {
+        return IsProp(part.source) ? 2 : part.source <= part::RightToes ? 1 : 0;
+    };
+    std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
     if (!HasPartsToPaste()) return false;
     if (!record.figureMode) PasteExtraTracks(master, copy, parts, now);
     if (master.HasNoFootsteps()) master.EnterFreeForm();

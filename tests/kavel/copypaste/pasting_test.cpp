@@ -9,6 +9,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -180,7 +182,7 @@ TEST_F(Pasting, IsUndoneInOneStep) {
         for (bool animates : {false, true}) {
             core->SetTime(TicksPerSecond / 4);
             const AnimateScope animate(animates);
-            ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Paste(rig, copy, kOpposite)); });
+            ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Paste(rig, copy, !animates)); });
         }
     }
 }
@@ -239,6 +241,82 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
         targets = {};
         targets.Append(2, nodes + 1);
     }
+}
+
+// Links with keys of their own, held feet and props included. The body goes on the way that it went.
+TEST_F(Pasting, ATrackOnTheOtherSideIsSeenMirroredFromTheBody) {
+    for (const RigStructure& structure : kStructures) {
+        KavMaster& rig = MakeMovingRig(structure);
+        for (int part : {part::LeftArm, part::LeftFingers, part::LeftLeg, part::Spine, part::Neck})
+            rig.SetSeparateTracks(part, 1);
+        const auto seenFromBody = [&](bool opposite) {
+            std::vector<Point3> places;
+            for (int time : {0, TicksPerSecond / 2, TicksPerSecond}) {
+                Matrix3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
+                body.NoScale();
+                for (const Point3& place : Places(rig, time, opposite)) {
+                    const Point3 seen = place * Inverse(body);
+                    places.push_back(Point3(seen.x, opposite ? -seen.y : seen.y, seen.z));
+                }
+            }
+            return places;
+        };
+        const std::vector<Point3> before = seenFromBody(false);
+        EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy), kOpposite));
+        EXPECT_LT(FarthestApart(seenFromBody(true), before), 0.05f);
+    }
+}
+
+TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
+    KavMaster& rig = MakeMovingRig();
+    for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));
+    core->SetTime(0);
+    const auto footFromBody = [](KavMaster& of) {
+        Matrix3 body = of.GetNode(part::Horizontal, 0)->WorldMatrix(0);
+        body.NoScale();
+        return of.GetNode(part::LeftLeg, 2)->WorldMatrix(0).Translation() * Inverse(body);
+    };
+    for (int type : {PostureCopy, TrackCopy}) {
+        for (bool withBody : {true, false}) {
+            KavMaster& other = MakeRig({}, {200, 0, 0});
+            const AnimateScope animate(true);
+            EXPECT_TRUE(other.PasteCopy(&Copy(rig, type), false, CopiedKeys, nullptr, withBody, withBody,
+                                        withBody, false, true));
+            EXPECT_LT(Length(footFromBody(other) - footFromBody(rig)), 0.05f) << type << " " << withBody;
+        }
+    }
+}
+
+TEST_F(Pasting, ExtraTracksTravelBesideThePosture) {
+    KavMaster& rig = MakeMovingRig();
+    core->SetTime(0);
+    for (Control* track : {CreateInterpPosition(), CreateInterpScale()}) {
+        rig.CreatePosSubAnims(track, true);  // each takes what is for it
+        rig.CreateScaleSubAnims(track, true);
+        track->DeleteThis();
+    }
+    INode* arm = rig.GetNode(part::LeftArm, 1);
+    rig.SetScaleSubAnim(ScaleValue(Point3(1.5f, 1, 1)), 0, arm);
+    rig.SetPosSubAnim(Point3(2, 3, 4), 0, rig.GetNode(part::LeftLeg, 0), false);
+    const std::vector<Point3> before = Places(rig, 0);
+    for (int type : {PostureCopy, PoseCopy, TrackCopy}) {
+        CopyInfo& copy = Copy(rig, type);
+        for (bool animates : {false, true}) {
+            const AnimateScope animate(animates);
+            EXPECT_TRUE(Paste(rig, copy));
+            EXPECT_LT(FarthestApart(Places(rig, 0), before), 0.02f) << type << " keyed " << animates;
+        }
+    }
+}
+
+TEST_F(Pasting, InFigureModeBringsTheSizes) {
+    KavMaster& giant = MakeRig({.height = 250});
+    KavMaster& rig = MakeRig({.height = 150});
+    CopyInfo& copy = Copy(giant, PoseCopy);
+    rig.EnterFigureMode();
+    EXPECT_TRUE(Paste(rig, copy));
+    rig.ExitFigureMode(true);
+    EXPECT_NEAR(rig.GetHeight(), 250, 3);
 }
 
 }  // namespace
