@@ -247,7 +247,7 @@ class BvhReader {
         for (int frame = 0; frame < frames; ++frame)
             for (int column : columns) ReadSample(capture.tracks[column]);
         capture.frameCount = frames;
-        DecimateCaptureFrames(capture, FramesPerHostFrame(capture.frameTime));
+        ResampleCaptureFrames(capture, FramesPerHostFrame(capture.frameTime));
     }
 
     void ReadSample(CaptureTrack& track) {

@@ -1,6 +1,7 @@
 #include "kavel/mocap/capture.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "kavel/mocap/marker_table.h"
@@ -34,6 +35,37 @@ void Repeat(std::vector<Point3>& samples, int repetitions, const Point3& travel)
         samples.push_back(samples[count > 1 ? k - count + 1 : 0] + travel);
 }
 
+Point3 WayBetween(const Point3& from, const Point3& to) {
+    return to - from;
+}
+
+// Angles in degrees, each the shorter way. Where they leap the rotation itself may go on smoothly, but no
+// angles between them tell it.
+Point3 TurnBetween(const Point3& from, const Point3& to) {
+    constexpr float LEAP = 60;
+    Point3 turn;
+    for (int axis = 0; axis < 3; ++axis) {
+        turn[axis] = std::remainder(to[axis] - from[axis], 360.0f);
+        if (std::abs(turn[axis]) > LEAP) return {};
+    }
+    return turn;
+}
+
+void Resample(std::vector<Point3>& samples, int count, double step,
+              Point3 (*difference)(const Point3&, const Point3&)) {
+    if (samples.empty()) return;
+    std::vector<Point3> resampled;
+    resampled.reserve(count);
+    const size_t last = samples.size() - 1;
+    for (int i = 0; i < count; ++i) {
+        const double place = i * step;
+        const size_t frame = std::min(size_t(place), last), next = std::min(frame + 1, last);
+        resampled.push_back(samples[frame] +
+                            float(place - double(frame)) * difference(samples[frame], samples[next]));
+    }
+    samples = std::move(resampled);
+}
+
 }  // namespace
 
 int Capture::AddTrack(std::string name) {
@@ -41,15 +73,18 @@ int Capture::AddTrack(std::string name) {
     return int(tracks.size()) - 1;
 }
 
-void DecimateCaptureFrames(Capture& capture, double step) {
-    const int every = int(std::min(step, double(capture.frameCount)) + 0.5);
-    if (every < 2) return;
-    capture.frameCount /= every;
-    ForEachSampleList(capture, [&](std::vector<Point3>& samples) {
-        if (samples.empty()) return;
-        for (int i = 0; i < capture.frameCount; ++i) samples[i] = samples[size_t(i) * every];
-        samples.resize(capture.frameCount);
-    });
+void ResampleCaptureFrames(Capture& capture, double step) {
+    constexpr double ROUNDED = 0.01;  // files tell their frame time by few digits
+    const double whole = std::max(std::round(step), 1.0);
+    if (std::abs(step / whole - 1) < ROUNDED) step = whole;
+    if (step == 1 || capture.frameCount < 1) return;
+    constexpr double NEARLY = 0.01;
+    const int count = int((capture.frameCount - 1) / step + NEARLY) + 1;
+    for (CaptureTrack& track : capture.tracks) {
+        Resample(track.positions, count, step, WayBetween);
+        Resample(track.rotations, count, step, TurnBetween);
+    }
+    capture.frameCount = count;
 }
 
 Capture CropCaptureFrames(const Capture& capture, int first, int last) {

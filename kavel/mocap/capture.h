@@ -138,8 +138,9 @@ struct Capture {
     }
 };
 
-// Keeps every step-th frame, to the nearest whole step.
-void DecimateCaptureFrames(Capture& capture, double step);
+// One frame for each step of frames, so that the motion keeps its speed. A whole step leaves frames out,
+// others need frames between those of the file.
+void ResampleCaptureFrames(Capture& capture, double step);
 // The frames from the first up to, but not including, the last.
 Capture CropCaptureFrames(const Capture& capture, int first, int last);
 // The capture again and again behind itself, each time from where the person has got to.

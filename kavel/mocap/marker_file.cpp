@@ -84,8 +84,8 @@ class MarkerReader {
         CheckMarkers();
         const double step = hasFields ? ReadFields() : ReadSamples();
         if (capture.frameCount < 1) throw CaptureError{CaptureText::NoFrames, {}};
-        DecimateCaptureFrames(capture, step);
         for (CaptureTrack& track : capture.tracks) FillGaps(track.positions);
+        ResampleCaptureFrames(capture, step);
         DropUnseenMarkers();
         CheckMarkers();
         return std::move(capture);

@@ -4,13 +4,16 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mocap/mocap_import.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/progress.h"
 #include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
+#include "platform/windows/timer.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/whole_file.h"
 #include "tests/kavel/mocap/recorded_person.h"
 
@@ -77,6 +80,23 @@ TEST_F(Recordings, MoveARigAsThePersonMoved) {
     }
 }
 
+// Recorded faster or slower than the scene plays.
+TEST_F(Recordings, KeepTheirSpeed) {
+    const RecordedPerson person;
+    for (const int rate : {24, 25, 30, 50, 60, 100, 120}) {
+        SCOPED_TRACE(rate);
+        Record(person, 2 * rate + 1, 1.0 / rate);
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        EXPECT_EQ(rig.records.record->motionEndFrame, 60 * TICKS);
+        for (int frame : {7, 31, 59}) {
+            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+            ExpectAt(rig, part::RightLeg, 2, frame, joints.legs[0].end, 0.7f);
+            ExpectAt(rig, part::Head, 0, frame, joints.head, 0.2f);
+        }
+    }
+}
+
 // With all keys, and with those that the motion needs.
 TEST_F(Recordings, StandOnFootsteps) {
     MocapImport& import = GetMocapImport();
@@ -115,6 +135,71 @@ TEST_F(Recordings, StandOnFootsteps) {
         }
         const size_t keys = rig.records.record->arms[0].keys.records.size();
         EXPECT_TRUE(reduces ? keys < 35 : keys >= 70) << keys;
+    }
+}
+
+TEST_F(Recordings, GoOnFromWhereTheyEnd) {
+    const RecordedPerson person;
+    Record(person, 31, 1 / 30.0);  // one stride
+    MocapImport& import = GetMocapImport();
+    import.loop = 1;
+    import.loopFrameCount = 2;
+    KavMaster& rig = MakeRig();
+    for (int conversion = 0; conversion < 2; ++conversion) {
+        SCOPED_TRACE(conversion);
+        ASSERT_TRUE(conversion == 0 ? Load(rig) : rig.ConvertFromBuffer());  // the same range again
+        EXPECT_EQ(rig.records.record->motionEndFrame, 91 * TICKS);
+        EXPECT_EQ(import.endFrame, 92 * TICKS);
+        for (int frame : {0, 29, 45, 75, 88}) {
+            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+            ExpectAt(rig, part::LeftLeg, 2, frame, joints.legs[1].end, 0.2f);
+            ExpectAt(rig, part::Head, 0, frame, joints.head, 0.2f);
+        }
+    }
+}
+
+// The user stops a conversion in its middle.
+TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
+    Record(RecordedPerson(), 300, 1 / 30.0);
+    KavMaster& rig = MakeMovingRig();
+    const RigImage before(rig);
+    static int seen;
+    seen = 0;
+    const auto stop = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) {
+        if (!CurrentProgress().shown || CurrentProgress().percent < 30) return;
+        seen = CurrentProgress().percent;
+        HostUser::CancelProgress();
+    };
+    const unsigned timer = timeSetEvent(1, 1, stop, 0, true);
+    User::AnswerBox(IDOK);  // about the joint that the rig doesn't know
+    User::AnswerBox(IDYES);
+    EXPECT_FALSE(rig.LoadMocapFile(file.c_str(), false, true, 0));
+    timeKillEvent(timer);
+    EXPECT_GE(seen, 30);
+    ExpectSame(before, RigImage(rig));
+    EXPECT_FALSE(GetMocapImport().capture);
+    EXPECT_FALSE(CurrentProgress().shown);
+    ASSERT_TRUE(Load(rig)) << "the next one works";
+}
+
+// A motion file is converted like a capture.
+TEST_F(Recordings, CanBeMotionFiles) {
+    KavMaster& model = MakeWalkingRig(6);
+    const std::string motion = TemporaryFolder() + "/walk.KAV";
+    ASSERT_TRUE(model.SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
+    MocapImport& import = GetMocapImport();
+    for (const int footsteps : {0, 1, 2}) {
+        for (const int reduces : {0, 1}) {
+            SCOPED_TRACE(std::to_string(footsteps) + (reduces ? " reduced" : ""));
+            import.fsExtractionMode = footsteps;
+            import.reduceKeys = reduces;
+            KavMaster& rig = MakeRig();
+            ASSERT_TRUE(rig.LoadMocapFile(motion.c_str(), false, false, 0));
+            EXPECT_EQ(rig.records.record->freeForm, footsteps == 0);
+            const int count = footsteps == 0 ? 0 : model.records.record->footsteps.count;
+            EXPECT_EQ(rig.records.record->footsteps.count, count);
+            ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, reduces ? 12 : 6);
+        }
     }
 }
 
