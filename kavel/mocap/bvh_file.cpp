@@ -235,7 +235,7 @@ class BvhReader {
         words.Word();  // "Frame Time:"
         words.Word();
         capture.frameTime = words.Number();
-        if (!(capture.frameTime > 0)) throw CaptureError{CaptureText::NoFrameTime, {}};
+        const double step = FramesPerHostFrame(capture.frameTime);
 
         // A number takes two characters at least: the count itself may be wrong.
         const size_t room = std::min(size_t(frames), words.Left() / 2 + 1);
@@ -247,7 +247,7 @@ class BvhReader {
         for (int frame = 0; frame < frames; ++frame)
             for (int column : columns) ReadSample(capture.tracks[column]);
         capture.frameCount = frames;
-        ResampleCaptureFrames(capture, FramesPerHostFrame(capture.frameTime));
+        ResampleCaptureFrames(capture, step);
     }
 
     void ReadSample(CaptureTrack& track) {

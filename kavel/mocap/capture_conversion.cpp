@@ -104,7 +104,9 @@ class Conversion {
 
         Capture chosen = CropCaptureFrames(*import.capture, range.first, range.last);
         if (import.loop && import.loopFrameCount >= 1) {
-            chosen = LoopCaptureMotion(chosen, import.loopFrameCount);
+            constexpr int LONGEST = 1000000;  // frames
+            const int most = LONGEST / std::max(chosen.frameCount, 1);
+            chosen = LoopCaptureMotion(chosen, std::min(import.loopFrameCount, most));
             import.endFrame = frame * chosen.frameCount;
         }
         if (!chosen.hasMarkerData) PutOnGround(chosen);

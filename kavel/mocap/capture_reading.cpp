@@ -99,7 +99,9 @@ CaptureReading ReadCapture(const char* path,
 }
 
 double FramesPerHostFrame(double secondsPerFrame) {
-    constexpr double TICKS_PER_SECOND = 4800;
+    constexpr double TICKS_PER_SECOND = 4800, SHORTEST = 1e-5, LONGEST = 1;
+    if (!(secondsPerFrame >= SHORTEST && secondsPerFrame <= LONGEST))
+        throw CaptureError{CaptureText::NoFrameTime, std::to_string(secondsPerFrame)};
     return KavGetTicksPerFrame() / TICKS_PER_SECOND / secondsPerFrame;
 }
 

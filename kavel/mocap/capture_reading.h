@@ -87,7 +87,7 @@ class CaptureWords {
 CaptureReading ReadCapture(const char* path,
                            const std::function<Capture(CaptureWords&, CaptureReading&)>& read);
 
-// File frames in a frame of the host's.
+// File frames in a frame of the host's. Refuses times that no camera has.
 double FramesPerHostFrame(double secondsPerFrame);
 
 }  // namespace kavel

@@ -15,6 +15,7 @@
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/whole_file.h"
+#include "tests/kavel/mocap/damaged_recording.h"
 #include "tests/kavel/mocap/recorded_person.h"
 
 namespace {
@@ -226,7 +227,7 @@ TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
         {with("Frames: 20", "Frames: 0"), "There are no frames."},
         {with("Frames: 20", "Frames: -3"), "There are no frames."},
         {with("Frames: 20", "Frames: 99999999999999999999"), "is no number"},
-        {with("Frame Time: 0.008333", "Frame Time: 0"), "A frame lasts no time."},
+        {with("Frame Time: 0.008333", "Frame Time: 0"), "A frame can't last 0.000000 seconds."},
         {with("LeftKnee", "LeftHip"), "\"LeftHip\" is there twice."},
         {with("LeftKnee", "LeftLeg"), "These joints are missing: LeftKnee"},
         {with("Xrotation", "Wrotation"), "There is no channel \"Wrotation\"."},
@@ -258,6 +259,11 @@ TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
     core->ClearLog();
     EXPECT_FALSE(Load(rig));
     EXPECT_EQ(core->LogEntries().size(), 1u) << "scripts find it in the log";
+}
+
+TEST_F(Recordings, CostNothingWhenTheyAreDamaged) {
+    Record(RecordedPerson(), 40, 1 / 30.0);
+    ExpectDamageCostsNothing(MakeWalkingRig(2), file, 40);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/kavel/files/whole_file.h"
+#include "tests/kavel/mocap/damaged_recording.h"
 #include "tests/kavel/mocap/recorded_person.h"
 
 namespace {
@@ -119,6 +120,11 @@ TEST_F(Markers, MoveARigAndItsProp) {
         }
         EXPECT_NEAR(rig.records.record->props[0].size[1], 60 * INCHES, 0.1f);
     }
+}
+
+TEST_F(Markers, CostNothingWhenTheyAreDamaged) {
+    Record(RecordedPerson(), 40);
+    ExpectDamageCostsNothing(MakeWalkingRig(2), file, 40);
 }
 
 }  // namespace
