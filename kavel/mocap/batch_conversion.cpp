@@ -5,7 +5,6 @@
 
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
@@ -14,6 +13,7 @@
 #include "kavel/mocap/conversion_dialog.h"
 #include "kavel/mocap/conversion_progress.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -142,7 +142,7 @@ BatchRun& GetBatchRun() {
 void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
     if (!master.records.record || import.isConverting) return;
     BatchRun& run = GetBatchRun();
-    ResetSkeletonPosture(GetWorkRecord(WorkRecord::TalentPose));
+    ResetSkeletonPosture(GetTalentPose());
     import.batchMode = 1;
     if (PrepareBatch(import, run) && (import.askPerFile || AskHowToConvert(import))) {
         constexpr int CONVERT = 325;

@@ -1,9 +1,12 @@
 // A file of a recorded person, or of a rig's motion, becomes what the next conversions start from.
+#include <optional>
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/node_fitting.h"
+#include "kavel/figure/previous_link_counts.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_load_options.h"
@@ -151,7 +154,7 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
     quiet = quiet || batchMode;
     FormerCapture former(*this);
     LoadCaptureSettings();
-    KeptRig rig(*master.records.record);
+    std::optional<KeptRig> rig(*master.records.record);
 
     const FileKindCode kind = FileKindFromExtension(path);
     sourceIsMotionFile = kind == FileKindCode::Motion;
@@ -181,7 +184,14 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
     if (convert && !ConvertMotionCapture(*this, master, quiet)) return CaptureLoad::Cancelled;
     hasCaptureData = 1;
     former.Forget();
-    if (!bufferOnly || !convert) rig.Forget();
+    if (!bufferOnly || !convert) {
+        rig->Forget();
+    } else if (sourceIsMotionFile) {
+        // The file may have brought a figure of its own.
+        StorePreviousLinkCounts(master.records.record);
+        rig.reset();
+        FitNodesToRecord(master);
+    }
     return CaptureLoad::Loaded;
 }
 

@@ -183,7 +183,7 @@ class Converter {
 
     MocapImport& import;
     SkeletonRecord& source;
-    const SkeletonRecord* talent = import.applyTalentPose ? &GetWorkRecord(WorkRecord::TalentPose) : nullptr;
+    const SkeletonRecord* talent = import.applyTalentPose ? &GetTalentPose() : nullptr;
     const MarkerSolving solving;
     FrameFitter fitter;
     SkeletonRecord& handRecord = GetWorkRecord(WorkRecord::HandFit);
@@ -203,7 +203,7 @@ bool ConvertCaptureFrames(MocapImport& import, SkeletonRecord& source) {
 
 void RefitSpineKeys(const MocapImport& import, SkeletonRecord& record) {
     const MarkerSolving solving = SolvingFor(import, record);
-    const SkeletonRecord* talent = import.applyTalentPose ? &GetWorkRecord(WorkRecord::TalentPose) : nullptr;
+    const SkeletonRecord* talent = import.applyTalentPose ? &GetTalentPose() : nullptr;
     FrameFitter fitter(*import.converted, solving, record);
     const std::vector<Key> keys = record.spine.keys.track->keys;
     for (const Key& key : keys) {

@@ -69,6 +69,14 @@ struct FiledAngles {
 
 }  // namespace
 
+SkeletonRecord& GetTalentPose() {
+    SkeletonRecord& pose = GetWorkRecord(WorkRecord::TalentPose);
+    static bool isNeutral = false;
+    if (!isNeutral) ResetSkeletonPosture(pose);
+    isNeutral = true;
+    return pose;
+}
+
 void ComputeTalentPoseOffsets(const MocapImport& import, const SkeletonRecord& record, int time,
                               SkeletonRecord& offsets) {
     SkeletonRecord& fit = GetWorkRecord(WorkRecord::CaptureFit);
@@ -158,7 +166,7 @@ int CaptureTalentPose(MocapImport& import, KavMaster& master, int t) {
     const SkeletonRecord& record = *master.records.record;
     import.finishedStages = 0;
     import.progress.stageCount = 1;
-    ComputeTalentPoseOffsets(import, record, t, GetWorkRecord(WorkRecord::TalentPose));
+    ComputeTalentPoseOffsets(import, record, t, GetTalentPose());
     import.applyTalentPose = 1;
     import.useTalentPoseAdjFile = 0;
     return 1;
@@ -167,7 +175,7 @@ int CaptureTalentPose(MocapImport& import, KavMaster& master, int t) {
 // ---- Files.
 
 int LoadTalentPoseFile(MocapImport& import) {
-    SkeletonRecord& pose = GetWorkRecord(WorkRecord::TalentPose);
+    SkeletonRecord& pose = GetTalentPose();
     KeptRig former(pose);
     pose.figureMode = 1;
     const bool isRead = ReadFigureFile(pose, import.talentPoseAdjFile, true, false);
@@ -201,7 +209,7 @@ int LoadTalentFigureFile(MocapImport& import) {
 }
 
 int WriteTalentPoseFile(const MocapImport& import, const char* fileName) {
-    SkeletonRecord& pose = GetWorkRecord(WorkRecord::TalentPose);
+    SkeletonRecord& pose = GetTalentPose();
     const KeptRig kept(pose);  // writing a figure stores its pose
     FiledAngles(pose).Write(import.reference);
     pose.figureMode = 1;

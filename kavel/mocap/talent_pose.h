@@ -8,6 +8,9 @@ class MocapImport;
 struct LimbRecord;
 struct SkeletonRecord;
 
+// Nothing is added until a pose was captured or loaded.
+SkeletonRecord& GetTalentPose();
+
 // The offsets of the rig's posture from the capture's at a time.
 void ComputeTalentPoseOffsets(const MocapImport& import, const SkeletonRecord& record, int time,
                               SkeletonRecord& offsets);

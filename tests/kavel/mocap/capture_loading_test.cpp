@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motion_load_options.h"
 #include "kavel/mocap/mocap_import.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/progress.h"
@@ -202,6 +203,16 @@ TEST_F(Recordings, CanBeMotionFiles) {
             ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, reduces ? 12 : 6);
         }
     }
+
+    // Into the buffer only: the rig stays as it is.
+    import.bufferOnly = 1;
+    motionLoadOptions.MatchFileStructure = 1;
+    KavMaster& rig = MakeMovingRig({.spineLinks = 2, .toes = 3});
+    const RigImage before(rig);
+    EXPECT_TRUE(rig.LoadMocapFile(motion.c_str(), false, false, 0));
+    EXPECT_TRUE(import.hasCaptureData);
+    ExpectSame(before, RigImage(rig));
+    motionLoadOptions = {};
 }
 
 // The user finds what is wrong by the file's name and line. Neither the rig nor the capture that was loaded

@@ -19,6 +19,7 @@
 #include "platform/windows/user.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/whole_file.h"
 #include "tests/kavel/mocap/recorded_person.h"
 
@@ -155,6 +156,17 @@ TEST_F(CapturePage, AddsThePoseThatTheTalentShouldHave) {
         EXPECT_NEAR(now.Translation().z - heads[i].Translation().z, 7, 0.3f) << i;
         EXPECT_NEAR(Dot(now.Row(1), heads[i].Row(1)), std::cos(TURN), 0.02f) << i;
     }
+
+    // The pose can be kept in a file.
+    const std::string pose = TemporaryFolder() + "/pose.cal";
+    const SeenMotion adjusted(rig, 0, 40);
+    ASSERT_TRUE(rig.SaveTalentPoseFile(pose.c_str()));
+    GetMocapImport().SetDefaults();
+    KavMaster& other = MakeRig();
+    GetMocapImport().useTalentPoseAdjFile = 1;
+    CopyText(GetMocapImport().talentPoseAdjFile, 256, pose);
+    ASSERT_TRUE(other.LoadMocapFile(file.c_str(), false, false, 0));
+    ExpectScaled(SeenMotion(other, 0, 40), adjusted, 1, 0.3f);
 }
 
 }  // namespace
