@@ -47,6 +47,28 @@ class Recordings : public RigTest {
             << " " << found.z << " instead of " << place.x << " " << place.y << " " << place.z;
     }
 
+    // No link of a limb turns over from one frame to the next, and hands go on from their arms.
+    static void ExpectNoTwist(KavMaster& rig, int first, int frames) {
+        constexpr float TURNED = 0.5f;
+        for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+            for (int link = 0; link < rig.GetPartLinkCount(part); ++link) {
+                for (int frame = first; frame < frames; ++frame) {
+                    const Matrix3 now = rig.GetNode(part, link)->WorldMatrix(frame * TICKS);
+                    const Matrix3 next = rig.GetNode(part, link)->WorldMatrix((frame + 1) * TICKS);
+                    for (int axis = 0; axis < 3; ++axis)
+                        EXPECT_GT(Dot(Normalize(now.Row(axis)), Normalize(next.Row(axis))), TURNED)
+                            << "part " << part << " link " << link << " frame " << frame << " axis " << axis;
+                }
+            }
+        }
+        for (int arm : {part::LeftArm, part::RightArm}) {
+            const auto along = [&](int link) {
+                return Normalize(rig.GetNode(arm, link)->WorldMatrix(0).Row(0));
+            };
+            EXPECT_GT(Dot(along(2), along(3)), 0.9f);
+        }
+    }
+
     std::string file = TemporaryFolder() + "/person.bvh";
 };
 
@@ -55,12 +77,14 @@ TEST_F(Recordings, MoveARigAsThePersonMoved) {
         SCOPED_TRACE(heading);
         RecordedPerson person;
         person.heading = heading;
-        person.height = 30;  // the floor is taken to 0
+        person.armsHang = heading != 0;  // skeletons begin in one pose or the other
+        person.height = 30;              // the floor is taken to 0
         Record(person);
         KavMaster& rig = MakeRig({.height = 80});
         ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
         EXPECT_EQ(rig.records.record->motionEndFrame, 74 * TICKS);
 
+        ExpectNoTwist(rig, 0, 73);
         person.height = 0;
         constexpr float CLOSE = 0.1f;
         for (int frame = 0; frame < 75; frame += 6) {

@@ -1,6 +1,5 @@
 // A person who walks, and the recording that a studio would make of it. Where the joints are is worked out
-// from the feet on the ground; the recording tells it by angles, of a skeleton that begins with its arms
-// stretched out.
+// from the feet on the ground; the recording tells it by angles.
 #pragma once
 
 #include <algorithm>
@@ -77,8 +76,8 @@ struct RecordedPerson {
             text +=
                 Joint(side + "Collar", out * COLLAR, SPINE, 0) +
                 Joint(side + "Shoulder", out * (SHOULDER - COLLAR), 0, 0, "Xrotation Zrotation Yrotation") +
-                Joint(side + "Elbow", out * UPPER_ARM, 0, 0) + Joint(side + "Wrist", out * FOREARM, 0, 0) +
-                End(out * HAND, 0, 0) + "}\n}\n}\n}\n";
+                ArmJoint(side + "Elbow", out, UPPER_ARM) + ArmJoint(side + "Wrist", out, FOREARM) +
+                (armsHang ? End(0, -HAND, 0) : End(out * HAND, 0, 0)) + "}\n}\n}\n}\n";
         }
         text += "}\n}\n";
         for (const bool left : {false, true}) {
@@ -92,9 +91,10 @@ struct RecordedPerson {
         return text;
     }
 
-    double speed = 120;  // centimetres in a second
-    double heading = 0;  // to the left, in radians
-    double height = 0;   // of the floor
+    double speed = 120;     // centimetres in a second
+    double heading = 0;     // to the left, in radians
+    double height = 0;      // of the floor
+    bool armsHang = false;  // in the pose that the skeleton begins with; else they are stretched out
 
     static constexpr double SPINE = 18, NECK = 9, HEAD = 20, COLLAR = 3, SHOULDER = 19, UPPER_ARM = 29,
                             FOREARM = 25, HAND = 10, HIP = 9, THIGH = 43, SHIN = 42, SOLE = 8, FOOT = 14;
@@ -154,8 +154,11 @@ struct RecordedPerson {
         for (int joint = 0; joint < 4; ++joint) line += Numbers(0, 0, 0);  // Waist, Chest, Neck, Head
         for (int side = 0; side < 2; ++side) {
             const double out = side ? 1 : -1;
-            line += Numbers(0, 0, 0) + Numbers(Degrees(-angles.arms[side]), Degrees(-out * LOWERED), 0) +
-                    Numbers(0, 0, Degrees(-out * ELBOW)) + Numbers(0, 0, 0);
+            const double quarter = std::acos(0.0),
+                         sideways = armsHang ? out * (quarter - LOWERED) : -out * LOWERED;
+            line += Numbers(0, 0, 0) + Numbers(Degrees(-angles.arms[side]), Degrees(sideways), 0);
+            line += armsHang ? Numbers(0, Degrees(-ELBOW), 0) : Numbers(0, 0, Degrees(-out * ELBOW));
+            line += Numbers(0, 0, 0);
         }
         for (const Leg& leg : angles.legs)
             line += Numbers(0, Degrees(-leg.hip), 0) + Numbers(0, Degrees(leg.knee), 0) +
@@ -172,6 +175,9 @@ struct RecordedPerson {
     static std::string Joint(const std::string& name, double x, double y, double z,
                              const std::string& channels = "Zrotation Xrotation Yrotation") {
         return "JOINT " + name + "\n{\nOFFSET " + Numbers(x, y, z) + "\nCHANNELS 3 " + channels + "\n";
+    }
+    std::string ArmJoint(const std::string& name, double out, double length) const {
+        return armsHang ? Joint(name, 0, -length, 0) : Joint(name, out * length, 0, 0);
     }
     static std::string End(double x, double y, double z) {
         return "End Site\n{\nOFFSET " + Numbers(x, y, z) + "\n}\n";
