@@ -1,6 +1,6 @@
-// A rig is evaluated once for each time. This one has fingers, toes, a tail and ponytails, a key on every part
-// each five frames, and is asked for random times of a long animation. The yardstick is the least that a rig
-// takes: one 4x4 matrix product for each link.
+// A rig is evaluated once for each time. This one has fingers, toes, a tail and ponytails, a key on every
+// part each five frames, and is asked for random times of a long animation. The yardstick is the least that a
+// rig takes: one 4x4 matrix product for each link.
 
 #include <benchmark/benchmark.h>
 
@@ -8,7 +8,7 @@
 #include <random>
 #include <vector>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/values.h"

@@ -1,11 +1,11 @@
-// One frame of playback: every node of every rig is asked for its place, as when the viewports are drawn. A rig
-// of a hundred nodes takes about a tenth of a millisecond, and hardly more among a hundred rigs, which no longer
-// fit into the processor's caches.
+// One frame of playback: every node of every rig is asked for its place, as when the viewports are drawn. A
+// rig of a hundred nodes takes about a tenth of a millisecond, and hardly more among a hundred rigs, which no
+// longer fit into the processor's caches.
 #include <benchmark/benchmark.h>
 
 #include <vector>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -22,8 +22,8 @@ constexpr int TICKS_PER_FRAME = 160;
 constexpr int FRAMES = 300;
 
 KavMaster& MakeMovingRig(int i) {
-    auto* made = CreateNewKavel(180, 0, Point3(60.0f * float(i % 10), 60.0f * float(i / 10), 100), 1, 0, 1, 4, 3,
-                                0, 0, 0, 5, 3, 5, 3, 0.2f, 0, 0, 0, 0, 0, 0, 0, 0);
+    auto* made = CreateNewKavel(180, 0, Point3(60.0f * float(i % 10), 60.0f * float(i / 10), 100), 1, 0, 1, 4,
+                                3, 0, 0, 0, 5, 3, 5, 3, 0.2f, 0, 0, 0, 0, 0, 0, 0, 0);
     auto& rig = *static_cast<KavMaster*>(static_cast<IKavMaster12*>(made));
     SkeletonRecord& record = *rig.records.record;
     record.freeForm = record.footsteps.allFreeForm = 1;

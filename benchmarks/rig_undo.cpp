@@ -5,7 +5,7 @@
 
 #include <memory>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"

@@ -3,6 +3,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"

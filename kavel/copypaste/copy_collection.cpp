@@ -8,10 +8,9 @@
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_undo.h"
 #include "kavel/copypaste/pasted_keys.h"
-#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/plugin/command_texts.h"
 #include "platform/host/edit/hold.h"
 

@@ -11,7 +11,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/motion_refit.h"
 
 namespace kavel {

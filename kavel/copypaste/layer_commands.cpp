@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/plugin/command_texts.h"

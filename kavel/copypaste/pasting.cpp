@@ -10,9 +10,10 @@
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/pasted_keys.h"
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -28,6 +29,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/shown_motion.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
@@ -330,7 +332,7 @@ bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
 
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
     if (!record.freeForm) {
-        UpdateAnimationAfterFootstepEdit(record, true);
+        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
         UpdateActiveFootsteps(record);
     }
     UpdateMotionRange(record);

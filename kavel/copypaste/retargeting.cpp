@@ -1,7 +1,7 @@
 #include "kavel/copypaste/retargeting.h"
 
 #include "kavel/copypaste/layers_page.h"
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"

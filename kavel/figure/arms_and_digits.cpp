@@ -2,6 +2,7 @@
 // links. Callers have put the undo record.
 #include <algorithm>
 
+#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -10,7 +11,6 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/structure_changes.h"
-#include "kavel/figure/digit_nodes.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"

@@ -1,7 +1,7 @@
 // Brings a rig's nodes into line with the choice of what is shown of it.
+#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/digit_nodes.h"
 #include "kavel/figure/node_display.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/controllers/control.h"

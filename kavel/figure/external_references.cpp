@@ -1,5 +1,6 @@
-// A rig that is referenced from another scene follows the original's figure. Where the host merges transforms,
-// it takes the original's motion along too, into its base layer; what is animated here lies in the layers above.
+// A rig that is referenced from another scene follows the original's figure. Where the host merges
+// transforms, it takes the original's motion along too, into its base layer; what is animated here lies in
+// the layers above.
 //
 // Nothing of this can be undone: the host references scenes outside its undo.
 #include "kavel/figure/external_references.h"
@@ -8,9 +9,9 @@
 #include <iterator>
 
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"

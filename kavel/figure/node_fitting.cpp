@@ -1,11 +1,11 @@
 #include "kavel/figure/node_fitting.h"
 
+#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_copies.h"
-#include "kavel/figure/digit_nodes.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/previous_link_counts.h"

@@ -1,9 +1,9 @@
 // Which of a rig's nodes hangs from which. A node that moves to another parent stays where it is.
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/digit_layout.h"
-#include "kavel/figure/digit_nodes.h"
-#include "kavel/figure/node_hierarchy.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/scene/node.h"
 

@@ -1,7 +1,7 @@
 // Names of a rig's nodes: the name of the centre-of-mass node, which is that of the rig, then the part.
+#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/digit_nodes.h"
 #include "kavel/figure/xtra_names.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"

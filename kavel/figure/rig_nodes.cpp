@@ -1,8 +1,8 @@
 // Makes the scene nodes of a rig from its record.
+#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/structure_changes.h"
-#include "kavel/figure/digit_nodes.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_colours.h"
 #include "kavel/figure/node_display.h"

@@ -3,14 +3,14 @@
 #include <memory>
 
 #include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/io_processor.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figure_sections.h"
-#include "kavel/files/file_reading.h"
-#include "kavel/files/io_processor.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_header.h"
 

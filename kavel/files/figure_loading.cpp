@@ -1,12 +1,12 @@
 // Figure files become the figure of a rig, with its nodes.
 #include <utility>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/plugin/master/master.h"

@@ -1,9 +1,9 @@
 #include <cstdlib>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/section_io.h"
 #include "kavel/plugin/resource_texts.h"

@@ -1,8 +1,8 @@
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/link_size_files.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/figure_sections.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/section_io.h"
 
 namespace kavel {

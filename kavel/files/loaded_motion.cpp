@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -10,7 +11,6 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {

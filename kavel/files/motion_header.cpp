@@ -1,7 +1,7 @@
 #include "kavel/files/motion_header.h"
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/section_io.h"

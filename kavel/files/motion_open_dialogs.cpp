@@ -2,13 +2,13 @@
 #include <utility>
 
 #include "kavel/copypaste/layer_file.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_open_panel.h"

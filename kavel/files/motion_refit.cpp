@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "kavel/engine/editing/prop_hand_switches.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
@@ -15,6 +16,7 @@
 #include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -26,10 +28,9 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
-#include "kavel/engine/structure/skeleton_copies.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
 

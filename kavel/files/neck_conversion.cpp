@@ -1,15 +1,15 @@
 #include "kavel/files/neck_conversion.h"
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/files/file_reading.h"
 
 namespace kavel {
 namespace {

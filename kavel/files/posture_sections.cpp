@@ -1,4 +1,5 @@
 // The figure pose and the current posture. Both have the same records, one for each part.
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/chain_key_files.h"
 #include "kavel/engine/posture/chain_keys.h"
@@ -9,7 +10,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/figure_sections.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/section_io.h"
 
 namespace kavel {

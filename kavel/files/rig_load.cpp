@@ -6,11 +6,11 @@
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/layer_file.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "kavel/files/io_processor.h"
+#include "kavel/engine/keys/io_processor.h"
 
 namespace kavel {
 

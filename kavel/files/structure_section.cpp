@@ -1,11 +1,12 @@
 #include <algorithm>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figure_sections.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/section_io.h"
 
 namespace kavel {

@@ -12,15 +12,16 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/resource_texts.h"
@@ -105,7 +106,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
         track.StoreEndTime(record);
         return;
     }
-    UpdateAnimationAfterFootstepEdit(record, true);
+    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     DeleteInvalidKeys(record);
 }
 

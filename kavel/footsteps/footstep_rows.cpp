@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/plugin/master/master.h"
@@ -22,7 +23,7 @@ namespace kavel {
 namespace {
 
 constexpr int CREATE_FOOTSTEPS = 98;
-constexpr int LONGEST_DURATION = 10000;      // frames, as in the dialog
+constexpr int LONGEST_DURATION = 10000;  // frames, as in the dialog
 
 int FramesToTicks(int frames) {
     return frames * KavGetTicksPerFrame();

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "kavel/engine/math/twist_bias_curve.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -10,7 +11,6 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/twist_bias_curve.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/base/matrix3.h"

@@ -8,6 +8,7 @@
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/shown_motion.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -88,7 +89,7 @@ void KavMaster::ClearSelectedAnimation() {
     }
     FreeUnkeyedLimbs(record);
     if (!record.freeForm) {
-        UpdateAnimationAfterFootstepEdit(record, true);
+        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
         UpdateActiveFootsteps(record);
     }
     ShowChangedMotion(*this);

@@ -1,6 +1,7 @@
 #include "kavel/keytools/followed_node_picks.h"
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/key_info_sections.h"

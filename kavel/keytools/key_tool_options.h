@@ -6,7 +6,6 @@ namespace kavel {
 struct KeyToolOptions {
     int keyParentLinks = 0;  // keying a link keys those above it
     float chainTwistBias = 0.5f;
-    int KeepVerticalBlendOnKey = 0;
     int localCoordinates = 0;
     int keyPreviousLink = 0;
     int interactiveRequest = 0;

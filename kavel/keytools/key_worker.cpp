@@ -1,14 +1,15 @@
 // Keys of many parts at one time, with everything that depends on them.
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/editing/key_setting.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -116,7 +117,7 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTr
     const bool isAnchored = record.legs[0].holdFlag || record.legs[1].holdFlag;
     if (!record.freeForm && record.footsteps.count > 0 && !isAnchored &&
         (HasLimb(parts, part::LeftLeg) || HasLimb(parts, part::RightLeg))) {
-        UpdateAnimationAfterFootstepEdit(record, false);
+        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
         UpdateActiveFootsteps(record);
     }
     if (HasAny(parts, {part::Spine, part::Vertical, part::Horizontal, part::Pelvis, part::Turn}))

@@ -4,20 +4,21 @@
 #include <memory>
 #include <utility>
 
-#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -49,10 +50,7 @@ void MirrorFootsteps(FootprintTrack& steps) {
 
 void MirrorCentreOfMass(SkeletonRecord& record) {
     for (HorizontalKeyRecord& key : record.horizontalKeys.records) key.position[2] = -key.position[2];
-    for (TurnKeyRecord& key : record.turnKeys.records) {
-        key.rotation[0] = -key.rotation[0];
-        key.rotation[1] = -key.rotation[1];
-    }
+    for (TurnKeyRecord& key : record.turnKeys.records) QuatMirror(key.rotation);
     RefreshKeyEulerValues(record, part::Turn);
     for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
 }

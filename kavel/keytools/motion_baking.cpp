@@ -4,9 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/editing/key_setting.h"
-#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -20,9 +19,9 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mocap/mocap_import.h"

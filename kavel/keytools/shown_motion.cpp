@@ -1,6 +1,7 @@
 #include "kavel/keytools/shown_motion.h"
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 

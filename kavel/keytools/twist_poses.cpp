@@ -3,12 +3,12 @@
 
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/twist_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/transforms/link_sizes.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "platform/host/files/folders.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer_main.h"
@@ -12,8 +12,8 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
-#include "platform/host/base/tab.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"

@@ -23,9 +23,9 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/node_fitting.h"
@@ -215,7 +215,7 @@ class Conversion {
 
     bool FindFootsteps() {
         if (import.fsExtractionMode == FROM_MOTION) {
-            ExtractFootstepsFromMotion(*source, display, false, FrameCount());
+            ExtractFootstepsFromMotion(*source, display, import, false, FrameCount());
         } else if (import.fsExtractionMode == FROM_RIG) {
             source->footsteps.CopyFrom(rig.footsteps);
         }
@@ -285,7 +285,7 @@ class Conversion {
         ResolveLegKeys(rig);
         GetKeyRange(rig, &first, &last);
         UpdateLegKeysFromFootsteps(rig, first, last);
-        UpdateAnimationAfterFootstepEdit(rig, false);
+        UpdateAnimationAfterFootstepEdit(rig, import, false);
         if (import.fsUseFlatten) {
             UpdateVerticalKeyHeights(rig, 0, int(rig.verticalKeys.records.size()) - 1);
             for (Point& position : rig.footsteps.positions) position[1] = import.fsZLevel;

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
@@ -14,8 +15,7 @@
 #include "kavel/mocap/frame_fitting.h"
 #include "kavel/mocap/joint_transforms.h"
 #include "kavel/mocap/marker_frames.h"
-#include "kavel/plugin/transforms/link_dimensions.h"
-#include "kavel/plugin/transforms/link_sizes.h"
+#include "kavel/plugin/transforms/link_resizing.h"
 #include "platform/host/controllers/part_transform_record.h"
 
 namespace kavel {

@@ -4,9 +4,9 @@
 #include <iterator>
 
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/local_coordinates.h"

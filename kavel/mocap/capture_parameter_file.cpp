@@ -4,8 +4,8 @@
 #include <cmath>
 #include <string>
 
-#include "kavel/files/file_reading.h"
-#include "kavel/files/io_processor.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/io_processor.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"
 #include "platform/windows/runtime.h"

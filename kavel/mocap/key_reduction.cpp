@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -23,8 +22,8 @@
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/conversion_progress.h"

@@ -7,6 +7,8 @@
 #include "kavel/mocap/conversion_progress.h"
 #include "kavel/mocap/marker_frames.h"
 
+#include "kavel/engine/gait/footstep_extraction.h"
+
 namespace kavel {
 
 class KavMaster;
@@ -37,7 +39,7 @@ struct KeyReduction {
 };
 
 // How captures become motion. Times are ticks, lengths those of the rig unless said otherwise.
-struct MocapSettings {
+struct MocapSettings : FootstepSearchSettings {
     KeyReduction& Of(CapturePart part) { return keyReduction[int(part)]; }
     const KeyReduction& Of(CapturePart part) const { return keyReduction[int(part)]; }
 
@@ -56,20 +58,13 @@ struct MocapSettings {
 
     // The conversion goes into the rig; with bufferOnly only into the display record.
     int bufferOnly = 0;
-    int reduceKeys = 0;  // keep only the keys that the motion needs
     KeyReduction keyReduction[int(CapturePart::Count)] = {{0, 0, 3}, {1, 1, 3}, {1, 1, 4}, {1, 1, 3}, {}, {},
                                                           {},        {},        {},        {},        {}, {}};
     int spareConversionFlag = 1;  // only filed
 
     // Footsteps.
-    int fsExtractionMode = 0;       // 0 none, 1 find them in the motion, 2 keep the rig's
-    float fsExtractionTol = 0.07f;  // how far a standing foot moves in a frame, in foot lengths
-    float fsSlidingDist = 25;       // in percent of half a leg, and
-    float fsSlidingAngle = 0;       // in degrees: farther moves make a footstep a sliding one
-    int fsUseVerticalTol = 0;       // standing feet are also near the ground
-    float fsVerticalTol = 0.5f;     // in foot lengths
-    int fsUseFlatten = 0;           // footsteps are moved to the ground
-    float fsZLevel = 0;             // height of the ground
+    int fsExtractionMode = 0;  // 0 none, 1 find them in the motion, 2 keep the rig's
+    int fsUseFlatten = 0;      // footsteps are moved to the ground
 
     // Marker display.
     int dispKnownMarkers = 0;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"

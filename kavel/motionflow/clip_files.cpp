@@ -3,9 +3,9 @@
 #include <string>
 
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/motionflow/moflow.h"

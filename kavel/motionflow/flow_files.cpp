@@ -3,8 +3,8 @@
 #include <cstring>
 #include <utility>
 
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/moflow.h"

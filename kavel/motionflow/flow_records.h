@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/files/io_processor.h"
+#include "kavel/engine/keys/io_processor.h"
 #include "kavel/motionflow/script.h"
 #include "kavel/motionflow/snippet.h"
 

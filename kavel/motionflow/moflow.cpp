@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/record_placement.h"

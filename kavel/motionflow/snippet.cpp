@@ -4,7 +4,6 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 
 namespace kavel {
 

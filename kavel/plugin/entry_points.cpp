@@ -2,6 +2,7 @@
 // interface's texts opens the resource library beside it; the rest of the start waits for the first redraw.
 #include <string>
 
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
 #include "kavel/plugin/master/scratch_masters.h"
@@ -49,6 +50,8 @@ static void InitializeOnce() {
         const std::string own = path;
         resourceLibrary = LoadLibraryA((own.substr(0, own.find_last_of('/') + 1) + "kavrc.str").c_str());
     }
+    constexpr int BASE_LAYER = 357;
+    GetStringBuf(BASE_LAYER, baseLayerName, sizeof baseLayerName);
     InitParamsCB::Await();
     ScratchMaster(0);  // hears that the host is ready, before any rig does
 }

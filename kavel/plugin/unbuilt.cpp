@@ -11,7 +11,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/trajectories/trajectory.h"
-#include "kavel/plugin/transforms/link_sizes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/files/scene_stream.h"

@@ -13,7 +13,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kTwistParts = 10;
 constexpr int kTwistLinks = 10;
 constexpr float kDegrees = 57.29578f;
 

@@ -1,6 +1,5 @@
-// Buffer mode shows the copied footsteps with their motion on the rig, in place of its own, to be edited. One rig at
-// a time does so, as there is one buffer.
-#include "kavel/engine/editing/motion_ranges.h"
+// Buffer mode shows the copied footsteps with their motion on the rig, in place of its own, to be edited. One
+// rig at a time does so, as there is one buffer.
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -8,8 +7,8 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"

@@ -1,5 +1,5 @@
-// Figure mode shows the rig's figure in place of its motion, to be shaped. When it ends, the motion is fitted to
-// the figure as it has become.
+// Figure mode shows the rig's figure in place of its motion, to be shaped. When it ends, the motion is fitted
+// to the figure as it has become.
 #include <optional>
 #include <utility>
 
@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/upper_body_generation.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -15,10 +16,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/xtra_list.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/limb_anchors.h"

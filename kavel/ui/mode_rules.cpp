@@ -1,5 +1,6 @@
 #include "kavel/ui/mode_rules.h"
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_copy.h"

@@ -1,7 +1,5 @@
 // From a motion on footsteps to one in free form, and back.
-#include <utility>
 
-#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -15,8 +13,8 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/mocap_import.h"
@@ -41,13 +39,10 @@ void KeyEveryFrame(KavMaster& master) {
 }
 
 bool FindFootsteps(SkeletonRecord& record, SkeletonRecord& motion) {
-    MocapImport& import = GetMocapImport();
-    const float angle = std::exchange(import.fsSlidingAngle, float(slidingFootSettings.SlidingAngle));
-    const float distance = std::exchange(import.fsSlidingDist, float(slidingFootSettings.SlidingDist));
-    const bool isFound = ExtractFootstepsFromMotion(record, motion, true);
-    import.fsSlidingAngle = angle;
-    import.fsSlidingDist = distance;
-    return isFound;
+    FootstepSearchSettings search = GetMocapImport();
+    search.fsSlidingAngle = float(slidingFootSettings.SlidingAngle);
+    search.fsSlidingDist = float(slidingFootSettings.SlidingDist);
+    return ExtractFootstepsFromMotion(record, motion, search, true);
 }
 
 SkeletonRecord& KeepMotion(const SkeletonRecord& record) {

@@ -1,11 +1,11 @@
-// Motion flow and mixer: modes in which other motion than the rig's own drives it. They exclude each other and
-// figure mode.
+// Motion flow and mixer: modes in which other motion than the rig's own drives it. They exclude each other
+// and figure mode.
 #include <optional>
 #include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"

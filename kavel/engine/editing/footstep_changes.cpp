@@ -11,9 +11,9 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 
 namespace kavel {

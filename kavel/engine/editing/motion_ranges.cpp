@@ -16,10 +16,10 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_splicing.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 
 namespace kavel {
@@ -50,8 +50,6 @@ void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const Skele
     if (owner.tailExists > 0) action(to.tail.keys, from.tail.keys);
     ForEachAppendage(to, from, owner, action);
 }
-
-constexpr auto kAssign = [](auto& to, const auto& from) { to.Assign(from); };
 
 // The source's keys take the place of the list's from a time on. A key of the list at the time itself only
 // goes when the source has one there too.
@@ -193,35 +191,6 @@ void FitKeysToNewFootsteps(SkeletonRecord& record) {
 }
 
 }  // namespace
-
-void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source) {
-    if (&destination == &source) return;
-    SyncLinkTrackCounts(destination);
-    CopySeparateTracksSettings(destination, source);
-    destination.motionEndFrame = source.motionEndFrame;
-    destination.footsteps.CopyFrom(source.footsteps);
-    CopyBodyAndLegKeyLists(source, destination);
-    CopyUpperBodyKeyLists(source, destination);
-    destination.airbornePeriods = source.airbornePeriods;
-    destination.scratchStale = 1;
-}
-
-void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {
-    destination.horizontalKeys.Assign(source.horizontalKeys);
-    destination.turnKeys.Assign(source.turnKeys);
-    if (source.tailExists > 0) destination.tail.keys.Assign(source.tail.keys);
-    destination.pelvisKeys.Assign(source.pelvisKeys);
-    destination.verticalKeys.Assign(source.verticalKeys);
-    for (int i = 0; i < 2; ++i) destination.legs[i].keys.Assign(source.legs[i].keys);
-}
-
-void CopyUpperBodyKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {
-    if (source.armCount == destination.armCount)
-        for (int i = 0; i < source.armCount; ++i) destination.arms[i].keys.Assign(source.arms[i].keys);
-    destination.headKeys.Assign(source.headKeys);
-    destination.spine.keys.Assign(source.spine.keys);
-    ForEachAppendage(destination, source, destination, kAssign);
-}
 
 void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destination, int a, int b) {
     int from = a, to = b, starts[2], ends[2];

@@ -8,11 +8,6 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-// All keys, footsteps and flights; not the structure.
-void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source);
-void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination);
-void CopyUpperBodyKeyLists(const SkeletonRecord& source, SkeletonRecord& destination);
-
 // The motion of footsteps from a to b, in free form of the times from a to b. It then begins at 0.
 void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destination, int a, int b);
 

@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "kavel/engine/editing/key_setting.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 
 namespace kavel {
 

@@ -1,8 +1,9 @@
-// Props that go from hand to hand.
+#include "kavel/engine/editing/prop_hand_switches.h"
+
 #include <algorithm>
 #include <vector>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -112,6 +113,21 @@ void UpdatePropHandSwitches(SkeletonRecord& record) {
     for (int i = 0; i < 3; ++i)
         if (record.propExists[i] && !record.props[i].keys.records.empty())
             RecomputeAllOffsets(record, record.props[i].keys);
+}
+
+void RekeyPropKeysWithPreviousParents(SkeletonRecord& record, PropKeyList& list, int part) {
+    for (std::size_t i = 1; i < list.records.size(); ++i) {
+        const PropKeyRecord& before = list.records[i - 1];
+        const int posSpace = list.records[i].posSpace, rotSpace = list.records[i].rotSpace;
+        list.records[i].posSpace = before.posSpace;
+        list.records[i].rotSpace = before.rotSpace;
+        const int time = list.track->keys[i].time;
+        EvaluatePosture(record, time, 1);
+        RunForwardKinematics(record, true);
+        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, 1);
+        list.records[i].posSpace = posSpace;
+        list.records[i].rotSpace = rotSpace;
+    }
 }
 
 }  // namespace kavel

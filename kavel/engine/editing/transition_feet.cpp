@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"

@@ -15,7 +15,6 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/mocap/mocap_import.h"
 
 namespace kavel {
 namespace {
@@ -68,16 +67,16 @@ void SampleFeet(SkeletonRecord& source, int firstFrame, int frames, bool byIK, F
 }
 
 // Feet that hardly move between two frames are planted in both.
-void FindStillFrames(FootSamples& foot, const MocapImport& import, float footLength) {
+void FindStillFrames(FootSamples& foot, const FootstepSearchSettings& search, float footLength) {
     const int count = int(foot.size());
-    const float tolerance = import.fsExtractionTol * footLength;
+    const float tolerance = search.fsExtractionTol * footLength;
     for (int i = 1; i < count; ++i) {
         foot[i].planted = VecDistance(foot[i].ground, foot[i - 1].ground) <= tolerance;
         if (foot[i].planted) foot[i - 1].planted = true;
     }
-    const float verticalTolerance = import.fsVerticalTol * footLength;
-    for (int i = 1; i < count && import.fsUseVerticalTol; ++i)
-        if (std::abs(foot[i].ground[1] - import.fsZLevel) > verticalTolerance) foot[i].planted = false;
+    const float verticalTolerance = search.fsVerticalTol * footLength;
+    for (int i = 1; i < count && search.fsUseVerticalTol; ++i)
+        if (std::abs(foot[i].ground[1] - search.fsZLevel) > verticalTolerance) foot[i].planted = false;
 }
 
 // Closes gaps of one or two frames, and takes away what lasts for three frames or fewer.
@@ -103,8 +102,9 @@ struct Stand {
     float heading;
 };
 
-bool Slides(const FootSamples& foot, int first, int end, const MocapImport& import, float legLength) {
-    const float angle = import.fsSlidingAngle * kRadians, distance = import.fsSlidingDist * 0.02f * legLength;
+bool Slides(const FootSamples& foot, int first, int end, const FootstepSearchSettings& search,
+            float legLength) {
+    const float angle = search.fsSlidingAngle * kRadians, distance = search.fsSlidingDist * 0.02f * legLength;
     const FootSample& start = foot[first];
     return std::any_of(foot.begin() + first, foot.begin() + end, [&](const FootSample& sample) {
         return std::abs(ShortestAngleBetween(sample.heading, start.heading)) > angle ||
@@ -112,8 +112,8 @@ bool Slides(const FootSamples& foot, int first, int end, const MocapImport& impo
     });
 }
 
-void FindStands(const FootSamples& foot, int side, bool byIK, const MocapImport& import, float legLength,
-                std::vector<Stand>& stands) {
+void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
+                float legLength, std::vector<Stand>& stands) {
     const int count = int(foot.size());
     for (int first = 0, end; first < count; first = end) {
         end = first + 1;
@@ -122,7 +122,7 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const MocapImport&
         const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
         float height = chosen.ground[1];
         for (int i = first; i < end && !byIK; ++i) height = std::max(height, foot[i].ground[1]);
-        const bool slides = (!byIK && !import.reduceKeys) || Slides(foot, first, end, import, legLength);
+        const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
                           first,
                           end - first,
@@ -134,7 +134,8 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const MocapImport&
 
 }  // namespace
 
-bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source, bool byIK, int frames) {
+bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
+                                const FootstepSearchSettings& search, bool byIK, int frames) {
     const int frame = KavGetTicksPerFrame();
     FootprintTrack& track = target.footsteps;
     track.Clear();
@@ -149,7 +150,6 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source, 
     FootSamples feet[2];
     SampleFeet(source, firstFrame, frames - 1, byIK, feet);  // the last frame ends the motion
 
-    const MocapImport& import = GetMocapImport();
     const LimbRecord& measures = target.legs[1];
     const auto isPlanted = [](const FootSample& sample) { return sample.planted; };
     if (byIK && std::none_of(feet[0].begin(), feet[0].end(), isPlanted) &&
@@ -160,12 +160,12 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source, 
         FootSamples& foot = feet[side];
         if (!byIK) {
             if (!foot.empty()) foot[0].planted = false;
-            FindStillFrames(foot, import, measures.hand.size[0]);
+            FindStillFrames(foot, search, measures.hand.size[0]);
             SmoothPlantedFrames(foot);
         }
         // A foot that stands in the second frame stood in the first; one frame alone makes no footstep there.
         if (firstFrame == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;
-        FindStands(foot, side, byIK, import, measures.linkLength[side], stands);
+        FindStands(foot, side, byIK, search, measures.linkLength[side], stands);
     }
 
     std::stable_sort(stands.begin(), stands.end(),

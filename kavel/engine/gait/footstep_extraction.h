@@ -14,12 +14,24 @@ struct SlidingFootSettings {
 };
 inline SlidingFootSettings slidingFootSettings;
 
+// What tells a foot that stands.
+struct FootstepSearchSettings {
+    float fsExtractionTol = 0.07f;  // how far a standing foot moves in a frame, in foot lengths
+    float fsSlidingDist = 25;       // in percent of half a leg, and
+    float fsSlidingAngle = 0;       // in degrees: farther moves make a footstep a sliding one
+    int fsUseVerticalTol = 0;       // standing feet are also near the ground
+    float fsVerticalTol = 0.5f;     // in foot lengths
+    float fsZLevel = 0;             // height of the ground
+    int reduceKeys = 0;             // keep only the keys that the motion needs; else all footsteps slide
+};
+
 // Gives the target the footsteps of the source's motion, which may be the same record, in place of its own.
 // With byIK a foot stands where its leg is held; the times are those of the target's keys. Otherwise, for the
-// first frames of a capture, it stands where it hardly moves, by the settings of the import.
+// first frames of a capture, it stands where it hardly moves.
 //
 // False when the legs are never held. Feet that slide on their footstep mark it in keyedSteps.
-bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source, bool byIK, int frames = 0);
+bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
+                                const FootstepSearchSettings& search, bool byIK, int frames = 0);
 
 // Tells the keys where the feet are in their steps.
 void StampFootstepPhasesIntoKeys(SkeletonRecord& record, FootprintTrack& footsteps, bool legKeysToo);

@@ -1,6 +1,6 @@
 #include "kavel/engine/gait/footstep_keys.h"
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/posture_evaluation.h"

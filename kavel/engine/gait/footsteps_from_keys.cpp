@@ -19,7 +19,8 @@
 
 namespace kavel {
 
-void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, bool force) {
+void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                      bool force) {
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     for (int side = 0; side < 2; ++side)
@@ -31,7 +32,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, bool force) {
     // The gait is another one: find the footsteps in the motion that the keys give by themselves.
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
-    ExtractFootstepsFromMotion(record, record, true);
+    ExtractFootstepsFromMotion(record, record, search, true);
     if (track.count < 2) {
         // Hardly any ground contact is left. The motion goes on without footsteps.
         track.Clear();

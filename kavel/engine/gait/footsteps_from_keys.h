@@ -3,11 +3,13 @@
 
 namespace kavel {
 
+struct FootstepSearchSettings;
 struct SkeletonRecord;
 
 // Run it after leg keys were edited. Keys that only moved in time take their footsteps with them; where the
 // gait changed, or with force, the footsteps are found anew in the motion.
-void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, bool force);
+void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                      bool force);
 
 // Which footsteps have leg keys of their own.
 void UpdateActiveFootsteps(SkeletonRecord& record);

@@ -1,8 +1,8 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 
-#include "kavel/engine/editing/key_setting.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/keys/footstep_timing.h"

@@ -48,6 +48,30 @@ void SetLinks(KeyList<Record>& list, const Record& record, int i, std::uint32_t 
     list.track->AddKeyLinkTracks(i, linkTracks);
 }
 
+// The keys that are compared with the one behind them.
+struct Window {
+    int first = 0;
+    int last = -1;
+};
+Window FitWindow(int first, int last, int count) {
+    if (last < 1) return {};
+    Window window = first < 0 ? Window{0, 4} : Window{first, last};
+    if (window.last > count - 2) window = {std::max(count - 6, 0), count - 2};
+    return window;
+}
+
+void AlignPoses(const HandFootPose& reference, HandFootPose& pose) {
+    QuatAlign(reference.rotation, pose.rotation);
+    QuatAlign(reference.orientation, pose.orientation);
+    for (int d = 0; d < kMaxDigits; ++d)
+        for (int l = 0; l < kMaxDigitLinks; ++l) {
+            const DigitRecord::Link& from = reference.digits[d].links[l];
+            DigitRecord::Link& link = pose.digits[d].links[l];
+            QuatAlign(from.rotation, link.rotation);
+            QuatAlign(from.derivedRotation, link.derivedRotation);
+        }
+}
+
 }  // namespace
 
 template <typename Record>
@@ -263,6 +287,26 @@ void ChainKeyList::InsertKey(const ChainKeyRecord& record, int i, int time, int 
 
 void HeadKeyList::SetKey(const HeadKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links) {
     SetLinks(*this, record, i, linkTracks, links, kMaxLinkTracks, AssignHeadKeyRecordLink);
+}
+
+void LimbKeyList::EnforceQuatContinuity() {
+    for (std::size_t i = 1; i < records.size(); ++i)
+        QuatAlign(records[i - 1].upperRotation, records[i].upperRotation);
+}
+
+void LimbKeyList::EnforceQuatContinuityNear(int first, int last) {
+    const Window window = FitWindow(first, last, int(records.size()));
+    for (int i = window.first; i <= window.last; ++i)
+        QuatAlign(records[i].upperRotation, records[i + 1].upperRotation);
+}
+
+void LimbKeyList::EnforceLinkQuatContinuity() {
+    for (std::size_t i = 1; i < records.size(); ++i) AlignPoses(records[i - 1].pose, records[i].pose);
+}
+
+void LimbKeyList::EnforceLinkQuatContinuityInRange(int first, int last) {
+    const Window window = FitWindow(first, last, int(records.size()));
+    for (int i = window.first; i <= window.last; ++i) AlignPoses(records[i].pose, records[i + 1].pose);
 }
 
 void ChainKeyList::EnforceLinkQuatContinuity() {

@@ -8,9 +8,6 @@
 
 namespace kavel {
 
-struct LimbRecord;
-struct SkeletonRecord;
-
 namespace part {
 enum Id : int {
     LeftArm,
@@ -53,7 +50,9 @@ enum Id : int {
 };
 }  // namespace part
 
-constexpr int kMaxLinks = 25;  // of a part
+constexpr int kMaxLinks = 25;    // of a part
+constexpr int kDummyParts = 8;   // ids from part::FirstDummy: tips of digits and chains
+constexpr int kTwistParts = 10;  // ids from part::FirstTwist
 
 // The names that scripts use.
 struct BodyPartName {
@@ -192,14 +191,6 @@ constexpr bool GetTwistLinkLimb(int id, int* limb, int* link) {
     return true;
 }
 
-// Steps through the standard parts and then the rig's Xtras:
-//     for (int id = -1; NextPartId(record, id);)
-bool NextPartId(const SkeletonRecord& record, int& id);
-
-// The arm or leg of a limb or digit part; null for every other part.
-LimbRecord* GetLimbRecordOfPart(SkeletonRecord& record, int id);
-const LimbRecord* GetLimbRecordOfPart(const SkeletonRecord& record, int id);
-
 // What a link of a limb is. Arms begin with the clavicle; a horse link lies between calf and foot.
 enum LinkRole : int {
     NoLimb = -1,
@@ -211,6 +202,5 @@ enum LinkRole : int {
     NoLink = 5,
 };
 LinkRole LinkRoleOfIndex(int link, bool isLeg, bool hasHorseLink);
-LinkRole GetPartLinkRole(const SkeletonRecord& record, int id, int link);
 
 }  // namespace kavel

@@ -1,7 +1,7 @@
 #include "kavel/engine/keys/record_io.h"
 
-#include "kavel/files/file_reading.h"
-#include "kavel/files/io_processor.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/io_processor.h"
 
 namespace kavel {
 

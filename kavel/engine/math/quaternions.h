@@ -20,6 +20,12 @@ inline void QuatNegate(float q[4]) {
     for (int i = 0; i < 4; ++i) q[i] = -q[i];
 }
 
+// The same rotation on the other side of the body, which lies along z.
+inline void QuatMirror(float q[4]) {
+    q[0] = -q[0];
+    q[1] = -q[1];
+}
+
 inline double QuatDot(const float a[4], const float b[4]) {
     return double(a[0]) * b[0] + double(a[1]) * b[1] + double(a[2]) * b[2] + double(a[3]) * b[3];
 }

@@ -90,8 +90,7 @@ void MirrorChainKey(ChainKeyRecord& key, int valueCount, bool useOrder, int orde
     key.base[2] = -key.base[2];
     for (int link = 0; link < std::min(valueCount / 3, kMaxChainLinks); ++link) {
         float* rotation = key.rotations[link];
-        rotation[0] = -rotation[0];
-        rotation[1] = -rotation[1];
+        QuatMirror(rotation);
         float* angles = key.eulers + 3 * link;
         if (useOrder)
             MirrorEulerAngles(angles, order);

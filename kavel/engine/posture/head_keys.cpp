@@ -30,11 +30,6 @@ void InterpolateLink(const HeadKeyList& list, int time, int link, GetRotation ro
                            rotationOf(keys[s.second]), rotationOf(keys[s.following]), link, s, rotation);
 }
 
-void MirrorRotation(float q[4]) {
-    q[0] = -q[0];
-    q[1] = -q[1];
-}
-
 }  // namespace
 
 void EvaluateHeadKeysAtTime(const HeadKeyList& list, int time, HeadKeyRecord& out, int valueCount) {
@@ -59,8 +54,8 @@ void EvaluateHeadKeysAtTime(const HeadKeyList& list, int time, HeadKeyRecord& ou
 }
 
 void MirrorHeadKey(HeadKeyRecord& key) {
-    MirrorRotation(key.rotation);
-    for (int l = 0; l < NeckLinks(key.neck.valueCount); ++l) MirrorRotation(key.neck.rotations[l]);
+    QuatMirror(key.rotation);
+    for (int l = 0; l < NeckLinks(key.neck.valueCount); ++l) QuatMirror(key.neck.rotations[l]);
 }
 
 void ApplyNeckReferenceRotations(const ChainRecord& neck, HeadKeyList& list) {

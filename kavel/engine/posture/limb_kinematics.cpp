@@ -295,10 +295,6 @@ void GetLimbEndPosition(const LimbRecord& limb, float out[4]) {
     out[3] = 1;
 }
 
-bool IsLegLimb(const LimbRecord& limb) {
-    return limb.hand.kind != 0;
-}
-
 void BlendLimbKeys(LimbRecord& limb, int from, int to, float t) {
     const auto& keys = limb.keys.records;
     BlendAngles(t, limb.hasExtraLink != TwoLinks, keys[from], keys[to], limb.current);

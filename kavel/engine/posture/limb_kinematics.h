@@ -40,7 +40,6 @@ void SetDefaultLegPose(LimbRecord& leg);                        // from which a 
 
 // The wrist or ankle in the world, behind a horse link its end.
 void GetLimbEndPosition(const LimbRecord& limb, float out[4]);
-bool IsLegLimb(const LimbRecord& limb);
 
 // Blends the angles of two keys into the current posture.
 void BlendLimbKeys(LimbRecord& limb, int from, int to, float t);

@@ -36,9 +36,7 @@ bool IsRightHand(const LimbRecord& limb) {
 
 // The left limbs are mirror images.
 void MirrorRotation(const LimbRecord& limb, float q[4]) {
-    if (limb.limbSide != kLeftSide) return;
-    q[0] = -q[0];
-    q[1] = -q[1];
+    if (limb.limbSide == kLeftSide) QuatMirror(q);
 }
 
 // How a digit is mounted on the hand or foot as it stands now.
@@ -105,8 +103,7 @@ void UpdateLimbTargetRotation(LimbRecord& limb, const float carrier[16], const f
 
 void MirrorHandRotation(LimbRecord& limb, const float m[16]) {
     HandFootPose& pose = limb.current.pose;
-    pose.rotation[0] = -pose.rotation[0];
-    pose.rotation[1] = -pose.rotation[1];
+    QuatMirror(pose.rotation);
     MatrixMultiplyQuat(m, pose.rotation, pose.orientation);
 }
 

@@ -8,12 +8,12 @@
 #include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/node_posture.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/twist_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/plugin/transforms/link_sizes.h"
 
 namespace kavel {
 namespace {

@@ -24,8 +24,8 @@
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "platform/host/base/matrix3.h"
 
 namespace kavel {

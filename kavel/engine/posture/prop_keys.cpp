@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/engine/editing/key_setting.h"
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -202,20 +201,6 @@ void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int firs
         ComputePropParentOffsets(record, list.records[i]);
     }
     list.EnforceQuatContinuity();
-}
-
-void RekeyPropKeysWithPreviousParents(SkeletonRecord& record, PropKeyList& list, int part) {
-    for (std::size_t i = 1; i < list.records.size(); ++i) {
-        const PropKeyRecord& before = list.records[i - 1];
-        const int posSpace = list.records[i].posSpace, rotSpace = list.records[i].rotSpace;
-        list.records[i].posSpace = before.posSpace;
-        list.records[i].rotSpace = before.rotSpace;
-        const int time = list.track->keys[i].time;
-        ShowPostureAt(record, time);
-        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, 1);
-        list.records[i].posSpace = posSpace;
-        list.records[i].rotSpace = rotSpace;
-    }
 }
 
 void AssignPropParentsByHandDistance(SkeletonRecord& record, int part, PropKeyList& list) {

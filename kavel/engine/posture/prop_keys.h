@@ -36,15 +36,9 @@ PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord&
 // Keys, each with the posture at its time: the rig is then left in the last of them.
 // Offsets of the keys from first on, before end.
 void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end);
-// Keys every pose again as the parents of the key before hold it.
-void RekeyPropKeysWithPreviousParents(SkeletonRecord& record, PropKeyList& list, int part);
 // Each key hangs from the hand that the line along the prop passes nearer, or from the centre of mass when
 // neither is in reach.
 void AssignPropParentsByHandDistance(SkeletonRecord& record, int part, PropKeyList& list);
-
-// A prop that goes from hand to hand is held by both: the arms are keyed again so that the hands keep their
-// distance. Run it after parents or arms changed; all offsets are renewed too.
-void UpdatePropHandSwitches(SkeletonRecord& record);
 
 // Files. The keys only: read the track too and let the list check both.
 void WritePropKeyRecord(const PropKeyRecord& pose);

@@ -5,9 +5,9 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/twist_bias_curve.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/twist_bias_curve.h"
 #include "platform/host/base/matrix3.h"
 
 namespace kavel {

@@ -174,8 +174,4 @@ struct FootprintTrack {
     std::vector<StepSegment> segments;
 };
 
-// The first two footsteps of a rig, one beside the other.
-void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float z, float heading,
-                            float halfWidth, bool firstIsSide0);
-
 }  // namespace kavel

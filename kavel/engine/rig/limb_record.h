@@ -117,4 +117,8 @@ struct LimbRecord {
     unsigned char newKeyIsIK = 0;
 };
 
+inline bool IsLegLimb(const LimbRecord& limb) {
+    return limb.hand.kind != 0;
+}
+
 }  // namespace kavel

@@ -66,6 +66,31 @@ void ForEachRotationPair(SkeletonRecord& record, Action action) {
 
 }  // namespace
 
+bool NextPartId(const SkeletonRecord& record, int& id) {
+    ++id;
+    if (id < part::StandardCount) return true;
+    if (id == part::StandardCount) id = part::FirstXtra;
+    return XtraIdToIndex(id) < int(record.xtras.size());
+}
+
+const LimbRecord* GetLimbRecordOfPart(const SkeletonRecord& record, int id) {
+    const int side = id & 1 ? 0 : 1;  // records begin with the right limb, ids with the left
+    if (IsArmGroupPartId(id)) return &record.arms[side];
+    if (IsLegGroupPartId(id)) return &record.legs[side];
+    return nullptr;
+}
+
+LimbRecord* GetLimbRecordOfPart(SkeletonRecord& record, int id) {
+    return const_cast<LimbRecord*>(GetLimbRecordOfPart(static_cast<const SkeletonRecord&>(record), id));
+}
+
+LinkRole GetPartLinkRole(const SkeletonRecord& record, int id, int link) {
+    const LimbRecord* limb = GetLimbRecordOfPart(record, id);
+    if (!limb) return NoLimb;
+    const bool isLeg = IsLegLimb(*limb);
+    return LinkRoleOfIndex(link, isLeg, isLeg && limb->hasExtraLink == 1);
+}
+
 int GetLimbPartId(const SkeletonRecord& record, const LimbRecord& limb) {
     if (&limb == &record.legs[0]) return part::RightLeg;
     if (&limb == &record.legs[1]) return part::LeftLeg;
@@ -95,6 +120,14 @@ bool PartExists(const SkeletonRecord& record, int id) {
 
 int GetXtraCount(const SkeletonRecord& record) {
     return int(record.xtras.size());
+}
+
+int SetXtraCount(SkeletonRecord& record, int count) {
+    count = std::clamp(count, 0, kMaxXtras);
+    const int former = GetXtraCount(record);
+    record.xtras.resize(count);
+    for (int i = former; i < count; ++i) record.xtras[i] = std::make_unique<XtraRecord>();
+    return count;
 }
 
 bool HasXtra(const SkeletonRecord& record, int index) {

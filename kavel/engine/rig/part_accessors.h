@@ -6,6 +6,8 @@
 
 #include <cstdint>
 
+#include "kavel/engine/keys/part_ids.h"
+
 namespace kavel {
 
 struct ChainRecord;
@@ -13,6 +15,14 @@ struct KeyTrack;
 struct LimbRecord;
 struct SkeletonRecord;
 struct XtraRecord;
+
+// Steps through the standard parts and then the rig's Xtras:
+//     for (int id = -1; NextPartId(record, id);)
+bool NextPartId(const SkeletonRecord& record, int& id);
+
+// The arm or leg of a limb or digit part; null for every other part.
+LimbRecord* GetLimbRecordOfPart(SkeletonRecord& record, int id);
+const LimbRecord* GetLimbRecordOfPart(const SkeletonRecord& record, int id);
 
 int GetLimbPartId(const SkeletonRecord& record, const LimbRecord& limb);  // -1 for a limb of another record
 
@@ -22,7 +32,9 @@ bool HasXtra(const SkeletonRecord& record, int index);
 XtraRecord* GetXtra(SkeletonRecord& record, int index);
 const XtraRecord* GetXtra(const SkeletonRecord& record, int index);
 int GetXtraCount(const SkeletonRecord& record);
+int SetXtraCount(SkeletonRecord& record, int count);       // at most kMaxXtras; returns how many there are
 int GetLinkCount(const SkeletonRecord& record, int part);  // of fingers and toes: per digit
+LinkRole GetPartLinkRole(const SkeletonRecord& record, int part, int link);
 void SplitLinkIndex(const SkeletonRecord& record, int part, int index, int* digit, int* link);
 ChainRecord* GetChainRecord(SkeletonRecord& record, int part);
 const ChainRecord* GetChainRecord(const SkeletonRecord& record, int part);

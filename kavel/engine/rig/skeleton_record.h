@@ -81,9 +81,9 @@ struct RigState {
     int freeForm = 0;         // animated by keys alone; set with the footsteps' allFreeForm
     int evaluatedAtTime = 0;  // the posture was edited and is shown as it is
     std::vector<ExtraTrackEffect> extraTrackEffects;
-    int inPlace = 0;          // travel taken out of the nodes
-    int inPlaceKind = 0;      // 0 both axes, 1 x, 2 y
-    int scaledDisplay = 0;    // node matrices carry the sizes
+    int inPlace = 0;        // travel taken out of the nodes
+    int inPlaceKind = 0;    // 0 both axes, 1 x, 2 y
+    int scaledDisplay = 0;  // node matrices carry the sizes
     int bodySpaceNeckRotation = 0;
     int dynamicsType = 0;                        // 0 or 1
     unsigned char tangentsSuspended = 0;         // key setting leaves the tangents alone
@@ -203,9 +203,12 @@ struct FlowState {
 
 struct StructureParams;
 
+// What new records call their layer, in the user's language. The plug-in tells it when it starts.
+inline char baseLayerName[sizeof RigState::layerName] = "";
+
 struct SkeletonRecord : RigState, FlowState {
     SkeletonRecord();  // without links and digits
-    // The default figure in its rest pose.
+    // With a figure; structure/ builds these. The default one in its rest pose.
     SkeletonRecord(bool createTracks, bool scaledDisplay);
     // A rig that stands at a place, in host axes, and is turned by the heading. The parameters give its
     // height and structure.

@@ -1,16 +1,21 @@
 #include "kavel/engine/structure/figure_pose.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -109,6 +114,42 @@ void RestoreFigurePose(SkeletonRecord& record) {
     for (LimbRecord& arm : record.Arms()) restoreLimb(arm);
     if (!record.figureMode) ClearClavicles(record);
     UpdateClavicleMatrices(record);
+}
+
+void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
+    if (&destination == &source) return;
+    struct OwnState {
+        explicit OwnState(LimbRecord& limb)
+            : limb(limb),
+              retargetState(limb.retargetState),
+              holdFlag(limb.holdFlag),
+              heldTime(limb.heldTime) {}
+        ~OwnState() {
+            limb.retargetState = retargetState;
+            limb.holdFlag = holdFlag;
+            limb.heldTime = heldTime;
+        }
+        LimbRecord& limb;
+        int retargetState, holdFlag, heldTime;
+    } limbs[] = {OwnState(destination.legs[0]), OwnState(destination.legs[1]), OwnState(destination.arms[0]),
+                 OwnState(destination.arms[1])};
+    const auto separateTracks = std::to_array(destination.separateTracks);
+    CopyParts(destination, source);
+    std::copy(separateTracks.begin(), separateTracks.end(), destination.separateTracks);
+
+    destination.kneeDirection = source.kneeDirection;
+    destination.gravity = source.gravity;
+    destination.headSecond = source.headSecond;
+    destination.pelvisSecond = source.pelvisSecond;
+    for (int i = 0; i < 3; ++i) destination.props[i].second = source.props[i].second;
+    destination.balanceVector = source.balanceVector;
+    ResizeAllTracksToStructure(destination);
+    SyncLinkTrackCounts(destination);
+
+    const int mode = std::exchange(destination.figureMode, 1);
+    RestoreFigurePose(destination);
+    RunForwardKinematics(destination, false);
+    destination.figureMode = mode;
 }
 
 }  // namespace kavel

@@ -2,13 +2,12 @@
 
 #include <algorithm>
 
-#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 
 namespace kavel {
 namespace {

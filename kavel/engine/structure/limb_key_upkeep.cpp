@@ -6,7 +6,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/math/curve_point.h"
-#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "platform/host/controllers/key_defaults.h"
@@ -22,30 +21,6 @@ IKKind KindOf(const LimbKeyRecord& key) {
     if (key.ikSpace == 0) return BodySpace;
     if (key.ikSpace != kObjectSpace) return Free;
     return key.ikJoinedPivot ? Planted : Sliding;
-}
-
-// The keys that are compared with the one behind them.
-struct Window {
-    int first = 0;
-    int last = -1;
-};
-Window FitWindow(int first, int last, int count) {
-    if (last < 1) return {};
-    Window window = first < 0 ? Window{0, 4} : Window{first, last};
-    if (window.last > count - 2) window = {std::max(count - 6, 0), count - 2};
-    return window;
-}
-
-void AlignPoses(const HandFootPose& reference, HandFootPose& pose) {
-    QuatAlign(reference.rotation, pose.rotation);
-    QuatAlign(reference.orientation, pose.orientation);
-    for (int d = 0; d < kMaxDigits; ++d)
-        for (int l = 0; l < kMaxDigitLinks; ++l) {
-            const DigitRecord::Link& from = reference.digits[d].links[l];
-            DigitRecord::Link& link = pose.digits[d].links[l];
-            QuatAlign(from.rotation, link.rotation);
-            QuatAlign(from.derivedRotation, link.derivedRotation);
-        }
 }
 
 // Pivot tangents
@@ -165,26 +140,6 @@ void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source) 
     std::copy_n(destination.pose.digits, kMaxDigits, digits);
     destination = source;
     std::copy_n(digits, kMaxDigits, destination.pose.digits);
-}
-
-void LimbKeyList::EnforceQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i)
-        QuatAlign(records[i - 1].upperRotation, records[i].upperRotation);
-}
-
-void LimbKeyList::EnforceQuatContinuityNear(int first, int last) {
-    const Window window = FitWindow(first, last, int(records.size()));
-    for (int i = window.first; i <= window.last; ++i)
-        QuatAlign(records[i].upperRotation, records[i + 1].upperRotation);
-}
-
-void LimbKeyList::EnforceLinkQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i) AlignPoses(records[i - 1].pose, records[i].pose);
-}
-
-void LimbKeyList::EnforceLinkQuatContinuityInRange(int first, int last) {
-    const Window window = FitWindow(first, last, int(records.size()));
-    for (int i = window.first; i <= window.last; ++i) AlignPoses(records[i].pose, records[i + 1].pose);
 }
 
 bool ComputeLimbPivotTangents(LimbKeyList& list, int first, int last, TangentSides sides,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {

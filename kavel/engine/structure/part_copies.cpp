@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
@@ -17,7 +18,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/ui/limb_key_reset.h"
 
 namespace kavel {
 namespace {
@@ -27,12 +27,6 @@ constexpr int kLeftSide = 1;
 
 bool CopiesSizes(const SkeletonRecord& destination) {
     return destination.figureMode || destination.talentFigMode;
-}
-
-// A rotation, or the place of an arm, on the other side of the body.
-void Mirror(float v[4]) {
-    v[0] = -v[0];
-    v[1] = -v[1];
 }
 
 void CopyHandOrFoot(LimbRecord& to, const LimbRecord& from) {
@@ -66,7 +60,7 @@ void CopyClavicle(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from
     if (CopiesSizes(record)) {
         std::copy_n(from.baseSize, 3, to.baseSize);
         std::copy_n(from.baseOffset, 4, to.baseOffset);
-        if (mirror) Mirror(to.baseOffset);
+        for (int i = 0; i < 2 && mirror; ++i) to.baseOffset[i] = -to.baseOffset[i];
     }
     UpdateClavicleMatrices(record);
     if (!to.current.ikSpace || !(to.current.ikBlend > 0)) return;
@@ -136,7 +130,7 @@ void MirrorToeBase(Matrix& base, int side) {
     if (side != kLeftSide) VecScale(-1, base + 8);
     Rotation turn;
     MatrixToQuat(base, turn);
-    Mirror(turn);
+    QuatMirror(turn);
     MatrixSetRotationFromQuat(turn, base);
     if (side == kLeftSide) VecScale(-1, base + 8);
 }
@@ -179,12 +173,6 @@ void TakeBaseOffset(ChainRecord& to, const ChainRecord& from) {
     std::fill_n(to.current.base, 3, 0.0f);
 }
 
-// The same bend, also where the chain has another number of links.
-void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode) {
-    if (to.entryCount != from.entryCount)
-        ResampleChainKey(key, to.entryCount, from.entryCount, mode.eulerMode, mode.eulerOrder);
-}
-
 void CopyChainLink(SkeletonRecord& record, ChainRecord& to, const ChainRecord& from, int link, bool mirror) {
     to.current = from.current;
     FitLinks(to.current, to, from, to.keys);
@@ -204,7 +192,7 @@ void CopyHead(SkeletonRecord& record, const SkeletonRecord& source, bool mirror)
 
 void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
     record.pelvisCurrent = source.pelvisCurrent;
-    if (mirror) Mirror(record.pelvisCurrent.rotation);
+    if (mirror) QuatMirror(record.pelvisCurrent.rotation);
     if (CopiesSizes(record)) std::copy_n(source.pelvisDims + 4, 3, record.pelvisDims + 4);
     UpdateHipAttachPoints(record);
     if (CopiesSizes(record)) UpdateComHostMatrix(record);
@@ -212,99 +200,16 @@ void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirro
 
 void CopyTurn(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
     record.turnCurrent = source.turnCurrent;
-    if (mirror) Mirror(record.turnCurrent.rotation);
+    if (mirror) QuatMirror(record.turnCurrent.rotation);
     MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
 }
 
-// Tracks
-
-void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart,
-                   bool mirror, KavMaster* master) {
-    if (IsArmGroupPartId(part) && (!destination.armCount || !source.armCount)) return;
-    LimbRecord& limb = *GetLimbRecordOfPart(destination, targetPart);
-    LimbKeyList& list = limb.keys;
-    list.Assign(GetLimbRecordOfPart(source, part)->keys);
-    if (mirror && IsLegGroupPartId(part)) {
-        for (LimbKeyRecord& key : list.records) {
-            Mirror(key.pose.rotation);
-            MirrorEulerAngles(key.pose.euler, list.eulerOrder);
-            MatrixMultiplyQuat(destination.comMatrix, key.pose.rotation, key.pose.orientation);
-        }
-        const int leg = targetPart & ~2;
-        MirrorLinkTangents(destination, leg, GetLinkCount(destination, leg) - 1);
-        list.EnforceQuatContinuity();
-        list.EnforceLinkQuatContinuity();
-    }
-    // What held the limb of the other side does not hold this one.
-    ResetLimbKeys(master, destination, limb, mirror);
-}
-
-void MirrorHeadKeys(SkeletonRecord& record) {
-    HeadKeyList& list = record.headKeys;
-    for (HeadKeyRecord& key : list.records) {
-        MirrorHeadKey(key);
-        MirrorEulerAngles(key.euler, list.eulerOrder);
-        for (int link = 0; link < key.neck.valueCount / 3; ++link)
-            MirrorEulerAngles(key.neck.eulers + 3 * link, list.eulerOrder);
-    }
-    list.EnforceQuatContinuity();
-}
-
-void MirrorKeys(SkeletonRecord& record, int part) {
-    if (part == part::Head || part == part::Neck) {
-        MirrorHeadKeys(record);
-        MirrorLinkTangents(record, part::Head, 0);
-        part = part::Neck;
-    } else if (part == part::Pelvis) {
-        for (PelvisKeyRecord& key : record.pelvisKeys.records) {
-            Mirror(key.rotation);
-            MirrorEulerAngles(key.euler, record.pelvisKeys.eulerOrder);
-        }
-    } else if (ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr) {
-        for (ChainKeyRecord& key : chain->keys.records)
-            MirrorChainKey(key, chain->entryCount, chain->keys.eulerMode, chain->keys.eulerOrder);
-        chain->keys.EnforceLinkQuatContinuity();
-    } else {
-        return;
-    }
-    for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
-}
-
-void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart) {
-    switch (part) {
-        case part::Head:
-        case part::Neck:
-            destination.headKeys.Assign(source.headKeys);
-            for (HeadKeyRecord& key : destination.headKeys.records)
-                FitLinks(key.neck, destination.neck, source.neck, destination.headKeys);
-            return;
-        case part::Pelvis:
-            return destination.pelvisKeys.Assign(source.pelvisKeys);
-        case part::Vertical:
-            return destination.verticalKeys.Assign(source.verticalKeys);
-        case part::Horizontal:
-            return destination.horizontalKeys.Assign(source.horizontalKeys);
-        case part::Turn:
-            return destination.turnKeys.Assign(source.turnKeys);
-        case part::Prop1:
-        case part::Prop2:
-        case part::Prop3:
-            return destination.props[part - part::Prop1].keys.Assign(source.props[part - part::Prop1].keys);
-        default:
-            return CopyChainTrack(destination, source, part, targetPart);
-    }
-}
-
-// Key setting leaves the tangents alone for as long as this lives.
-struct SuspendedTangents {
-    explicit SuspendedTangents(SkeletonRecord& record) : record(record) { record.tangentsSuspended = 1; }
-    ~SuspendedTangents() { record.tangentsSuspended = 0; }
-    SuspendedTangents(const SuspendedTangents&) = delete;
-
-    SkeletonRecord& record;
-};
-
 }  // namespace
+
+void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode) {
+    if (to.entryCount != from.entryCount)
+        ResampleChainKey(key, to.entryCount, from.entryCount, mode.eulerMode, mode.eulerOrder);
+}
 
 void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int link) {
     if (link < 3) destination.linkLength[link] = source.linkLength[link];
@@ -376,18 +281,6 @@ void CopyChainPosture(SkeletonRecord& destination, const SkeletonRecord& source,
     for (int link = 0; link < from->entryCount / 3; ++link)
         CopyChainLinkSize(*to, *from, link, destination.scaledDisplay);
     TakeBaseOffset(*to, *from);
-}
-
-void CopyPartTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, bool mirror,
-                   KavMaster* master) {
-    const SuspendedTangents suspended(destination);
-    const int targetPart = mirror ? GetMirrorPart(destination, part, -1) : part;
-    if (GetLimbRecordOfPart(destination, part)) {
-        CopyLimbTrack(destination, source, part, targetPart, mirror, master);
-    } else {
-        CopyTrack(destination, source, part, targetPart);
-        if (mirror) MirrorKeys(destination, targetPart);
-    }
 }
 
 void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,

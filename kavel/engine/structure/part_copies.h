@@ -4,9 +4,10 @@
 
 namespace kavel {
 
-class KavMaster;
+struct ChainKeyRecord;
 struct ChainRecord;
 struct LimbRecord;
+struct RotationMode;
 struct SkeletonRecord;
 
 // The current posture of one link; digits count links across digits.
@@ -16,14 +17,16 @@ void CopyPartPosture(SkeletonRecord& destination, const SkeletonRecord& source, 
 void CopyChainPosture(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,
                       int destinationPart);
 
-// All keys of a part. The centre of mass keeps its side. With a master its IK objects are asked.
-void CopyPartTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, bool mirror,
-                   KavMaster* master);
+// All keys of a chain.
 void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,
                     int destinationPart);
 
 // The current and the figure pose of every part.
 void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source);
+
+// Makes a pose that was copied from a chain the same bend of another one, also where that has another number
+// of links.
+void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode);
 
 // The size of one link, with its box. A limb's total length stays.
 void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int link);

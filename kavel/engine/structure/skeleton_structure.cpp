@@ -12,11 +12,13 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/chain_sizes.h"
 #include "kavel/engine/structure/digit_layout.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -261,6 +263,26 @@ void InitGravityAndReferences(SkeletonRecord& record) {
     track.refReach = 1.33f * foot[0] + foot[3];
     const int neckLinks = GetLinkCount(record, part::Neck);
     record.gravity = track.refGravity = kGravity * GetGravityBaseForHeight(track.refHeight, neckLinks);
+}
+
+void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float z, float heading,
+                            float halfWidth, bool firstIsSide0) {
+    constexpr int kFrames = 5;
+    FootprintTrack& track = record.footsteps;
+    track.Clear();
+    track.SetCount(2);
+    for (int side = 0; side < 2; ++side) {
+        const int i = (side == 0) == firstIsSide0 ? 0 : 1;
+        const float offset = side == 0 ? halfWidth : -halfWidth;
+        track.positions[i] = {{x + offset * std::sin(heading), height, z + offset * std::cos(heading), 1}};
+        track.headings[i] = heading;
+        track.sideLists[side] = {{0, kFrames * GetTicksPerFrame(), i}};
+    }
+    track.RebuildSideIndex();
+    track.refLegLength = ComputeLegLengths(record);
+    track.refPelvisWidth = record.pelvisDims[6];
+    track.refGravity = record.gravity;
+    RebuildFootstepMatrices(track);
 }
 
 void AttachNewProp(SkeletonRecord& record, int prop) {

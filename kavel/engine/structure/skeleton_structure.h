@@ -43,6 +43,10 @@ void SetDefaultFingerCurl(SkeletonRecord& record);
 // From the finished figure: its gravity, and the measures by which footsteps follow later changes.
 void InitGravityAndReferences(SkeletonRecord& record);
 
+// The first two footsteps of a rig, one beside the other.
+void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float z, float heading,
+                            float halfWidth, bool firstIsSide0);
+
 // Hangs a prop that the figure has just got on its parents, at their place.
 void AttachNewProp(SkeletonRecord& record, int prop);
 // All props, as the figure holds them at time 0; that is also their figure pose.

@@ -17,7 +17,6 @@
 #include "kavel/engine/structure/chain_sizes.h"
 #include "kavel/engine/structure/digit_layout.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/plugin/resource_texts.h"
 
 namespace kavel {
 namespace {
@@ -216,11 +215,8 @@ bool ChangePartStructure(SkeletonRecord& record, int id, int value) {
 }
 
 int AppendXtra(SkeletonRecord& record) {
-    constexpr int kDefaultName = 627;
     if (GetXtraCount(record) >= kMaxXtras) return GetXtraCount(record);
     auto xtra = std::make_unique<XtraRecord>();
-    char name[sizeof xtra->name];
-    if (GetStringBuf(kDefaultName, name, sizeof name)) std::copy_n(name, sizeof name, xtra->name);
 
     Matrix& base = xtra->baseOffset;
     EulerToMatrix(0, kHalfPi, 0, base);
@@ -239,14 +235,6 @@ int DeleteXtra(SkeletonRecord& record, int index) {
     if (!HasXtra(record, index)) return 0;
     record.xtras.erase(record.xtras.begin() + index);
     return GetXtraCount(record);
-}
-
-int SetXtraCount(SkeletonRecord& record, int count) {
-    count = std::clamp(count, 0, kMaxXtras);
-    const int former = GetXtraCount(record);
-    record.xtras.resize(count);
-    for (int i = former; i < count; ++i) record.xtras[i] = std::make_unique<XtraRecord>();
-    return count;
 }
 
 }  // namespace kavel

@@ -14,6 +14,5 @@ bool ChangePartStructure(SkeletonRecord& record, int part, int value);
 // there, and has no links; more than kMaxXtras are refused.
 int AppendXtra(SkeletonRecord& record);
 int DeleteXtra(SkeletonRecord& record, int index);
-int SetXtraCount(SkeletonRecord& record, int count);
 
 }  // namespace kavel

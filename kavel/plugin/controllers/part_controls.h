@@ -1,6 +1,7 @@
 // The controllers of a rig's nodes, by part and link. Links of fingers and toes count over all digits.
 #pragma once
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {

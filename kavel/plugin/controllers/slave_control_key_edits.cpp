@@ -2,10 +2,10 @@
 #include <cmath>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/editing/key_setting.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -60,7 +61,7 @@ void FollowKeyCount(KavSlaveControl& control) {
 // Footsteps follow the feet that lost keys.
 void FollowLegKeys(SkeletonRecord& record, int part) {
     if (!IsLegGroupPartId(part) || record.freeForm || record.footsteps.count == 0) return;
-    UpdateAnimationAfterFootstepEdit(record, false);
+    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
     UpdateActiveFootsteps(record);
 }
 
@@ -95,15 +96,15 @@ Interval WithoutEnds(const Interval& range, unsigned flags) {
     return inner.IsEmpty() ? Interval() : inner;
 }
 
-// An edit of the time that keys lie in. Where links have keys of their own, only the node's move. The host edits
-// one node after the other: keys that several of them show move once.
+// An edit of the time that keys lie in. Where links have keys of their own, only the node's move. The host
+// edits one node after the other: keys that several of them show move once.
 class TimeEdit {
   public:
     TimeEdit(KavSlaveControl& control, bool onlyInFreeForm) : control(control), keys(control) {
-        isAllowed = keys && MayEditKeys(control) && !IsMotionFromClips(*control.master) &&
-                    (!onlyInFreeForm || keys.record->freeForm) &&
-                    !control.master->OtherLinkHasKeySelection(control.part, control.link,
-                                                              keys.track->separateTracks);
+        isAllowed =
+            keys && MayEditKeys(control) && !IsMotionFromClips(*control.master) &&
+            (!onlyInFreeForm || keys.record->freeForm) &&
+            !control.master->OtherLinkHasKeySelection(control.part, control.link, keys.track->separateTracks);
         if (!isAllowed) return;
         control.SaveUndo(KEY_UNDO);
         BeginTimeEdit(*control.master, *keys.track);
@@ -279,7 +280,8 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
     {
         const KeptPosture shown(*keys.record);
         for (int t : times) {
-            if (!keys.track->HasKeyAtTime(t) || !RemoveNodeKey(*this, keys, keys.track->FindKeyAtOrBeforeTime(t)))
+            if (!keys.track->HasKeyAtTime(t) ||
+                !RemoveNodeKey(*this, keys, keys.track->FindKeyAtOrBeforeTime(t)))
                 continue;
             removed.push_back(t);
             MarkClipEdited(*master);

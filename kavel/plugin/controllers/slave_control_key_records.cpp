@@ -3,7 +3,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -46,7 +46,8 @@ void ReadLimb(KavMaster& master, int limb, const LimbKeyRecord& key, RigKeyPaylo
     }
 }
 
-void ReadPayload(KavSlaveControl& control, const SkeletonRecord& record, int i, int time, RigKeyPayload& out) {
+void ReadPayload(KavSlaveControl& control, const SkeletonRecord& record, int i, int time,
+                 RigKeyPayload& out) {
     KavMaster& master = *control.master;
     const int part = control.part;
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
@@ -87,7 +88,8 @@ void WriteLimb(KavMaster& master, LimbRecord& limb, int part, int i, const RigKe
     write(key);
     write(limb.current);
     UpdateLimbKeyTypes(limb.keys);
-    if (in.pivot != GetCurrentPivotIndex(master, part)) SetLimbPivotAtCurrentTime(master, part, in.pivot, false);
+    if (in.pivot != GetCurrentPivotIndex(master, part))
+        SetLimbPivotAtCurrentTime(master, part, in.pivot, false);
     TellChanged(GetNodeControl(master, part, 0));
 }
 
@@ -156,7 +158,8 @@ void WriteTangentTypes(KavSlaveControl& control, KeyTrack& track, int i, int lin
         if (!tangents) continue;
         const bool becomesCustom =
             (inType == CUSTOM && tangents->inType == 0) || (outType == CUSTOM && tangents->outType == 0);
-        if (becomesCustom) std::fill(std::begin(tangents->componentType), std::end(tangents->componentType), 0);
+        if (becomesCustom)
+            std::fill(std::begin(tangents->componentType), std::end(tangents->componentType), 0);
         tangents->inType = inType;
         tangents->outType = outType;
     }
@@ -191,7 +194,8 @@ void KavSlaveControl::ReadKey(int n, KeyRecord* key) {
     out.part = part;
     out.flags = keys.IsSelected(keys.track->keys[i]) ? unsigned(KeyRecord::SELECTED) : 0;
     const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
-    if (const KeyTangents* tangents = linkIndex < 0 ? nullptr : keys.track->GetTangents(i, linkIndex, false)) {
+    if (const KeyTangents* tangents =
+            linkIndex < 0 ? nullptr : keys.track->GetTangents(i, linkIndex, false)) {
         out.flags |= unsigned(tangents->inType) << RigKeyRecord::IN_TYPE_SHIFT |
                      unsigned(tangents->outType) << RigKeyRecord::OUT_TYPE_SHIFT;
     }

@@ -1,17 +1,17 @@
 // Tracks of a rig copied over a range of time and pasted into others.
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/editing/key_setting.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -93,8 +93,8 @@ bool IsBoundToFootstep(const SkeletonRecord& record, int part, int i) {
     return phase == TOUCH_DOWN || phase == LIFT_OFF;
 }
 
-// Keys in the range go, later ones close up and then make room for the clip. False when a key would end up behind
-// the last footstep.
+// Keys in the range go, later ones close up and then make room for the clip. False when a key would end up
+// behind the last footstep.
 bool MakeRoomForPaste(const NodeKeys& keys, int part, const Interval& range, unsigned flags, int length) {
     SkeletonRecord& record = *keys.record;
     KeyTrack& track = *keys.track;
@@ -131,8 +131,8 @@ bool MakeRoomForPaste(const NodeKeys& keys, int part, const Interval& range, uns
 }
 
 // One key of the clip, at its new time.
-void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObject& clip, SkeletonRecord& source,
-              int sourceKey, int time) {
+void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObject& clip,
+              SkeletonRecord& source, int sourceKey, int time) {
     KavMaster& master = *control.master;
     SkeletonRecord& record = *keys.record;
     const KeyTrack& sourceTrack = *GetPartKeyTrack(source, clip.part);
@@ -154,8 +154,8 @@ void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObjec
     const int link = GetCombinedLinkIndex(record, control.part, control.link);
     const int sourceLink = GetCombinedLinkIndex(source, clip.part, clip.link < 0 ? control.link : clip.link);
     const int sourceLinkTrack = GetLinkTrackIndex(source, clip.part, clip.link < 0 ? 0 : clip.link, false);
-    keys.track->CopyLinkKeyParams(sourceTrack, keys.track->FindKeyAtOrBeforeTime(time), sourceKey, keys.linkTrack,
-                                  sourceLinkTrack, link, sourceLink);
+    keys.track->CopyLinkKeyParams(sourceTrack, keys.track->FindKeyAtOrBeforeTime(time), sourceKey,
+                                  keys.linkTrack, sourceLinkTrack, link, sourceLink);
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
-// The extra tracks of the nodes in the rig's posture. Sizes and offsets go into the record before it is posed,
-// rotations and positions are added to the posture afterwards.
+// The extra tracks of the nodes in the rig's posture. Sizes and offsets go into the record before it is
+// posed, rotations and positions are added to the posture afterwards.
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 
 #include <algorithm>
@@ -11,14 +11,14 @@
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/link_dimensions.h"
-#include "kavel/plugin/transforms/link_sizes.h"
+#include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
@@ -106,7 +106,8 @@ class SubAnimEvaluation {
             } else if (link < values.storedLinks &&
                        (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
                 const bool isLeg = IsLegGroupPartId(part);
-                SetLinkBaseOffset(record, part, link, t, isLeg ? position.value : own.offset + position.value);
+                SetLinkBaseOffset(record, part, link, t,
+                                  isLeg ? position.value : own.offset + position.value);
                 master.evaluation.subAnimsScaled = 1;
             }
         }
@@ -229,8 +230,8 @@ class SubAnimApplication {
   public:
     SubAnimApplication(KavMaster& master, int t) : master(master), t(t), kept(master.edits) {}
 
-    // The posture of a part without keys stays as it is: each time would add to the one before. False when it can't
-    // be keyed now; nobody is told, since pictures ask for this.
+    // The posture of a part without keys stays as it is: each time would add to the one before. False when it
+    // can't be keyed now; nobody is told, since pictures ask for this.
     bool HasKeys(KavSlaveControl& control) {
         const bool hasHeight = control.part != part::Horizontal ||
                                HasKeys(master.GetPartController(part::Vertical, 0), part::Vertical, 0);
@@ -261,7 +262,8 @@ class SubAnimApplication {
   private:
     bool HasKeys(Control* control, int part, int link) {
         if (!control || control->NumKeys() != 0) return true;
-        if (!master.MayKeyAtTimeWithFootsteps(t, false) || !master.MayKeyLimbOnLayer(part, false)) return false;
+        if (!master.MayKeyAtTimeWithFootsteps(t, false) || !master.MayKeyLimbOnLayer(part, false))
+            return false;
         master.SetPartKey(t, false, true, false, part, link, false);
         return control->NumKeys() != 0;
     }

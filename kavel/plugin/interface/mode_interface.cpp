@@ -1,7 +1,7 @@
 // Modes of a rig by their bits, for scripts and other plug-ins, and what goes with them.
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"

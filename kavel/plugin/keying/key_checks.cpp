@@ -5,6 +5,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -13,7 +14,7 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/files/load_reports.h"
-#include "kavel/files/file_reading.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
@@ -192,7 +193,8 @@ void KavMaster::ValidateMotionBeforeSave() {
     if (!record.freeForm && !record.footsteps.AreSideListsValid()) {
         TellFootstepFault(1);
     } else if (CheckKeyTimes(1, 1) == 0) {
-        if (record.footsteps.count == 0 || CountKeys(record) == keys) return;  // a sound motion stays as it is
+        if (record.footsteps.count == 0 || CountKeys(record) == keys)
+            return;  // a sound motion stays as it is
         UpdateAllFootstepMotion(record);
         RecordKeyFootstepPhases(record);
         RefitComKeysToFootsteps(record);

@@ -1,22 +1,22 @@
-// Keys dragged in time in the track view, or copies of them. Each step of a drag starts from the keys as they were
-// when it began; its end brings everything else up to date.
+// Keys dragged in time in the track view, or copies of them. Each step of a drag starts from the keys as they
+// were when it began; its end brings everything else up to date.
 #include <algorithm>
 #include <cstdint>
 #include <utility>
 #include <vector>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -110,7 +110,8 @@ void RefreshKeyPages(KavMaster& master) {
 
 void TellKeysMapped(KavSlaveControl& control, KavSlaveControl& source, unsigned flags, int earliest,
                     bool isSettled) {
-    control.curveHandler->OnKeysMapped(source, flags & KEYS_SLIDE_OTHERS, earliest, !(flags & KEYS_LAST_TO_FIRST));
+    control.curveHandler->OnKeysMapped(source, flags & KEYS_SLIDE_OTHERS, earliest,
+                                       !(flags & KEYS_LAST_TO_FIRST));
     if (isSettled && !IsDigitPartId(control.part))
         RecomputeSelectedKeyTangents(*control.master, control.part, control.link);
     TellChanged(&control);
@@ -132,8 +133,8 @@ void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     if (isSettled) RefreshKeyPages(master);
 }
 
-// The links of an arm or leg and its digits have keys of their own in one track. All are mapped with the first
-// that the host names, so that links which are held together stay so.
+// The links of an arm or leg and its digits have keys of their own in one track. All are mapped with the
+// first that the host names, so that links which are held together stay so.
 void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
     KavMaster& master = *source.master;
     if (master.edits.keysMapped[source.part]) return;
@@ -225,7 +226,8 @@ void KavSlaveControl::ForgetRetimedKeys() {
 void KavSlaveControl::CloneSelectedKeys(bool) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || keys.track->clonePending ||
-        master->OtherLinkHasKeySelection(part, link, keys.track->separateTracks) || !MayDragWithFootsteps(*master))
+        master->OtherLinkHasKeySelection(part, link, keys.track->separateTracks) ||
+        !MayDragWithFootsteps(*master))
         return;
     KeyTrack& track = *keys.track;
     const auto isSelected = [&track](const Key& key) {
@@ -279,7 +281,8 @@ void KavSlaveControl::PlaceClonedKeys() {
         }
     }
     if (!placed.IsEmpty()) {
-        const int first = track.FindKeyAtOrBeforeTime(placed.Start()), last = track.FindKeyAtOrBeforeTime(placed.End());
+        const int first = track.FindKeyAtOrBeforeTime(placed.Start()),
+                  last = track.FindKeyAtOrBeforeTime(placed.End());
         for (int ofPart = 0; ofPart < CountAllLinks(*master, part); ++ofPart)
             RecomputeKeyTangentsInRange(record, part, ofPart, first, last, TangentSides::Both, false);
         curveHandler->InvalidateKeys(placed);

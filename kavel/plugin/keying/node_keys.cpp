@@ -4,8 +4,8 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/motionflow/moflow.h"

@@ -4,11 +4,10 @@
 #include <cstdint>
 #include <set>
 
-#include "kavel/engine/editing/key_setting.h"
-#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -19,10 +18,11 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/limb_key_reset.h"
 
@@ -134,7 +134,7 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
     ClearHorizontalKeyMarks(record.horizontalKeys);
     BuildAirbornePeriods(record);
     UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
-    UpdateAnimationAfterFootstepEdit(record, true);
+    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
 }
 

@@ -1,5 +1,6 @@
 // Animation layers for scripts and other plug-ins. Layers are counted from the base, which is 0.
 #include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/master/master.h"

@@ -1,11 +1,12 @@
-// A change of one part moves other nodes too, and the host shows only what it hears of. A node is told of when
-// its own controller sends the change on to whoever depends on it; it is refreshed when it only moved along.
+// A change of one part moves other nodes too, and the host shows only what it hears of. A node is told of
+// when its own controller sends the change on to whoever depends on it; it is refreshed when it only moved
+// along.
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/link_sizes.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
@@ -36,8 +37,7 @@ class ChangedNodes {
             TellTwist(TwistPartOfLink(record, part, link));
             const LinkRole role = GetPartLinkRole(record, part, link);
             const bool bends = role == EndLink || role == LowerLink || role == HorseLink;
-            if ((HasUpperTwists(isArm) &&
-                 (isSwivel || (command == PartTransformRecord::MOVE && bends))) ||
+            if ((HasUpperTwists(isArm) && (isSwivel || (command == PartTransformRecord::MOVE && bends))) ||
                 (command == PartTransformRecord::ROTATE && role == EndLink))
                 TellTwist(FirstTwistPartFromLink(record, part, base));
         }

@@ -30,9 +30,7 @@ class RigSampleCache;
 struct FormerFigure;
 struct SkeletonRecord;
 
-constexpr int kDummyParts = 8;      // ids from part::FirstDummy: tips of digits and chains
-constexpr int kTwistParts = 10;     // ids from part::FirstTwist
-constexpr int kMaxSmallLinks = 10;  // of each of these parts
+constexpr int kMaxSmallLinks = 10;  // of each dummy and twist part
 
 // The nodes of one Xtra, with the same two marks as other links.
 struct XtraNodeRecord {

@@ -6,6 +6,7 @@
 
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -15,7 +16,6 @@
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/mixer/mixer_main.h"

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/editing/prop_hand_switches.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -12,6 +13,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -124,7 +126,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
     const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
     const bool recordPhases = footsteps.count > 0 && !keepsPhases;
-    UpdateAnimationAfterFootstepEdit(record, false);
+    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
     footsteps.SaveTransitions();
     footsteps.Rebuild();
     FootstepChanges changes;
@@ -155,8 +157,7 @@ void RekeyProps(SkeletonRecord& record, int draggedPart) {
 
 void ClearRetimedMarks(KavMaster& master) {
     ForEachLink(master, [&](int part, int link) {
-        if (KavSlaveControl* control = GetTrackControl(master, part, link))
-            control->ForgetRetimedKeys();
+        if (KavSlaveControl* control = GetTrackControl(master, part, link)) control->ForgetRetimedKeys();
     });
 }
 

@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_working_set.h"

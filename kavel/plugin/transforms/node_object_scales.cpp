@@ -1,10 +1,10 @@
-// The objects on a rig's nodes are made for links of unit size. Unless the node's matrix carries the size, the
-// node scales its object.
+// The objects on a rig's nodes are made for links of unit size. Unless the node's matrix carries the size,
+// the node scales its object.
+#include "kavel/engine/keys/digit_nodes.h"
+#include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/digit_nodes.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/link_sizes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/scene/node.h"
 

@@ -3,19 +3,19 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/transforms/link_sizes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"

@@ -2,6 +2,7 @@
 // body.
 #include <algorithm>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
@@ -15,7 +16,6 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"

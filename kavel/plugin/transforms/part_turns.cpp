@@ -2,6 +2,7 @@
 // their own axis. Hands and feet that are held turn about their pivot and stay there.
 #include <cmath>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
@@ -20,7 +21,6 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/controllers/part_controls.h"

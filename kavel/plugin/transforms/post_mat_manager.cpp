@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/link_dimensions.h"
-#include "kavel/plugin/transforms/link_sizes.h"
+#include "kavel/plugin/transforms/link_resizing.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/core/core_interface.h"
 

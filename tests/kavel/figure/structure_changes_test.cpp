@@ -4,8 +4,8 @@
 #include <map>
 
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/figure/skel_nodes.h"

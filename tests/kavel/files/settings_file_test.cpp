@@ -7,9 +7,9 @@
 #include <iterator>
 #include <sstream>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/part_euler_settings.h"
 #include "kavel/geometry/skel_object.h"

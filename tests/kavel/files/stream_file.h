@@ -11,8 +11,8 @@
 #include <iterator>
 #include <string>
 
-#include "kavel/files/file_reading.h"
-#include "kavel/files/io_processor.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/io_processor.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/windows/runtime.h"
 

@@ -5,10 +5,10 @@
 #include <gtest/gtest.h>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_file.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_file.h"

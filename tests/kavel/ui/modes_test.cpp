@@ -1,9 +1,8 @@
 // Modes change what drives a rig for a while. Whoever has left them all finds the rig as it was.
 #include <random>
 
-#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/rig_lookup.h"

@@ -6,8 +6,8 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 

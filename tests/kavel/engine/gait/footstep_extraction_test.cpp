@@ -61,7 +61,7 @@ class FootstepExtraction : public ::testing::TestWithParam<Gait> {
 
 TEST_P(FootstepExtraction, FindsFeetThatStandStill) {
     SkeletonRecord target(true, false);
-    ASSERT_TRUE(ExtractFootstepsFromMotion(target, rig_, false, rig_.motionEndFrame / 160 + 1));
+    ASSERT_TRUE(ExtractFootstepsFromMotion(target, rig_, {}, false, rig_.motionEndFrame / 160 + 1));
     ExpectSameFootsteps(target.footsteps, 3, 15);
     EXPECT_EQ(target.footsteps.keyedSteps.CountSet(), target.footsteps.count)
         << "all slide as long as every frame keeps its keys";
@@ -70,7 +70,7 @@ TEST_P(FootstepExtraction, FindsFeetThatStandStill) {
 TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     rig_.freeForm = rig_.footsteps.allFreeForm = 1;
     RegenerateLegFootstepKeys(rig_);
-    ASSERT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, true));
+    ASSERT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, true));
     ExpectSameFootsteps(rig_.footsteps, 1, 5);
 
     StampFootstepPhasesIntoKeys(rig_, rig_.footsteps, true);
@@ -84,7 +84,7 @@ TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
 
     for (LimbRecord& leg : rig_.legs)
         for (LimbKeyRecord& key : leg.keys.records) key.ikBlend = 0;
-    EXPECT_FALSE(ExtractFootstepsFromMotion(rig_, rig_, true));
+    EXPECT_FALSE(ExtractFootstepsFromMotion(rig_, rig_, {}, true));
     EXPECT_EQ(rig_.footsteps.count, 0);
 }
 

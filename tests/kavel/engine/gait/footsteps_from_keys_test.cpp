@@ -1,5 +1,6 @@
 // Footsteps that follow edits of the leg keys.
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/footstep_extraction.h"
 
 #include <gtest/gtest.h>
 
@@ -42,7 +43,7 @@ class FootstepsFromKeys : public ::testing::TestWithParam<Gait> {
 TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
     std::vector<std::vector<Point>> before;
     for (int time = 0; time < made_.GetEndTime(); time += kFrame) before.push_back(Joints(time));
-    UpdateAnimationAfterFootstepEdit(rig_, true);
+    UpdateAnimationAfterFootstepEdit(rig_, {}, true);
     const FootprintTrack& track = rig_.footsteps;
     ASSERT_EQ(track.count, made_.count);
     EXPECT_FALSE(rig_.freeForm);

@@ -1,5 +1,6 @@
 // Keys that are set again from the posture at their times leave the motion as it was.
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/footstep_extraction.h"
 
 #include <gtest/gtest.h>
 
@@ -93,7 +94,7 @@ TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
 
 TEST_F(LimbKeySolving, FootstepsKeepTheirOrderWhenLegKeysKeepTheirs) {
     const std::vector<GaitTransition> gait = rig_.footsteps.transitions;
-    UpdateAnimationAfterFootstepEdit(rig_, false);
+    UpdateAnimationAfterFootstepEdit(rig_, {}, false);
     ASSERT_EQ(rig_.footsteps.transitions.size(), gait.size());
     for (size_t i = 0; i < gait.size(); ++i)
         EXPECT_EQ(rig_.footsteps.transitions[i].support, gait[i].support);

@@ -2,12 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <memory>
 #include <set>
 #include <string>
-#include <vector>
 
-#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
 
 namespace kavel {
 namespace {
@@ -57,26 +55,6 @@ TEST(PartIds, LinkRolesOfLimbs) {
         EXPECT_EQ(LinkRoleOfIndex(link, true, true), roles[1][link + 1]) << link;
         EXPECT_EQ(LinkRoleOfIndex(link, true, false), roles[2][link + 1]) << link;
     }
-}
-
-TEST(PartIds, PartsOfARig) {
-    const auto record = std::make_unique<SkeletonRecord>();
-    record->xtras.resize(3);
-    std::vector<int> visited;
-    int id = -1;
-    while (NextPartId(*record, id)) visited.push_back(id);
-    ASSERT_EQ(visited.size(), 25u);
-    EXPECT_EQ(visited[21], 21);
-    EXPECT_EQ(visited[22], 200);
-    EXPECT_EQ(id, 203);
-
-    EXPECT_EQ(GetLimbRecordOfPart(*record, part::RightFingers), &record->arms[0]);
-    EXPECT_EQ(GetLimbRecordOfPart(*record, part::LeftLeg), &record->legs[1]);
-    EXPECT_EQ(GetLimbRecordOfPart(*record, part::Spine), nullptr);
-    record->legs[1].hand.kind = 1;
-    record->legs[1].hasExtraLink = 1;
-    EXPECT_EQ(GetPartLinkRole(*record, part::LeftToes, 2), HorseLink);
-    EXPECT_EQ(GetPartLinkRole(*record, part::Spine, 2), NoLimb);
 }
 
 }  // namespace

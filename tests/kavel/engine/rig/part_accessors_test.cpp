@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -166,6 +168,25 @@ TEST_F(PartAccessors, RotationModesCanBeSetAsideAndReturn) {
     EXPECT_EQ(order, part::RightFingers % 6);
     EXPECT_EQ(GetPartRotationSettings(*rig, part::Footprints, &order), -1);
     EXPECT_EQ(order, -1);
+}
+
+TEST_F(PartAccessors, StepThroughThePartsOfTheRig) {
+    rig->xtras.resize(3);
+    std::vector<int> visited;
+    int id = -1;
+    while (NextPartId(*rig, id)) visited.push_back(id);
+    ASSERT_EQ(visited.size(), 25u);
+    EXPECT_EQ(visited[21], 21);
+    EXPECT_EQ(visited[22], 200);
+    EXPECT_EQ(id, 203);
+
+    EXPECT_EQ(GetLimbRecordOfPart(*rig, part::RightFingers), &rig->arms[0]);
+    EXPECT_EQ(GetLimbRecordOfPart(*rig, part::LeftLeg), &rig->legs[1]);
+    EXPECT_EQ(GetLimbRecordOfPart(*rig, part::Spine), nullptr);
+    rig->legs[1].hand.kind = 1;
+    rig->legs[1].hasExtraLink = 1;
+    EXPECT_EQ(GetPartLinkRole(*rig, part::LeftToes, 2), HorseLink);
+    EXPECT_EQ(GetPartLinkRole(*rig, part::Spine, 2), NoLimb);
 }
 
 }  // namespace

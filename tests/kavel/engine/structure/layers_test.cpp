@@ -1,5 +1,6 @@
 // Layers are made, copied and freed with their rig; copies between rigs bring structure and posture.
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/posture_paste.h"
 
 #include <gtest/gtest.h>
 
@@ -8,9 +9,9 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "kavel/engine/structure/work_records.h"
 

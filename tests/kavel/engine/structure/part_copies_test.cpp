@@ -1,4 +1,5 @@
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/copypaste/track_copies.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_reading.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/rig_image.h"

@@ -2,10 +2,10 @@
 #include <random>
 
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
-#include "kavel/plugin/transforms/link_sizes.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -60,7 +60,8 @@ TEST_F(LinkSizes, ReachTwistLinksAndTips) {
     const SkeletonRecord& record = *rig.records.record;
     const Point3 arm = SizeOf(rig, part::LeftArm, 1);
     ExpectNear(SizeOf(rig, part::LeftUpperArmTwist, 1), Point3(arm.x / 3, arm.y, arm.z));
-    ExpectNear(rig.GetNode(part::LeftUpperArmTwist, 1)->ObjectScale().s, SizeOf(rig, part::LeftUpperArmTwist));
+    ExpectNear(rig.GetNode(part::LeftUpperArmTwist, 1)->ObjectScale().s,
+               SizeOf(rig, part::LeftUpperArmTwist));
 
     constexpr int TAIL_TIP = 26;
     const Point3 tail = SizeOf(rig, part::Tail, 2);

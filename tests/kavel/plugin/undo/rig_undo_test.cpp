@@ -1,11 +1,11 @@
 // Every edit of a rig can be undone and redone any number of times, and given up without a trace.
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
@@ -209,8 +209,8 @@ TEST_F(Undo, TakesBackCommands) {
     }
 }
 
-// Extra tracks lengthen a link and move where a tail begins, turn a part that had no keys, and have no part in what
-// other edits change.
+// Extra tracks lengthen a link and move where a tail begins, turn a part that had no keys, and have no part
+// in what other edits change.
 TEST_F(Undo, LeavesExtraTracksAsTheyAre) {
     KavMaster& rig = MakeRig({.tailLinks = 3});
     INode *tail = rig.GetNode(part::Tail, 0), *hand = rig.GetNode(part::LeftArm, 3);

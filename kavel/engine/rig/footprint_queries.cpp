@@ -78,8 +78,8 @@ float FootprintTrack::GetGroundHeightAt(int time) const {
     if (time < 0) return positions[0][1];
     int i = count - 1;  // the first footstep that hasn't ended
     for (const StepList& steps : sideLists) {
-        const auto next = std::partition_point(steps.begin(), steps.end(),
-                                               [time](const StepEntry& entry) { return entry.End() <= time; });
+        const auto next = std::partition_point(
+            steps.begin(), steps.end(), [time](const StepEntry& entry) { return entry.End() <= time; });
         if (next != steps.end()) i = std::min(i, next->step);
     }
     const bool isOnNext = i + 1 < count && time >= EntryOf(i + 1).start && time < EntryOf(i + 1).End();

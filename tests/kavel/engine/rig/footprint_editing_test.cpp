@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "tests/fixtures/footsteps.h"
 
 namespace kavel {

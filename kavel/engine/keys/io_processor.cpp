@@ -1,4 +1,4 @@
-#include "kavel/files/io_processor.h"
+#include "kavel/engine/keys/io_processor.h"
 
 #include <algorithm>
 #include <bit>
@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <utility>
 
-#include "kavel/files/file_reading.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/windows/runtime.h"
 

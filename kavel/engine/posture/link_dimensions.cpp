@@ -1,4 +1,4 @@
-#include "kavel/plugin/transforms/link_dimensions.h"
+#include "kavel/engine/posture/link_dimensions.h"
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/chain_kinematics.h"

@@ -1,4 +1,4 @@
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 
 #include <algorithm>
 #include <optional>
@@ -27,7 +27,6 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/keytools/key_tool_options.h"
 
 namespace kavel {
 namespace {
@@ -136,7 +135,7 @@ void KeyVertical(KeyEdit& edit) {
     if (edit.Stores()) {
         pose.comHeight = record.comMatrix[13];
         pose.height = pose.comHeight + record.comOffset[1];
-        if (edit.change == Change::Insert && !keyToolOptions.KeepVerticalBlendOnKey)
+        if (edit.change == Change::Insert && !KeepVerticalBlendOnKey)
             pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     }
     ChangeKey(edit, record.verticalKeys, pose);

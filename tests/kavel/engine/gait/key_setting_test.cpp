@@ -1,4 +1,4 @@
-#include "kavel/engine/editing/key_setting.h"
+#include "kavel/engine/gait/key_setting.h"
 
 #include <gtest/gtest.h>
 
@@ -19,10 +19,10 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_copies.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"

@@ -1,4 +1,4 @@
-#include "kavel/files/io_processor.h"
+#include "kavel/engine/keys/io_processor.h"
 
 #include <gtest/gtest.h>
 

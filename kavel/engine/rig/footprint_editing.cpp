@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -235,26 +234,6 @@ bool FootprintTrack::SpliceRange(const FootprintTrack& base, int index, Footprin
         starts[side] =
             kept[side] < result.sideLists[side].size() ? result.sideLists[side][kept[side]].start : startTime;
     return true;
-}
-
-void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float z, float heading,
-                            float halfWidth, bool firstIsSide0) {
-    constexpr int kFrames = 5;
-    FootprintTrack& track = record.footsteps;
-    track.Clear();
-    track.SetCount(2);
-    for (int side = 0; side < 2; ++side) {
-        const int i = (side == 0) == firstIsSide0 ? 0 : 1;
-        const float offset = side == 0 ? halfWidth : -halfWidth;
-        track.positions[i] = {{x + offset * std::sin(heading), height, z + offset * std::cos(heading), 1}};
-        track.headings[i] = heading;
-        track.sideLists[side] = {{0, kFrames * GetTicksPerFrame(), i}};
-    }
-    track.RebuildSideIndex();
-    track.refLegLength = ComputeLegLengths(record);
-    track.refPelvisWidth = record.pelvisDims[6];
-    track.refGravity = record.gravity;
-    RebuildFootstepMatrices(track);
 }
 
 }  // namespace kavel

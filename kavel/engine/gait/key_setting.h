@@ -21,4 +21,7 @@ enum KeySetting : int {
 // replaced or nothing was done. In free form and with SetKeyOnly a replaced key counts as well.
 bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, std::uint32_t linkTracks);
 
+// While it is set, new keys of the body's height keep the dynamics blend that the rig has.
+inline int KeepVerticalBlendOnKey = 0;
+
 }  // namespace kavel

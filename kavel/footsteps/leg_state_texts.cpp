@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/leg_state_texts.h"
+#include "kavel/footsteps/leg_state_texts.h"
 
 #include <algorithm>
 

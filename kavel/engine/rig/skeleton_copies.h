@@ -1,4 +1,4 @@
-// Copies between rigs of everything but keys and footsteps.
+// Copies between rigs: the figure in its posture, or all of its motion.
 #pragma once
 
 namespace kavel {
@@ -13,15 +13,13 @@ struct XtraRecord;
 // Its key tracks follow the structure, its keys stay.
 void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot);
 
-// Makes the destination the same figure, in its figure pose. Its place, its modes and its keys stay.
-void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source);
+// All keys, footsteps and flights; not the structure. What only one of the rigs has is left out.
+void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source);
+void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination);
+void CopyUpperBodyKeyLists(const SkeletonRecord& source, SkeletonRecord& destination);
 
-// The posture of every part, on demand mirrored. The switches choose among the tracks of the centre of mass,
-// which go on with the destination's own velocity at the time if byVelocity is set.
-void CopyPostureAllParts(SkeletonRecord& destination, const SkeletonRecord& source, bool mirror, int time,
-                         bool horizontal, bool vertical, bool turn, bool byVelocity);
-
-// Single parts.
+// Which parts there are, with their sizes and poses.
+void CopyParts(SkeletonRecord& destination, const SkeletonRecord& source);
 void CopyLimbStructure(LimbRecord& destination, const LimbRecord& source);
 void CopyHandFootStructure(HandFootRecord& destination, const HandFootRecord& source);  // without its samples
 void CopyChainStructure(ChainRecord& destination, const ChainRecord& source);

@@ -1,18 +1,11 @@
-#include "kavel/engine/structure/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 
 #include <algorithm>
-#include <array>
-#include <utility>
 
-#include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/figure_pose.h"
-#include "kavel/engine/structure/part_copies.h"
-#include "kavel/engine/structure/structure_changes.h"
 
 namespace kavel {
 namespace {
@@ -47,46 +40,6 @@ void CopySettings(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.clipEditPosition = source.clipEditPosition;
     CopyArray(destination.clipEditPivot, source.clipEditPivot);
     destination.clipEditAngle = source.clipEditAngle;
-}
-
-void CopyParts(SkeletonRecord& destination, const SkeletonRecord& source) {
-    destination.trianglePelvis = source.trianglePelvis;
-    destination.triangleNeck = source.triangleNeck;
-    destination.foreFeet = source.foreFeet;
-    destination.knuckles = source.knuckles;
-    destination.shortThumb = source.shortThumb;
-    destination.twistsOn = source.twistsOn;
-    CopyArray(destination.twistLinkCount, source.twistLinkCount);
-    CopyArray(destination.twistBias, source.twistBias);
-    CopyArray(destination.twistPoses, source.twistPoses);
-    CopyArray(destination.creationTwistLinks, source.creationTwistLinks);
-    CopyArray(destination.creationDigits, source.creationDigits);
-    CopyArray(destination.separateTracks, source.separateTracks);
-
-    destination.legCount = source.legCount;
-    destination.armCount = source.armCount;
-    for (int i = 0; i < 2; ++i) {
-        CopyLimbStructure(destination.legs[i], source.legs[i]);
-        destination.legs[i].retargetState = source.legs[i].retargetState;
-        CopyLimbStructure(destination.arms[i], source.arms[i]);  // props hang there, also without arms
-        destination.arms[i].retargetState = source.arms[i].retargetState;
-    }
-
-    destination.tailExists = source.tailExists;
-    destination.pony1Exists = source.pony1Exists;
-    destination.pony2Exists = source.pony2Exists;
-    CopyChainStructure(destination.spine, source.spine);
-    CopyChainStructure(destination.neck, source.neck);
-    CopyChainStructure(destination.tail, source.tail);
-    for (int i = 0; i < 2; ++i) CopyChainStructure(destination.ponytails[i], source.ponytails[i]);
-    SetXtraCount(destination, GetXtraCount(source));
-    for (int i = 0; i < GetXtraCount(source); ++i) CopyXtraStructure(*destination.xtras[i], *source.xtras[i]);
-
-    CopyArray(destination.pelvisDims, source.pelvisDims);
-    destination.headLink = source.headLink;
-    destination.headAttach = source.headAttach;
-    CopyArray(destination.propExists, source.propExists);
-    for (int i = 0; i < 3; ++i) CopyArray(destination.props[i].size, source.props[i].size);
 }
 
 void CopyPosture(SkeletonRecord& destination, const SkeletonRecord& source) {
@@ -131,11 +84,6 @@ void CopyReferences(FootprintTrack& destination, const FootprintTrack& source) {
     destination.refGravity = source.refGravity;
 }
 
-int CountAllLinks(const SkeletonRecord& record, int id) {
-    const int links = GetLinkCount(record, id);
-    return IsFingersPartId(id) || IsToesPartId(id) ? links * GetDigitCount(record, id) : links;
-}
-
 }  // namespace
 
 void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot) {
@@ -148,64 +96,78 @@ void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& 
     SyncLinkTrackCounts(destination);
 }
 
-void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
+void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source) {
     if (&destination == &source) return;
-    struct OwnState {
-        explicit OwnState(LimbRecord& limb)
-            : limb(limb), retargetState(limb.retargetState), holdFlag(limb.holdFlag), heldTime(limb.heldTime) {}
-        ~OwnState() {
-            limb.retargetState = retargetState;
-            limb.holdFlag = holdFlag;
-            limb.heldTime = heldTime;
-        }
-        LimbRecord& limb;
-        int retargetState, holdFlag, heldTime;
-    } limbs[] = {OwnState(destination.legs[0]), OwnState(destination.legs[1]), OwnState(destination.arms[0]),
-                 OwnState(destination.arms[1])};
-    const auto separateTracks = std::to_array(destination.separateTracks);
-    CopyParts(destination, source);
-    std::copy(separateTracks.begin(), separateTracks.end(), destination.separateTracks);
-
-    destination.kneeDirection = source.kneeDirection;
-    destination.gravity = source.gravity;
-    destination.headSecond = source.headSecond;
-    destination.pelvisSecond = source.pelvisSecond;
-    for (int i = 0; i < 3; ++i) destination.props[i].second = source.props[i].second;
-    destination.balanceVector = source.balanceVector;
-    ResizeAllTracksToStructure(destination);
     SyncLinkTrackCounts(destination);
-
-    const int mode = std::exchange(destination.figureMode, 1);
-    RestoreFigurePose(destination);
-    RunForwardKinematics(destination, false);
-    destination.figureMode = mode;
+    CopySeparateTracksSettings(destination, source);
+    destination.motionEndFrame = source.motionEndFrame;
+    destination.footsteps.CopyFrom(source.footsteps);
+    CopyBodyAndLegKeyLists(source, destination);
+    CopyUpperBodyKeyLists(source, destination);
+    destination.airbornePeriods = source.airbornePeriods;
+    destination.scratchStale = 1;
 }
 
-void CopyPostureAllParts(SkeletonRecord& destination, const SkeletonRecord& source, bool mirror, int time,
-                         bool horizontal, bool vertical, bool turn, bool byVelocity) {
-    // Where the legs stand on their footsteps is not part of the posture.
-    struct FootstepState {
-        int phase, gait;
-    } former[2];
-    for (int i = 0; i < 2; ++i)
-        former[i] = {destination.legs[i].current.footstepPhase, destination.legs[i].current.gait};
+void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {
+    destination.horizontalKeys.Assign(source.horizontalKeys);
+    destination.turnKeys.Assign(source.turnKeys);
+    if (source.tailExists > 0) destination.tail.keys.Assign(source.tail.keys);
+    destination.pelvisKeys.Assign(source.pelvisKeys);
+    destination.verticalKeys.Assign(source.verticalKeys);
+    for (int i = 0; i < 2; ++i) destination.legs[i].keys.Assign(source.legs[i].keys);
+}
 
-    for (int id = -1; NextPartId(destination, id);) {
-        const bool isCom = id == part::Horizontal || id == part::Vertical || id == part::Turn;
-        if ((id == part::Horizontal && !horizontal) || (id == part::Vertical && !vertical) ||
-            (id == part::Turn && !turn))
-            continue;
-        for (int link = 0; link < CountAllLinks(destination, id); ++link) {
-            if (isCom && byVelocity)
-                PasteWithVelocity(destination, source, id, link, horizontal, vertical, turn, mirror, time);
-            else
-                CopyPartPosture(destination, source, id, link, mirror);
-        }
-    }
+void CopyUpperBodyKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {
+    if (source.armCount == destination.armCount)
+        for (int i = 0; i < source.armCount; ++i) destination.arms[i].keys.Assign(source.arms[i].keys);
+    destination.headKeys.Assign(source.headKeys);
+    destination.spine.keys.Assign(source.spine.keys);
+    if (destination.pony1Exists) destination.ponytails[0].keys.Assign(source.ponytails[0].keys);
+    if (destination.pony2Exists) destination.ponytails[1].keys.Assign(source.ponytails[1].keys);
+    for (int i = 0; i < 3; ++i)
+        if (destination.propExists[i]) destination.props[i].keys.Assign(source.props[i].keys);
+    for (int i = 0; i < std::min(GetXtraCount(destination), GetXtraCount(source)); ++i)
+        destination.xtras[i]->keys.Assign(source.xtras[i]->keys);
+}
+
+void CopyParts(SkeletonRecord& destination, const SkeletonRecord& source) {
+    destination.trianglePelvis = source.trianglePelvis;
+    destination.triangleNeck = source.triangleNeck;
+    destination.foreFeet = source.foreFeet;
+    destination.knuckles = source.knuckles;
+    destination.shortThumb = source.shortThumb;
+    destination.twistsOn = source.twistsOn;
+    CopyArray(destination.twistLinkCount, source.twistLinkCount);
+    CopyArray(destination.twistBias, source.twistBias);
+    CopyArray(destination.twistPoses, source.twistPoses);
+    CopyArray(destination.creationTwistLinks, source.creationTwistLinks);
+    CopyArray(destination.creationDigits, source.creationDigits);
+    CopyArray(destination.separateTracks, source.separateTracks);
+
+    destination.legCount = source.legCount;
+    destination.armCount = source.armCount;
     for (int i = 0; i < 2; ++i) {
-        destination.legs[i].current.footstepPhase = former[i].phase;
-        destination.legs[i].current.gait = former[i].gait;
+        CopyLimbStructure(destination.legs[i], source.legs[i]);
+        destination.legs[i].retargetState = source.legs[i].retargetState;
+        CopyLimbStructure(destination.arms[i], source.arms[i]);  // props hang there, also without arms
+        destination.arms[i].retargetState = source.arms[i].retargetState;
     }
+
+    destination.tailExists = source.tailExists;
+    destination.pony1Exists = source.pony1Exists;
+    destination.pony2Exists = source.pony2Exists;
+    CopyChainStructure(destination.spine, source.spine);
+    CopyChainStructure(destination.neck, source.neck);
+    CopyChainStructure(destination.tail, source.tail);
+    for (int i = 0; i < 2; ++i) CopyChainStructure(destination.ponytails[i], source.ponytails[i]);
+    SetXtraCount(destination, GetXtraCount(source));
+    for (int i = 0; i < GetXtraCount(source); ++i) CopyXtraStructure(*destination.xtras[i], *source.xtras[i]);
+
+    CopyArray(destination.pelvisDims, source.pelvisDims);
+    destination.headLink = source.headLink;
+    destination.headAttach = source.headAttach;
+    CopyArray(destination.propExists, source.propExists);
+    for (int i = 0; i < 3; ++i) CopyArray(destination.props[i].size, source.props[i].size);
 }
 
 void CopyHandFootStructure(HandFootRecord& destination, const HandFootRecord& source) {

@@ -1,0 +1,117 @@
+#include "kavel/copypaste/track_copies.h"
+
+#include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/head_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/part_copies.h"
+#include "kavel/ui/limb_key_reset.h"
+
+namespace kavel {
+namespace {
+
+void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart,
+                   bool mirror, KavMaster* master) {
+    if (IsArmGroupPartId(part) && (!destination.armCount || !source.armCount)) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(destination, targetPart);
+    LimbKeyList& list = limb.keys;
+    list.Assign(GetLimbRecordOfPart(source, part)->keys);
+    if (mirror && IsLegGroupPartId(part)) {
+        for (LimbKeyRecord& key : list.records) {
+            QuatMirror(key.pose.rotation);
+            MirrorEulerAngles(key.pose.euler, list.eulerOrder);
+            MatrixMultiplyQuat(destination.comMatrix, key.pose.rotation, key.pose.orientation);
+        }
+        const int leg = targetPart & ~2;
+        MirrorLinkTangents(destination, leg, GetLinkCount(destination, leg) - 1);
+        list.EnforceQuatContinuity();
+        list.EnforceLinkQuatContinuity();
+    }
+    // What held the limb of the other side does not hold this one.
+    ResetLimbKeys(master, destination, limb, mirror);
+}
+
+void MirrorHeadKeys(SkeletonRecord& record) {
+    HeadKeyList& list = record.headKeys;
+    for (HeadKeyRecord& key : list.records) {
+        MirrorHeadKey(key);
+        MirrorEulerAngles(key.euler, list.eulerOrder);
+        for (int link = 0; link < key.neck.valueCount / 3; ++link)
+            MirrorEulerAngles(key.neck.eulers + 3 * link, list.eulerOrder);
+    }
+    list.EnforceQuatContinuity();
+}
+
+void MirrorKeys(SkeletonRecord& record, int part) {
+    if (part == part::Head || part == part::Neck) {
+        MirrorHeadKeys(record);
+        MirrorLinkTangents(record, part::Head, 0);
+        part = part::Neck;
+    } else if (part == part::Pelvis) {
+        for (PelvisKeyRecord& key : record.pelvisKeys.records) {
+            QuatMirror(key.rotation);
+            MirrorEulerAngles(key.euler, record.pelvisKeys.eulerOrder);
+        }
+    } else if (ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr) {
+        for (ChainKeyRecord& key : chain->keys.records)
+            MirrorChainKey(key, chain->entryCount, chain->keys.eulerMode, chain->keys.eulerOrder);
+        chain->keys.EnforceLinkQuatContinuity();
+    } else {
+        return;
+    }
+    for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
+}
+
+void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart) {
+    switch (part) {
+        case part::Head:
+        case part::Neck:
+            destination.headKeys.Assign(source.headKeys);
+            for (HeadKeyRecord& key : destination.headKeys.records)
+                FitLinks(key.neck, destination.neck, source.neck, destination.headKeys);
+            return;
+        case part::Pelvis:
+            return destination.pelvisKeys.Assign(source.pelvisKeys);
+        case part::Vertical:
+            return destination.verticalKeys.Assign(source.verticalKeys);
+        case part::Horizontal:
+            return destination.horizontalKeys.Assign(source.horizontalKeys);
+        case part::Turn:
+            return destination.turnKeys.Assign(source.turnKeys);
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            return destination.props[part - part::Prop1].keys.Assign(source.props[part - part::Prop1].keys);
+        default:
+            return CopyChainTrack(destination, source, part, targetPart);
+    }
+}
+
+// Key setting leaves the tangents alone for as long as this lives.
+struct SuspendedTangents {
+    explicit SuspendedTangents(SkeletonRecord& record) : record(record) { record.tangentsSuspended = 1; }
+    ~SuspendedTangents() { record.tangentsSuspended = 0; }
+    SuspendedTangents(const SuspendedTangents&) = delete;
+
+    SkeletonRecord& record;
+};
+
+}  // namespace
+
+void CopyPartTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, bool mirror,
+                   KavMaster* master) {
+    const SuspendedTangents suspended(destination);
+    const int targetPart = mirror ? GetMirrorPart(destination, part, -1) : part;
+    if (GetLimbRecordOfPart(destination, part)) {
+        CopyLimbTrack(destination, source, part, targetPart, mirror, master);
+    } else {
+        CopyTrack(destination, source, part, targetPart);
+        if (mirror) MirrorKeys(destination, targetPart);
+    }
+}
+
+}  // namespace kavel

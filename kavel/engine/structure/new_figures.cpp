@@ -1,0 +1,73 @@
+// Records that begin with a whole figure.
+#include <algorithm>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/skeleton_structure.h"
+
+namespace kavel {
+namespace {
+
+StructureCounts CountsOf(const StructureParams& structure) {
+    StructureCounts counts;
+    counts.spineLinks = structure.spineLinks;
+    counts.tailLinks = structure.tailLinks;
+    counts.pony1Links = structure.pony1Links;
+    counts.pony2Links = structure.pony2Links;
+    counts.neckLinks = structure.neckLinks;
+    counts.armCount = structure.arms;
+    for (StructureCounts::Side& side : counts.sides) {
+        side.hasExtraLink = structure.legLinks != 3;
+        side.fingers = structure.fingers;
+        side.fingerLinks = structure.fingerLinks;
+        side.toes = structure.toes;
+        side.toeLinks = structure.toeLinks;
+    }
+    return counts;
+}
+
+}  // namespace
+
+SkeletonRecord::SkeletonRecord(bool createTracks, bool scaled) : SkeletonRecord() {
+    scaledDisplay = scaled;
+    BuildStructure(*this, 1, {});
+    SetupLimbsAndRestPose(*this, true);
+    if (createTracks) CreateAllKeyTracks(*this);
+}
+
+SkeletonRecord::SkeletonRecord(const float position[3], float heading, const StructureParams& structure,
+                               bool makeScratch, bool scaled)
+    : SkeletonRecord() {
+    scaledDisplay = scaled;
+    std::copy_n(structure.props, 3, propExists);
+    foreFeet = structure.foreFeet;
+    knuckles = structure.knuckles;
+    shortThumb = structure.shortThumb;
+    if (makeScratch) {
+        StructureParams withoutProps = structure;
+        std::fill_n(withoutProps.props, 3, 0);
+        scratch = std::make_unique<SkeletonRecord>(position, heading, withoutProps, false, scaled);
+    }
+    BuildStructure(*this, GetGravityBaseForHeight(structure.height, structure.neckLinks),
+                   CountsOf(structure));
+    EulerToMatrixReversed(heading, 0, 0, comMatrix);
+    comMatrix[12] = position[0];
+    comMatrix[14] = -position[1];
+    comScaleMatrix[14] = position[2];  // the ground
+    SetupLimbsAndRestPose(*this, true);
+    CreateAllKeyTracks(*this);
+    MatrixToQuat(comMatrix, turnCurrent.rotation);
+    std::copy_n(comMatrix + 12, 4, horizontalCurrent.position.value);
+    motionEndFrame = -1;
+    RunForwardKinematics(*this, true);
+}
+
+SkeletonRecord& GetScratchRecord(SkeletonRecord& record) {
+    if (!record.scratch) record.scratch = std::make_unique<SkeletonRecord>(true, record.scaledDisplay != 0);
+    return *record.scratch;
+}
+
+}  // namespace kavel
