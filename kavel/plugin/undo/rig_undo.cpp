@@ -17,6 +17,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/mode_steps.h"
+#include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -245,6 +246,7 @@ void KavMasterRest::EndHold() {
 }
 
 void KavMaster::SaveUndo(unsigned flags) {
+    if (!theHold.Holding() && ScriptedChange::IsRunning()) theHold.Begin();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return theHold.Put(new CopyCollectionsRest);
     if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN)) {

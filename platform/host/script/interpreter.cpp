@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/scripted_change.h"
 #include "platform/host/script/code.h"
 #include "platform/host/script/global_table.h"
 #include "platform/host/script/operators.h"
@@ -92,7 +93,10 @@ Value* CallCode::compute() {
     Value* callee = function->eval();
     auto* called = dynamic_cast<Function*>(callee);
     if (!called) throw RuntimeError("not a function: ", callee);
-    return called->apply(arguments.data(), static_cast<int>(arguments.size()), nullptr);
+    const int count = static_cast<int>(arguments.size());
+    if (dynamic_cast<ScriptFunction*>(called)) return called->apply(arguments.data(), count, nullptr);
+    const ScriptedChange step(called->name());
+    return called->apply(arguments.data(), count, nullptr);
 }
 
 Value* PointCode::compute() {

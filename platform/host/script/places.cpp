@@ -2,6 +2,7 @@
 #include <exception>
 
 #include "platform/host/edit/hold.h"
+#include "platform/host/edit/scripted_change.h"
 #include "platform/host/script/global_table.h"
 #include "platform/host/script/running.h"
 #include "platform/host/script/script_error.h"
@@ -80,6 +81,7 @@ void Place::write(Value* value) const {
         case GLOBAL: return GlobalTable::instance().assign(name, value);
         case MEMBER: {
             Value* args[] = {value, name};
+            const ScriptedChange step(name->text());
             object->set_property(args, 2);
             return;
         }

@@ -1,4 +1,4 @@
-// Scripts change a rig in a hundred ways; what one did inside an undo context is taken back whole.
+// Scripts change a rig in a hundred ways. Each call or assignment is an undo step, unless a context is open.
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/kavel/script/rig_script_test.h"
@@ -19,7 +19,7 @@ class ScriptedChanges : public RigScriptTest {
                 "wing = findNode \"Kavel01 Wing\"; row = kavel.getMultipleFSParams #walk");
             SCOPED_TRACE(script);
             std::string answer;
-            ExpectUndoable(rig, [&] { answer = Run(script); });
+            ExpectStepUndoable(rig, [&] { answer = Run(script); });
             EXPECT_NE(answer.substr(0, 3), "1: ") << answer;
             theHold.Undo();
         }
@@ -60,18 +60,20 @@ TEST_F(ScriptedChanges, OfAWalkCanBeUndone) {
     KavMaster& rig = MakeWalkingRig(6);
     Use(rig);
     Run("com.footstepMode = true; kavel.selectKeys (kavel.getNode com #footprints).controller");
-    ExpectAllUndoable(rig, {
-                               "delete (kavel.getKey steps 6)",
-                               "(kavel.getKey steps 3).duration = 15f",
-                               "(kavel.getKey steps 3).transform = (kavel.getKey steps 4).transform",
-                               "kavel.moveKeys steps 5f",
-                               "kavel.addMultipleFootprints com row",
-                               "kavel.addMultipleFootprints com row; kavel.newFootprintKeys com",
-                               "kavel.bendFootprints com 30.0",
-                               "kavel.scaleFootprints com 120",
-                               "kavel.convertToFreeForm com",
-                               "com.gravAccel = 200.0",
-                           });
+    ExpectAllUndoable(
+        rig,
+        {
+            "delete (kavel.getKey steps 6)",
+            "(kavel.getKey steps 3).duration = 15f",
+            "(kavel.getKey steps 3).transform = (kavel.getKey steps 4).transform",
+            "kavel.moveKeys steps 5f",
+            "kavel.addMultipleFootprints com row",
+            "within undo:\"Walk on\" { kavel.addMultipleFootprints com row; kavel.newFootprintKeys com }",
+            "kavel.bendFootprints com 30.0",
+            "kavel.scaleFootprints com 120",
+            "kavel.convertToFreeForm com",
+            "com.gravAccel = 200.0",
+        });
 }
 
 TEST_F(ScriptedChanges, OfAFigureCanBeUndone) {

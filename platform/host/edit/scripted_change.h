@@ -1,0 +1,17 @@
+#pragma once
+
+// One call or assignment of a script. A change that finds no hold may open one and leave it open: what the call
+// leaves open is accepted at its end, also after an error, and is a step of its own.
+class ScriptedChange {
+  public:
+    explicit ScriptedChange(const char* name);
+    ~ScriptedChange();
+    ScriptedChange(const ScriptedChange&) = delete;
+    ScriptedChange& operator=(const ScriptedChange&) = delete;
+
+    static bool IsRunning();
+
+  private:
+    const char* name;
+    int depth;
+};
