@@ -347,6 +347,7 @@ void UpdateMotion(const KeyEdit& edit) {
 bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, std::uint32_t linkTracks) {
     const KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return false;
+    WidenToSharedLinkTracks(record, part, &linkTracks);
     const bool hasKey = track->HasKeyAtTime(time);
     int key = std::max(track->FindKeyAtOrBeforeTime(time), 0);
     Change change = hasKey ? Change::Replace : Change::Insert;

@@ -398,11 +398,8 @@ void WidenToSharedLinkTracks(const SkeletonRecord& record, int id, std::uint32_t
         WidenToAllLimbLinks(record, id, mask);
         return;
     }
-    const KeyTrack* track = GetPartKeyTrack(record, id);
-    std::uint32_t shared = 0;
-    for (int l = GetLinkCount(record, limb); track && l < track->linkTrackCount; ++l)
-        SetLinkTrackBit(&shared, l);
-    if (*mask & shared) *mask |= shared;
+    const std::uint32_t limbLinks = LimbLinkMask(record, id);
+    if (*mask & ~limbLinks) *mask = (*mask & limbLinks) | LinkTrackBit(GetLinkCount(record, limb));
 }
 
 std::uint32_t LinkMaskToLinkTrackMask(const SkeletonRecord& record, int id, std::uint32_t linkMask) {

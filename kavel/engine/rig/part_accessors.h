@@ -86,6 +86,7 @@ std::uint32_t GetPartAllLinkTracksMask(const SkeletonRecord& record, int part);
 std::uint32_t GetLimbKeyMask(const SkeletonRecord& record, int part);  // link tracks that move the limb
 bool MaskHasLimbLinks(const SkeletonRecord& record, int part, std::uint32_t mask);
 void WidenToAllLimbLinks(const SkeletonRecord& record, int part, std::uint32_t* mask);
+// Also from a bit for each digit to the one link track that all digits share.
 void WidenToSharedLinkTracks(const SkeletonRecord& record, int part, std::uint32_t* mask);
 // From links, then one bit for each digit, to the link tracks that hold them.
 std::uint32_t LinkMaskToLinkTrackMask(const SkeletonRecord& record, int part, std::uint32_t linkMask);

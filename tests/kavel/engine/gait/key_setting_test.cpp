@@ -197,6 +197,28 @@ TEST(KeySetting, KeysOneFingerAlone) {
     EXPECT_LT(figure->arms[0].current.pose.digits[kFinger].links[0].rotation[3], 0.81f);
 }
 
+// Fingers that share the only track beside an arm's separate ones can be keyed at each of them.
+TEST(KeySetting, KeysAndRemovesSharedFingersAtAnyOfThem) {
+    const auto figure = KeylessFigure();
+    SetSeparateTracks(*figure, part::RightArm, true);
+    SyncLinkTrackCounts(*figure);
+    KeyTrack& track = *GetPartKeyTrack(*figure, part::RightArm);
+    track.SetSeparateTracks(true);
+    KeyAllParts(*figure, 0);
+    KeyAllParts(*figure, 10 * kFrame);
+    constexpr int kFinger = 2, kLinksPerFinger = 3;
+    const std::uint32_t finger =
+        LinkTrackBit(GetLinkTrackIndex(*figure, part::RightFingers, kFinger * kLinksPerFinger, true));
+    SnapshotAt(*figure, 5 * kFrame);
+    figure->arms[0].current.pose.digits[kFinger].links[0].rotation = {{0, 0, 0.6f, 0.8f}};
+    SetPartKeyAtTime(*figure, part::RightFingers, 5 * kFrame, SetKeyAndUpdate, finger);
+    SnapshotAt(*figure, 0);
+    SnapshotAt(*figure, 5 * kFrame);
+    EXPECT_NEAR(figure->arms[0].current.pose.digits[kFinger].links[0].rotation[2], 0.6f, 1e-4f);
+    EXPECT_TRUE(SetPartKeyAtTime(*figure, part::RightFingers, 5 * kFrame, RemoveKey, finger));
+    EXPECT_EQ(track.GetNumKeys(), 2);
+}
+
 // What the animator keys in a walk stays when its footsteps are gone through again, and elsewhere the walk
 // goes on as before.
 TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
