@@ -43,7 +43,8 @@ bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) 
     if (part < 0 || link < 0)
         master.BuildSelectedLinkMasks(request.masks);
     else if (unsigned* mask = request.masks.Of(part))
-        *mask = LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, true));
+        *mask = LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, true)) |
+                GetAlsoEditedLinkTracks(*master.records.record, part, link);
     return true;
 }
 

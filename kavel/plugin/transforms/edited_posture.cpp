@@ -78,14 +78,24 @@ unsigned GetEditedLinkTracks(KavMaster& master, int part, int link) {
     const bool drag = master.edits.dragActive;
     if (drag && IsLinkSpreadModeActive() && IsChainPartId(part))
         return GetPartAllLinkTracksMask(record, part);
+    const unsigned edited = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
     unsigned mask = master.GetSelectedLinkMask(part, false, 1);
-    // A script edits nodes that nobody has selected.
-    if (!mask) mask = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
-    if (keyToolOptions.keyPreviousLink && link > 0)
-        mask |= LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true));
+    if (!(mask & edited)) mask = edited;  // a script edits nodes that nobody has selected
+    mask |= GetAlsoEditedLinkTracks(record, part, link);
     if (!drag && keyToolOptions.keyParentLinks && part <= part::RightToes)
         mask = ExtendMaskToParentLinks(mask);
     return mask;
+}
+
+unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link) {
+    int limb = 0, digits = 0;
+    if (keyToolOptions.keyWholeLimb && GetLimbGroupParts(part, &limb, &digits)) {
+        const unsigned clavicle = IsArmGroupPartId(part) ? LinkTrackBit(0) : 0;
+        return GetPartLinkMask(record, limb) & ~clavicle;
+    }
+    return keyToolOptions.keyPreviousLink && link > 0
+               ? LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true))
+               : 0;
 }
 
 void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
@@ -107,6 +117,14 @@ void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
     SetPartKeyAtTime(record, part, t, keysOnly ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
     CopyStructureAndPosture(record, shown, true);
     if (!isStep) master.evaluation.evalValid = 0;
+}
+
+ChangedLinksScope::ChangedLinksScope() {
+    keyToolOptions.keyPreviousLink = keyToolOptions.keyWholeLimb = 0;
+}
+
+ChangedLinksScope::~ChangedLinksScope() {
+    keyToolOptions.keyPreviousLink = keyToolOptions.keyWholeLimb = 0;
 }
 
 EditScope::EditScope() : former(std::exchange(notificationState.notifying, 1)) {}

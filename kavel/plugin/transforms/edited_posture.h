@@ -14,6 +14,7 @@ namespace kavel {
 
 class KavMaster;
 struct LimbRecord;
+struct SkeletonRecord;
 
 // Before an edit: the posture, and the rig's place in the scene, of the time that is edited.
 void PoseRigAt(KavMaster& master, int t);
@@ -38,8 +39,19 @@ bool IsMirroredEdit(KavMaster& master, int part);
 // An edit by key while the host animates: the mode, the footsteps and the layer may forbid it.
 bool MayKeyEdit(KavMaster& master, int part, int t);
 unsigned GetEditedLinkTracks(KavMaster& master, int part, int link);  // that such an edit keys
+// Of the links that the edit changed beside its own. Without keys they would fall back.
+unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link);
 // Keys an edited part from the current posture, which stays as it is.
 void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks);
+
+// While one of these lives, an edit notes which links it changes.
+class ChangedLinksScope {
+  public:
+    ChangedLinksScope();
+    ~ChangedLinksScope();
+    ChangedLinksScope(const ChangedLinksScope&) = delete;
+    ChangedLinksScope& operator=(const ChangedLinksScope&) = delete;
+};
 
 // The host's notifications of an edit don't make the rig throw away what it knows.
 class EditScope {

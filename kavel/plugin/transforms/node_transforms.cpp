@@ -226,7 +226,7 @@ void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int 
     RigEdit step(*this, SET_KEY_UNDO);
     if (part == part::Head) record.headCurrent.headBlend = 0;
     record.evaluatedAtTime = 0;
-    keyToolOptions.keyPreviousLink = 0;
+    const ChangedLinksScope changedLinks;
     SolveMoveRelative(part, link, t, request, 1, false);
     ShowEditedPosture(*this);
     if (update) {

@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/ui/mode_switches.h"
@@ -94,6 +95,7 @@ class PartMove {
         SolveLimbIK(limb);
         if (!IsLegLimb(limb) && pose.ikBlend > 0) KeepHandOrientation(limb);
         UpdateTarget(limb);
+        keyToolOptions.keyWholeLimb = 1;
     }
 
     void MoveProp() {

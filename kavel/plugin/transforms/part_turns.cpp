@@ -156,6 +156,7 @@ class PartTurn {
             SolveLimbIKSwivel(limb, swivel);
             LimbForwardKinematics(limb);
             keyToolOptions.keyPreviousLink = 1;
+            keyToolOptions.keyWholeLimb = limb.hasExtraLink;  // the horse link makes up for it
         }
         if (!IsLegLimb(limb) && IsHeld(limb) && !record.layerBelow) KeepHandOrientation(limb);
     }
@@ -205,6 +206,7 @@ class PartTurn {
         LimbForwardKinematics(leg);
         leg.current.endPosition = foot;
         SolveLimbIK(leg);
+        keyToolOptions.keyWholeLimb = 1;
     }
 
     // ---- Digits.

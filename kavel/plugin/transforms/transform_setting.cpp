@@ -161,7 +161,7 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
     if (!IsStandardPartId(part) && !IsXtraId(part)) return;
     SkeletonRecord& record = *records.record;
     PoseRigAt(*this, t);
-    keyToolOptions.keyPreviousLink = 0;
+    const ChangedLinksScope changedLinks;
     record.evaluatedAtTime = 0;
     if (edits.justCloned && part == part::Horizontal && record.footsteps.count > 0 && !record.figureMode) {
         SaveUndo(0);

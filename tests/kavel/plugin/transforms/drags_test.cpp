@@ -184,6 +184,53 @@ TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
     }
 }
 
+// Links with tracks of their own: the keys hold whatever the drag has changed.
+TEST_F(Drags, SeparateTracksKeepAllLinksThatADragChanges) {
+    struct Edit {
+        int part, link, tool;
+    };
+    std::vector<Edit> edits;
+    for (int part : {part::LeftArm, part::RightLeg})
+        for (int link = 0; link < 4; ++link)
+            for (int tool : {Interface::TOOL_MOVE, Interface::TOOL_ROTATE})
+                edits.push_back({part, link, tool});
+    edits.push_back({part::LeftFingers, 4, Interface::TOOL_MOVE});
+    edits.push_back({part::RightToes, 1, Interface::TOOL_MOVE});
+    rig = &MakeRig({.legLinks = 4}, {0, 0, 80});
+    SkeletonRecord& record = *rig->records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    KeyAllParts(record, 0);
+    rig->evaluation.evalValid = 0;
+    for (int part : {part::LeftArm, part::RightLeg}) rig->SetSeparateTracks(part, 1);
+    core->SetTime(20 * FRAME, 0);
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    const auto places = [&](int part) {
+        int limb = 0, digits = 0;
+        GetLimbGroupParts(part, &limb, &digits);
+        std::vector<Matrix3> found;
+        for (int link = 0; link < 4; ++link) found.push_back(Place({limb, link, ""}));
+        return found;
+    };
+    for (const Edit& edit : edits) {
+        const std::string what = std::to_string(edit.part) + " " + std::to_string(edit.link) + " " +
+                                 (edit.tool == Interface::TOOL_MOVE ? "moved" : "turned");
+        std::vector<Matrix3> dragged;
+        for (const bool animates : {false, true}) {
+            SetAnimating(animates);
+            Drag({edit.part, edit.link, ""}, edit.tool, {3, 6, 9});
+            if (!animates) dragged = places(edit.part);
+            if (animates) {
+                core->SetTime(0, 0);
+                core->SetTime(20 * FRAME, 0);
+                const std::vector<Matrix3> keyed = places(edit.part);
+                for (int link = 0; link < 4; ++link)
+                    EXPECT_TRUE(keyed[link].Equals(dragged[link], 0.02f)) << what << ", link " << link;
+            }
+            theHold.Undo();
+        }
+    }
+}
+
 // In their own axes: z bends, and x swings the joint around the line from the first link to the end.
 TEST_F(Drags, HingesBendAboutTheirOwnAxis) {
     rig = &MakeRig({.legLinks = 4}, {10, 20, 100}, 0.7f);
