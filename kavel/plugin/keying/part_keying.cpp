@@ -160,6 +160,7 @@ int KavMaster::KeySelectedParts(bool useCurrentTime, int t, int part, int link) 
 }
 
 int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn) {
+    if (MayKeyAtTimeWithFootsteps(t, false)) PoseRigAt(*this, t);
     const auto setKey = [&](int part, int link) {
         return SetPartKey(t, false, true, true, part, link, true);
     };

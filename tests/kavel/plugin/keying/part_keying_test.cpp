@@ -75,6 +75,15 @@ TEST_F(PartKeying, KeysWhatIsSelectedOrNamed) {
     EXPECT_EQ(Keys(part::Spine), 1);
 }
 
+TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
+    rig = &MakeMovingRig();
+    INode* hand = rig->GetNode(part::LeftArm, 3);
+    const Matrix3 before = hand->WorldMatrix(15 * FRAME);
+    hand->WorldMatrix(0);
+    EXPECT_EQ(rig->SetKey(15 * FRAME, hand, 0, 0, 0), 1);
+    EXPECT_TRUE(hand->WorldMatrix(15 * FRAME).Equals(before, 0.01f));
+}
+
 TEST_F(PartKeying, SaysWhyAKeyCannotBeSet) {
     rig = &MakeRig();
     SkeletonRecord& record = *rig->records.record;
