@@ -81,6 +81,22 @@ void FreeArmsOfObjects(const KavMaster& master, SkeletonRecord& record) {
     }
 }
 
+// A part without keys stays as it is posed, so that its pose is mirrored itself. Tail, ponytails and props
+// keep theirs, like their keys.
+void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& original) {
+    for (int part = -1; NextPartId(record, part);) {
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        const bool isMirrored = GetLimbRecordOfPart(record, part) || IsXtraId(part) || part == part::Spine ||
+                                part == part::Pelvis || part == part::Head || part == part::Neck ||
+                                part == part::Turn;
+        if (!track || !track->keys.empty() || !isMirrored) continue;
+        const int source = GetMirrorPart(record, part, -1);
+        const int digits = IsDigitPartId(part) ? GetDigitCount(record, part) : 1;
+        for (int link = 0; link < GetLinkCount(record, part) * digits; ++link)
+            CopyPartPosture(record, original, source, link, true);
+    }
+}
+
 // Limbs come last: a held one is set again from the posture of the body.
 void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     const auto original = std::make_unique<SkeletonRecord>(true, false);
@@ -95,6 +111,7 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
         if (HasXtra(record, i)) MirrorXtra(record, *original, XtraIndexToId(i));
     for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
         CopyPartTrack(record, *original, limb, true, &master);
+    MirrorPosesWithoutKeys(record, *original);
     RegenerateLegFootstepKeys(record);
 }
 

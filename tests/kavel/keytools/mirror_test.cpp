@@ -50,6 +50,18 @@ TEST_F(Mirror, EveryNodeGoesWhereItsPartnerWas) {
     ExpectMirrored(MakeMovingRig(), {0, TicksPerSecond / 2, TicksPerSecond}, 0.1f);
 }
 
+TEST_F(Mirror, PartsWithoutKeysTakeTheirPartnersPose) {
+    KavMaster& rig = MakeRig();
+    const auto move = [&rig](int part, Point3 step, bool setKey) {
+        INode* node = rig.GetNode(part, part == part::LeftLeg ? 2 : 3);
+        rig.SetKavelPosition(node->WorldMatrix(0).Translation() + step, 0, node, setKey);
+    };
+    move(part::RightArm, {20, -10, 50}, true);
+    move(part::LeftArm, {10, 5, 10}, false);
+    move(part::LeftLeg, {5, 0, 8}, false);
+    ExpectMirrored(rig, {0}, 0.1f);
+}
+
 TEST_F(Mirror, FootstepsChangeSides) {
     KavMaster& rig = MakeWalkingRig();
     const FootprintTrack& steps = rig.records.record->footsteps;
