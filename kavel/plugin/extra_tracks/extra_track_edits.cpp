@@ -56,6 +56,13 @@ Point3 GetBaseOffsetFor(const SkeletonRecord& record, int part, const Point3& mo
 
 }  // namespace
 
+Point3 GetExtraMove(const KavMaster& master, int part, int link, const Point3& move) {
+    const SkeletonRecord& record = *master.records.record;
+    const bool hasBase = IsLimbPartId(part) || (IsChainPartId(part) && GetChainRecord(record, part));
+    if (link != 0 || !hasBase) return move;
+    return GetBaseOffsetFor(record, part, TransformVector(move, master.placement.rigFrameInverse));
+}
+
 bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request,
                     int commit, int method, Control* controller) {
     const KavelSubAnims* tracks = GetExtraTracks(controller);
@@ -110,9 +117,7 @@ void KavMaster::MoveExtraTrackEntry(int part, int link, int t, PartTransformReco
     // The centre of mass is moved through both of its tracks, which share this one.
     if (part == part::Horizontal) move.z = 0;
     if (part == part::Vertical) move.x = move.y = 0;
-    const bool isLimb = IsLimbPartId(part),
-               isChain = IsChainPartId(part) && GetChainRecord(*records.record, part);
-    if (link == 0 && (isLimb || isChain)) move = GetBaseOffsetFor(*records.record, part, move);
+    move = GetExtraMove(*this, part, link, move);
     entry->SetValue(t, &move, commit, method);
 }
 

@@ -4,6 +4,7 @@
 #include "platform/host/controllers/part_transform_record.h"
 
 class Control;
+struct Point3;
 
 namespace kavel {
 
@@ -12,5 +13,8 @@ class KavMaster;
 // Outside figure mode a node is only scaled by its extra track. False without one.
 bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request,
                     int commit, int method, Control* controller);
+
+// A move of a node in the scene, as its extra track holds it.
+Point3 GetExtraMove(const KavMaster& master, int part, int link, const Point3& move);
 
 }  // namespace kavel

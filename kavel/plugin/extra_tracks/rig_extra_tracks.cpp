@@ -2,6 +2,7 @@
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/extra_track_edits.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -103,8 +104,12 @@ void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool w
     if (!entry) return;
     Point3 value = position;
     if (world) {
-        value = Without(*tracks, &KavelSubAnims::GetPosSubAnimParam, &KavelSubAnims::SetPosSubAnimParam, node, t,
-                        [&](const Matrix3& place) { return position - place.Translation(); });
+        value =
+            Without(*tracks, &KavelSubAnims::GetPosSubAnimParam, &KavelSubAnims::SetPosSubAnimParam, node, t,
+                    [&](const Matrix3& place) {
+                        const KavSlaveControl& owner = *tracks->Owner();
+                        return GetExtraMove(*this, owner.part, owner.link, position - place.Translation());
+                    });
     }
     SetEntry(*entry, t, &value);
 }
@@ -115,8 +120,9 @@ void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool wor
     if (!entry) return;
     Quat value = rotation;
     if (world) {
-        value = Without(*tracks, &KavelSubAnims::GetRotSubAnimParam, &KavelSubAnims::SetRotSubAnimParam, node, t,
-                        [&](const Matrix3&) { return GetExtraRotation(*tracks->Owner(), *node, rotation, t); });
+        value =
+            Without(*tracks, &KavelSubAnims::GetRotSubAnimParam, &KavelSubAnims::SetRotSubAnimParam, node, t,
+                    [&](const Matrix3&) { return GetExtraRotation(*tracks->Owner(), *node, rotation, t); });
     }
     SetEntry(*entry, t, &value);
 }

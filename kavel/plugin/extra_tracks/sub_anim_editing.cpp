@@ -1,4 +1,5 @@
-// How extra tracks are edited: in the motion panel, in their own dialog, and by the controllers put into them.
+// How extra tracks are edited: in the motion panel, in their own dialog, and by the controllers put into
+// them.
 #include <utility>
 
 #include "kavel/curves/track_queries.h"
@@ -51,7 +52,8 @@ void OpenOptions(HWND dialog, KavelSubAnims& tracks) {
     if (const KavSlaveControl* owner = tracks.Owner()) {
         const auto enable = [dialog](int control, bool on) { EnableWindow(GetDlgItem(dialog, control), on); };
         for (int control : {PositionCounts, CollapsePositionToo}) enable(control, owner->part != part::Turn);
-        for (int control : {RotationCounts, CollapseRotationToo}) enable(control, owner->part != part::Horizontal);
+        for (int control : {RotationCounts, CollapseRotationToo})
+            enable(control, owner->part != part::Horizontal);
         enable(ScaleCounts, !IsBodyTrackPartId(owner->part));
     }
     PlaceWindowNearCursor(dialog);
@@ -106,15 +108,16 @@ void KavelSubAnims::BeginEditTracks(KavMaster* master, IObjParam* ip, unsigned f
 }
 
 void KavelSubAnims::EndEditTracks(KavMaster*, IObjParam* ip, unsigned flags, Animatable* next) {
-    if (!std::exchange(editing_.open, false)) return;
+    if (!std::exchange(editing_, {}).open) return;
     for (Control* track : {positionTrack, rotationTrack, scaleTrack}) {
         if (track) track->EndEditParams(ip, flags, next);
     }
 }
 
 void KavelSubAnims::ReopenTrackEditing() {
-    EndEditTracks(editing_.master, editing_.ip, editing_.flags, nullptr);
-    BeginEditTracks(editing_.master, editing_.ip, editing_.flags, nullptr);
+    const auto shown = editing_;  // without a panel while the node isn't selected
+    EndEditTracks(shown.master, shown.ip, shown.flags, nullptr);
+    BeginEditTracks(shown.master, shown.ip, shown.flags, nullptr);
 }
 
 void KavelSubAnims::ClearTrackKeys() {

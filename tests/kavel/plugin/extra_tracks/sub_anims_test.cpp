@@ -158,9 +158,9 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     struct Link {
         int part, link;
     };
-    constexpr Link LINKS[] = {{part::LeftArm, 1}, {part::LeftArm, 2}, {part::LeftArm, 3}, {part::RightLeg, 0},
-                              {part::RightLeg, 2}, {part::Spine, 2}, {part::Head, 0}, {part::LeftFingers, 4},
-                              {part::Pelvis, 0}};
+    constexpr Link LINKS[] = {{part::LeftArm, 1},  {part::LeftArm, 2},     {part::LeftArm, 3},
+                              {part::RightLeg, 0}, {part::RightLeg, 2},    {part::Spine, 2},
+                              {part::Head, 0},     {part::LeftFingers, 4}, {part::Pelvis, 0}};
     for (const Link& link : LINKS) {
         const Quat turn = QFromAngAxis(0.2f, Normalize(Point3(1, -2, 3)));
         rig.SetRotSubAnim(turn, 0, rig.GetNode(link.part, link.link), false);
@@ -219,7 +219,8 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
         INode* node = rig.GetNode(dragged.part, dragged.link);
         const Matrix3 before = node->WorldMatrix(0);
         core->Select(node);
-        ASSERT_TRUE(HostUser::Drag(isMove ? Interface::TOOL_MOVE : Interface::TOOL_ROTATE, {{1, 0, 2}, {3, 0, 6}}));
+        ASSERT_TRUE(
+            HostUser::Drag(isMove ? Interface::TOOL_MOVE : Interface::TOOL_ROTATE, {{1, 0, 2}, {3, 0, 6}}));
         rig.evaluation.evalValid = 0;
         const Matrix3 after = node->WorldMatrix(0);
         const Point3 move = isMove ? Point3(3, 0, 6) : Point3(0, 0, 0);
@@ -292,9 +293,9 @@ TEST_F(SubAnims, BringANodeToAPlaceInTheWorld) {
     INode* cart = AddBox("Cart", {10, 0, 0});
     cart->SetWorldMatrix(0, RotateZMatrix(0.7f));
     cart->Attach(rig.GetNode(part::Horizontal, 0), false);
-    for (Link moved : {Link{part::RightArm, 1}, Link{part::LeftArm, 3},
-                       Link{part::RightLeg, 0}, Link{part::LeftLeg, 2}, Link{part::Spine, 2},
-                       Link{part::Head, 0}, Link{part::Pelvis, 0}, Link{part::LeftFingers, 3}}) {
+    for (Link moved :
+         {Link{part::RightArm, 1}, Link{part::LeftArm, 3}, Link{part::RightLeg, 0}, Link{part::LeftLeg, 2},
+          Link{part::Spine, 2}, Link{part::Head, 0}, Link{part::Pelvis, 0}, Link{part::LeftFingers, 3}}) {
         INode* node = rig.GetNode(moved.part, moved.link);
         const Quat goal = Quat(node->WorldMatrix(0)) * QFromAngAxis(0.2f, Normalize(Point3(1, 2, -3)));
         rig.SetRotSubAnim(goal, 0, node, true);
@@ -304,9 +305,13 @@ TEST_F(SubAnims, BringANodeToAPlaceInTheWorld) {
         now.ClearTranslation();
         EXPECT_TRUE(now.Equals(turned, 0.01f)) << moved.part << " " << moved.link;
     }
-    const Point3 place = Place(part::LeftArm, 3) + Point3(-3, 2, 1);
-    rig.SetPosSubAnim(place, 0, rig.GetNode(part::LeftArm, 3), true);
-    EXPECT_NEAR(Length(Place(part::LeftArm, 3) - place), 0, 0.05f);
+    for (Link moved : {Link{part::LeftArm, 3}, Link{part::LeftArm, 0}, Link{part::RightArm, 0},
+                       Link{part::RightLeg, 0}, Link{part::Spine, 0}, Link{part::Neck, 0}}) {
+        const Point3 place = Place(moved.part, moved.link) + Point3(-3, 2, 1);
+        rig.SetPosSubAnim(place, 0, rig.GetNode(moved.part, moved.link), true);
+        EXPECT_NEAR(Length(Place(moved.part, moved.link) - place), 0, 0.05f)
+            << moved.part << " " << moved.link;
+    }
 }
 
 TEST_F(SubAnims, LeaveTheRigInItsPlaceInMoveAllMode) {
