@@ -10,6 +10,7 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -161,6 +162,10 @@ void TellRestored(KavMaster& master, const Look& former) {
     master.InvalidatePart(part::Horizontal, 0);
     const bool isPosedAnew = master.UpdateSelectedTrajectories() != 0;
     RefreshPanel(master, look.HasOtherPages(former));
+    ForEachLink(master, [&master](int part, int link) {
+        const KavSlaveControl* control = GetTrackControl(master, part, link);
+        if (control && control->keyInfoDialog) control->keyInfoDialog->UpdateDialog();
+    });
 
     // Nobody who was told has edited the rig: it shows the restored pose, also one without keys. At another time
     // than the present it is posed anew.
