@@ -119,12 +119,16 @@ void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
     if (!isStep) master.evaluation.evalValid = 0;
 }
 
+static void ForgetChangedLinks() {
+    keyToolOptions.keyPreviousLink = keyToolOptions.keyWholeLimb = keyToolOptions.keyWholeBody = 0;
+}
+
 ChangedLinksScope::ChangedLinksScope() {
-    keyToolOptions.keyPreviousLink = keyToolOptions.keyWholeLimb = 0;
+    ForgetChangedLinks();
 }
 
 ChangedLinksScope::~ChangedLinksScope() {
-    keyToolOptions.keyPreviousLink = keyToolOptions.keyWholeLimb = 0;
+    ForgetChangedLinks();
 }
 
 EditScope::EditScope() : former(std::exchange(notificationState.notifying, 1)) {}

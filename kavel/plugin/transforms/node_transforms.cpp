@@ -233,7 +233,7 @@ void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int 
         NotifyChangedNodes(part, link, &request, t);
         if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     }
-    if (!edits.justCloned) edits.editedDuringDrag = 1;
+    if (edits.dragActive && !edits.justCloned) edits.editedDuringDrag = 1;
     if (refreshPanel && GetMotionPanel().panelMaster && !fileReading.readingFile &&
         t == GetCOREInterface()->GetTime() && IsSoleFlaggedNode(part, link))
         UpdateKeyframingButtonsEnable();
@@ -256,7 +256,7 @@ void KavMaster::SetPartPositionAtTime(const Point3& position, int t, int part, i
         Request again = request;
         SolveMoveRelative(track, link, t, again, 1, false);
         ShowEditedPosture(*this);
-        edits.editedDuringDrag = 1;
+        if (edits.dragActive) edits.editedDuringDrag = 1;
         SetPartKeyAtTime(*records.record, track, t, SetKeyOnly, linkTracks);
     }
 }

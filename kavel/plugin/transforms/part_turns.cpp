@@ -87,6 +87,9 @@ class PartTurn {
         BalanceBody();
         if (!centre) return;
         const Point3 step = *centre + (former - *centre) * Matrix3(turn) - former;
+        constexpr float ROUNDING = 1e-4f;  // of a turn about the body itself
+        if (Length(step) <= ROUNDING * Length(former)) return;
+        keyToolOptions.keyWholeBody = 1;
         record.verticalCurrent.comHeight += step.z;
         OffsetComPosition(record, step.x, step.z, -step.y, t);
     }
@@ -267,14 +270,17 @@ class PartTurn {
     // twist.
     void TurnChainEnds(ChainRecord& chain, const float nodeTurn[4], const float linkTurn[4], bool isTwist) {
         const int last = GetLinkCount(record, part) - 1;
+        bool isTurned = false;
         for (int end : {0, last}) {
             const INode* node = master.GetNode(part, end);
             if (!node || !node->Selected() || last == 0) continue;
+            isTurned = true;
             if (isTwist)
                 RotateChainLinkAndNext(chain, end, nodeTurn);
             else
                 QuatMultiply(linkTurn, chain.current.rotations[end], chain.current.rotations[end]);
         }
+        if (!isTurned) return;
         ShowEditedPosture(master);
         SmoothChainTwist(master, part, keyToolOptions.chainTwistBias);
     }

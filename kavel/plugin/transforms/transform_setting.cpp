@@ -141,7 +141,8 @@ void KeyEdit(KavMaster& master, int part, int link, int t) {
         int part, track;
     } TRACKS[] = {{part::Horizontal, COMHorizontal}, {part::Vertical, COMVertical}, {part::Turn, COMTurn}};
     for (const auto& [track, bit] : TRACKS) {
-        if (!master.edits.dragActive || comTrackSelection.trackMask & bit) KeyEditedPart(master, track, t, 1);
+        if (!master.edits.dragActive || keyToolOptions.keyWholeBody || comTrackSelection.trackMask & bit)
+            KeyEditedPart(master, track, t, 1);
     }
 }
 
@@ -163,7 +164,9 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
     PoseRigAt(*this, t);
     const ChangedLinksScope changedLinks;
     record.evaluatedAtTime = 0;
-    if (edits.justCloned && part == part::Horizontal && record.footsteps.count > 0 && !record.figureMode) {
+    if (edits.justCloned && IsBodyTrackPartId(part) && part != part::Turn && record.footsteps.count > 0 &&
+        !record.figureMode) {
+        if (part == part::Vertical) return;  // the footsteps take the body along, also upwards
         SaveUndo(0);
         return MoveFootsteps(*this, request);
     }
@@ -201,7 +204,7 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
         NotifyChangedNodes(part, link, &request, t);
         if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     }
-    if (!edits.justCloned) edits.editedDuringDrag = 1;
+    if (edits.dragActive && !edits.justCloned) edits.editedDuringDrag = 1;
     if (GetMotionPanel().panelMaster && !fileReading.readingFile && t == GetCOREInterface()->GetTime() &&
         IsSoleFlaggedNode(part, link))
         UpdateKeyframingButtonsEnable();

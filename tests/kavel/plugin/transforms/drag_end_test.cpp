@@ -99,6 +99,17 @@ TEST_F(DragEnd, KeepsTheFootstepsOfAWalkWhoseKeysMove) {
         EXPECT_LT(Length(feet[side]->WorldMatrix(middle(side, 1)).Translation() - places[side]), 1) << side;
 }
 
+TEST_F(DragEnd, KeysNothingThatWasMovedWithoutADrag) {
+    rig = &MakeMovingRig();
+    const Point3 place = PlaceOf(rig->GetNode(part::RightArm, 3));
+    rig->SetKavelPosition(place + Point3(3, 0, 5), 0, rig->GetNode(part::RightArm, 3), 0);
+    core->Select(rig->GetNode(part::Spine, 1));
+    core->SetTime(10 * FRAME, 0);
+    SetAnimating(1);
+    DragKey(part::Head, 1, 40 * FRAME);
+    EXPECT_EQ(Track(part::Spine).GetNumKeys(), 2);
+}
+
 TEST_F(DragEnd, RemembersWhichLinksWereMoved) {
     rig = &MakeRig({}, {0, 0, 100});
     const auto turn = [&](int part, int link) {
@@ -159,7 +170,9 @@ TEST_F(DragEnd, LeavesACopiedWalkBesideTheFirst) {
         EXPECT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {place / 2, place}, accept));
         User::Key(VK_SHIFT, false);
     };
-    copyTo({0, 100, 0}, true);
+    const Point3 away(0, 100, 10);
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    copyTo(away, true);
     ASSERT_EQ(CollectSceneRigs().size(), 2u);
     KavMaster& copy = *GetNodeMaster(core->SelectedNode(0));
     ASSERT_NE(&copy, &walker);
@@ -168,7 +181,7 @@ TEST_F(DragEnd, LeavesACopiedWalkBesideTheFirst) {
         for (int part : {part::Head, part::LeftLeg, part::RightArm}) {
             const Point3 way = copy.GetNode(part, 0)->WorldMatrix(time).Translation() -
                                walker.GetNode(part, 0)->WorldMatrix(time).Translation();
-            EXPECT_LT(Length(way - Point3(0, 100, 0)), 0.05f) << part << " at " << time;
+            EXPECT_LT(Length(way - away), 0.05f) << part << " at " << time;
         }
     }
     EXPECT_EQ(theHold.StepsMade(), steps + 1);

@@ -549,7 +549,41 @@ TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
         EXPECT_NEAR(angleBetween(before[1], Place(last)), there, 0.1f) << mode;
         ASSERT_TRUE(theHold.Undo());
     }
+
+    // Only the ends of a chain share their twist: a link between them can't be turned so.
     modeSwitches.chainLinkMode = SingleLinks;
+    ASSERT_TRUE(Drag(second, Interface::TOOL_ROTATE, {30, 0, 0}));
+    const Matrix3 twisted = Place(last);
+    modeSwitches.chainLinkMode = SmoothTwist;
+    Drag(second, Interface::TOOL_ROTATE, {0, 0, 10});
+    EXPECT_TRUE(Place(last).Equals(twisted, 0.01f));
+    modeSwitches.chainLinkMode = SingleLinks;
+}
+
+// All tracks of the body are keyed, not only its turn.
+TEST_F(Drags, ABodyTurnsAboutAPointBesideIt) {
+    rig = &MakeRig({}, {0, 0, 100});
+    SkeletonRecord& record = *rig->records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    KeyAllParts(record, 0);
+    rig->evaluation.evalValid = 0;
+    core->SetTime(10 * FRAME, 0);
+    SetAnimating(1);
+    const Matrix3 before = Place(BODY);
+    INode* box = AddBox("Post", before.Translation() + Point3(20, 10, 4));
+    core->SetTransformCentre(2);  // of the whole selection
+    core->SetTool(Interface::TOOL_ROTATE);
+    core->SetRefSystem(Interface::REF_WORLD);
+    INodeTab nodes;
+    for (INode* node : {Node(BODY), box}) nodes.Append(1, &node);
+    core->SelectNodes(nodes, true);
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{4, 6, 16}, {10, 15, 40}}));
+    core->SetTime(0, 0);
+    core->SetTime(10 * FRAME, 0);
+    const Point3 centre = before.Translation() + Point3(10, 5, 2);
+    const Matrix3 turn(Turn({10, 15, 40}));
+    EXPECT_TRUE(
+        Place(BODY).Equals(before * TranslationMatrix(-centre) * turn * TranslationMatrix(centre), 0.05f));
 }
 
 TEST_F(Drags, APropStaysInTheHandAndCanBeMovedThere) {
