@@ -14,8 +14,10 @@ constexpr int kClipLoadingMaster = 0;
 
 }  // namespace
 
-bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCursor, int promptMode) {
+bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCursor, int promptMode,
+                    int zeroFootHeight) {
     MotionLoadOptions options;
+    options.ZeroFootHeight = zeroFootHeight;
     options.LoadHostObjects = options.LoadControllers = 0;
     options.NoHostObjectLoad = 1;
     std::swap(options, motionLoadOptions);

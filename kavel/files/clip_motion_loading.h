@@ -9,6 +9,7 @@ struct SkeletonRecord;
 
 // The motion is fitted to the record's figure, whose placement becomes the origin. Host objects of the file
 // stay out. False, and the record without keys and footsteps, when it can't be read.
-bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCursor, int promptMode);
+bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCursor, int promptMode,
+                    int zeroFootHeight = 1);
 
 }  // namespace kavel

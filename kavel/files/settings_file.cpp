@@ -1,11 +1,8 @@
 #include "kavel/files/settings_file.h"
 
 #include <algorithm>
-#include <climits>
-#include <cmath>
 #include <cstdlib>
 #include <utility>
-#include <variant>
 
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/engine/gait/footstep_extraction.h"
@@ -18,6 +15,7 @@
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/part_euler_settings.h"
+#include "kavel/files/setting_lines.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/mixer/mixer_main.h"
@@ -36,11 +34,6 @@ namespace {
 constexpr int kNewestIniVersion = 40;
 constexpr int kCaptureSettingsVersion = 30;  // older files hold none, or none that count
 constexpr std::size_t kMessageBoxes = 31;
-
-struct Setting {
-    const char* key;
-    std::variant<int*, float*, std::string*> value;
-};
 
 constexpr Setting kSettings[] = {
     {"IniVersionNumber", &filedSettings.IniVersionNumber},
@@ -97,57 +90,26 @@ std::string PathOfFile() {
 
 // Writing
 
-void WriteSetting(const Setting& setting) {
-    const auto text = [](auto* value) {
-        if constexpr (std::is_same_v<decltype(value), std::string*>)
-            return *value;
-        else
-            return std::to_string(*value);
-    };
-    SettingsStream.WriteString(std::string(setting.key) + "=" + std::visit(text, setting.value));
-}
-
 void WriteEulerChoice(const PartEulerSettings::Choice& choice, const std::string& key, int id) {
     const std::string number = std::to_string(id);
     if (choice.isEuler) SettingsStream.WriteString(key + "=" + number);
     if (choice.order) SettingsStream.WriteString(key + "Order" + number + "=" + std::to_string(choice.order));
 }
 
-// Reading. What is no number counts as 0.
-
-int ToInt(const std::string& text) {
-    return int(std::clamp<long>(std::strtol(text.c_str(), nullptr, 10), INT_MIN, INT_MAX));
-}
-
-float ToFloat(const std::string& text) {
-    const float value = std::strtof(text.c_str(), nullptr);
-    return std::isfinite(value) ? value : 0;
-}
-
-bool IsKey(const std::string& key, const char* name) {
-    return _stricmp(key.c_str(), name) == 0;
-}
-
-bool ReadSetting(const Setting& setting, const std::string& key, const std::string& value) {
-    if (!IsKey(key, setting.key)) return false;
-    if (int* const* number = std::get_if<int*>(&setting.value)) **number = ToInt(value);
-    if (float* const* number = std::get_if<float*>(&setting.value)) **number = ToFloat(value);
-    if (std::string* const* text = std::get_if<std::string*>(&setting.value)) **text = value;
-    return true;
-}
-
 bool ReadEulerChoice(const std::string& key, const std::string& value) {
     const auto xtra = [](int index) { return index >= 0 && index < kMaxXtras ? XtraIndexToId(index) : -1; };
-    const auto numberBehind = [&key](const std::string& name) { return ToInt(key.substr(name.size())); };
+    const auto numberBehind = [&key](const std::string& name) {
+        return ToSettingNumber(key.substr(name.size()));
+    };
     const std::string orderKey = "EulerOrder", xtraOrderKey = "ExtraEulerOrder";
-    if (IsKey(key, "Euler"))
-        SetPartEulerSettings(ToInt(value), 1, -1);
-    else if (IsKey(key, "ExtraEuler"))
-        SetPartEulerSettings(xtra(ToInt(value)), 1, -1);
+    if (IsSettingKey(key, "Euler"))
+        SetPartEulerSettings(ToSettingNumber(value), 1, -1);
+    else if (IsSettingKey(key, "ExtraEuler"))
+        SetPartEulerSettings(xtra(ToSettingNumber(value)), 1, -1);
     else if (key.starts_with(orderKey))
-        SetPartEulerSettings(numberBehind(orderKey), -1, ToInt(value));
+        SetPartEulerSettings(numberBehind(orderKey), -1, ToSettingNumber(value));
     else if (key.starts_with(xtraOrderKey))
-        SetPartEulerSettings(xtra(numberBehind(xtraOrderKey)), -1, ToInt(value));
+        SetPartEulerSettings(xtra(numberBehind(xtraOrderKey)), -1, ToSettingNumber(value));
     else
         return false;
     return true;
@@ -181,11 +143,11 @@ bool WriteSettings() {
     const TavoLocaleHandler plainNumbers;
     if (!SettingsStream.OpenForWrite(IOProcessor::Text, PathOfFile().c_str())) return false;
     filedSettings.IniVersionNumber = kNewestIniVersion;
-    for (const Setting& setting : kSettings) WriteSetting(setting);
+    for (const Setting& setting : kSettings) WriteSetting(setting, SettingsStream);
     for (int id = 0; id < part::StandardCount; ++id)
         WriteEulerChoice(partEulerSettings.parts[id], "Euler", id);
     for (int i = 0; i < kMaxXtras; ++i) WriteEulerChoice(partEulerSettings.xtras[i], "ExtraEuler", i);
-    WriteSetting(kLastSetting);
+    WriteSetting(kLastSetting, SettingsStream);
     WriteMixerSettingsLines(GetMixerMain(), SettingsStream);
     WriteWorkbenchSettings(SettingsStream);
     return SettingsStream.Close();

@@ -64,6 +64,10 @@ void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart)
     orgend = trimend = range.end;
     globstart = globalStart;
     globend = globalStart + std::max(trimend - trimstart, 1);
+    SetDefaultTransitions();
+}
+
+void MXclip::SetDefaultTransitions() {
     const int length = globend - globstart, margin = TransitionMargin(length);
     transInpt = length - margin;
     prevTransOutpt = margin;

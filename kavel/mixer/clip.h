@@ -49,6 +49,7 @@ class MXclip : public IMXclip8 {
     void TakeSnapshot();
     void Finish();
     void ClampTransitionPoints();
+    void SetDefaultTransitions();
     void Scale(float factor);            // its end
     void ShiftBy(int offset);            // from the snapshot
     void ScaleCurves(float factor);      // weights and warps, from the snapshot

@@ -4,7 +4,6 @@
 
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "kavel/mixer/mixer_interface.h"
 #include "kavel/motionflow/snippet.h"
@@ -30,27 +29,5 @@ struct RsvrClip : BaseRsvrClip {
 
     OwnedMotion motion;
 };
-
-// The sources that were made from one motion file: one for each figure that plays it.
-struct RsvrFileGroup {
-    AssetUser file;
-    int loadOption1 = 0;  // feet at height zero
-    int selected = 0;
-    std::vector<std::shared_ptr<RsvrClip>> sources;
-};
-
-class Reservoir {
-  public:
-    // Reads the file when no source of it fits the figure. A missing one gives a source without motion.
-    std::shared_ptr<RsvrClip> FindOrAddMotionSource(const AssetUser& file, const SkeletonRecord& figure,
-                                                    int zeroFootHeight);
-    void Clear() { motionGroups.clear(); }
-
-    std::vector<std::unique_ptr<RsvrFileGroup>> motionGroups;
-
-  private:
-    std::string MakeName(const AssetUser& file) const;
-};
-Reservoir& GetReservoir();
 
 }  // namespace kavel

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -92,6 +94,18 @@ void BaseMixer::ClearMixer() {
 
 void BaseMixer::ClearSolo() {
     ForEachTrack([](MXtrack& track) { track.solo = 0; });
+}
+
+bool BaseMixer::UsesSource(const BaseRsvrClip& source) const {
+    bool isUsed = false;
+    ForEachClip([&](const MXclip& clip) { isUsed = isUsed || clip.source.get() == &source; });
+    return isUsed;
+}
+
+bool BaseMixer::UsesMissingSource() const {
+    bool isMissing = false;
+    ForEachClip([&](const MXclip& clip) { isMissing = isMissing || !clip.source || clip.source->unloaded; });
+    return isMissing;
 }
 
 int BaseMixer::SetBalancePropagation(float value) {
@@ -182,13 +196,17 @@ void Mixer::CopyFigureFrom(const SkeletonRecord& record) {
 void Mixer::RefitSourcesToFigure() {
     const SkeletonRecord* figure = Figure();
     if (!figure) return;
-    ForEachTrack([&](MXtrack& track) {
-        track.ForEachClip([&](MXclip& clip) {
-            const auto* source = dynamic_cast<const RsvrClip*>(clip.source.get());
-            if (source && !source->FitsFigure(*figure))
-                clip.source = GetReservoir().FindOrAddMotionSource(source->file, *figure, 1);
-        });
+    bool isChanged = false;
+    ForEachClip([&](MXclip& clip) {
+        const auto* source = dynamic_cast<const RsvrClip*>(clip.source.get());
+        if (!source || source->FitsFigure(*figure)) return;
+        if (auto fitting = GetReservoir().ReacquireMotionSource(*source, *figure)) {
+            clip.source = fitting;
+            isChanged = true;
+        }
     });
+    SetMode(RawMix);
+    if (isChanged) mixdownValid = 0;
     CopyFigureFrom(*figure);
 }
 
@@ -196,6 +214,10 @@ void Mixer::SetDirty(bool on) {
     if (on) dirty = 1;
     if (master && master->modes.mixerMode && !IsPlayingMixdown()) ShowOtherMotion(*master);
     GetMixerMain().InvalidateTrackPane();
+}
+
+void Mixer::ResetPlace() {
+    MixAnim().rootMatrix = Matrix();
 }
 
 void Mixer::SetMode(int newMode) {

@@ -22,15 +22,22 @@ class BaseMixer : public IMixer8 {
     void AddTrackgroup(int i);                               // with a layer track
     void DeleteAllTrackgroups() { trackgroups.clear(); }
     void ClearSolo();
+    bool UsesSource(const BaseRsvrClip& source) const;
+    bool UsesMissingSource() const;
     void ComputeInterval(Interval& range, bool includeSelected) const;
     template <class Action>
     void ForEachTrack(Action action) const {
         for (const auto& group : trackgroups)
             for (const auto& track : group->tracks) action(*track);
     }
+    template <class Action>
+    void ForEachClip(Action action) const {
+        ForEachTrack([&](MXtrack& track) { track.ForEachClip(action); });
+    }
 
     virtual const SkeletonRecord* Figure() const { return nullptr; }  // that clips have to fit
     virtual void SetDirty(bool on) = 0;                               // the mix changed: show it
+    virtual void ResetPlace() {}                                      // of what is mixed
     void PutUndo();                                                   // into the open hold
 
     int NumTrackgroups() override { return int(trackgroups.size()); }
@@ -91,6 +98,7 @@ class BaseMixer : public IMixer8 {
     int mixdownValid = 0;  // there is a mixdown to play or copy
     int dirty = 1;         // transitions and paths are stale
     int minimized = 0;
+    int colour = 0;  // in the editor
     int selected = 0;
 
   private:
@@ -122,6 +130,7 @@ class Mixer : public BaseMixer {
 
     const SkeletonRecord* Figure() const override;
     void SetDirty(bool on) override;
+    void ResetPlace() override;
     int IsMixdownMode() override { return IsPlayingMixdown(); }
     void SetRawMixMode() override { SetMode(RawMix); }
     void SetMixdownMode() override { SetMode(MixdownMode); }
@@ -139,6 +148,9 @@ class Mixer : public BaseMixer {
 
     KavMaster* master;
     int mode = RawMix;
+    int sceneVersion = 1;  // while it is read
+
+    SkeletonRecord& MixdownAnim();  // made on first use, then at its address for good
 
   private:
     struct Balance;
@@ -149,10 +161,8 @@ class Mixer : public BaseMixer {
     void ApplyBalance(float weight, const Balance& balance);
     void PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims);
 
-    std::unique_ptr<SkeletonRecord> mixAnim,
-        mixdownAnim;  // made on first use, then at their address for good
     SkeletonRecord& MixAnim();
-    SkeletonRecord& MixdownAnim();
+    std::unique_ptr<SkeletonRecord> mixAnim, mixdownAnim;
 };
 
 std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);

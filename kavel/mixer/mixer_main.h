@@ -10,6 +10,7 @@ enum IOResult : int;
 
 namespace kavel {
 
+class BaseMixer;
 class HostObjectAnims;
 class IOProcessor;
 class KavMaster;
@@ -36,6 +37,8 @@ class MixerMain {
     void MarkDisplayedKavels();  // in the rigs, before the scene is saved
     int RenumberDisplayedKavels();
     void ResetSceneMixers(int flag);  // empties the reservoir and the mixers of host objects
+
+    void ShowMissingMotionFiles(BaseMixer& mixer);  // the user may say where they are
 
     // Objects that came with a clip's file join the scene.
     void MergeHostObjectsFromMotionFile(KavMaster& master, const HostObjectAnims& source);

@@ -20,6 +20,24 @@ struct MixerOptions {
 };
 inline MixerOptions mixerOptions;
 
+// How the mix becomes keys.
+struct MixdownOptions {
+    float maxKneeAngle = 2.9f;  // radians
+    int continuityRange = 6;    // frames around a transition that the feet are held
+    int filterHyperExtLegs = 1;
+    int keyPerFrame = 0;
+    int preserveIK = 1;
+    int showMixdownOpts = 1;  // ask first
+};
+inline MixdownOptions mixdownOptions;
+
+// Clips of host objects whose map no longer fits.
+struct ClipMapOptions {
+    int showAutoFixClipMapsDlg = 1;
+    int autoFixClipMaps = 1;
+};
+inline ClipMapOptions clipMapOptions;
+
 int SnapTimeToFrame(int t);  // where edits snap
 
 }  // namespace kavel

@@ -5,9 +5,11 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/reservoir.h"
 #include "platform/host/files/assets.h"
 
 namespace kavel {
@@ -255,8 +257,8 @@ int MXtrack::AppendClip(const char* file, int zeroFootHeight, int gap) {
     const AssetUser asset = IAssetManager::Get().AssetFor(file);
     if (!figure || !asset) return 0;
     const std::shared_ptr<RsvrClip> source =
-        GetReservoir().FindOrAddMotionSource(asset, *figure, zeroFootHeight);
-    if (source->unloaded) return 0;
+        GetReservoir().FindOrAddMotionSource(asset, *figure, {.loadOption1 = zeroFootHeight}, AskUser);
+    if (!source || source->unloaded) return 0;
     const MixEdit edit(*mixer, kAppendClip);
     MXclip& clip = AppendClipFromSource(source);
     const int usual = kClipGapFrames * KavGetTicksPerFrame();

@@ -34,16 +34,6 @@ int MXtrack::OptimizeClipTransition(int, int, int, int, int) {
     return 0;
 }
 
-int BaseMixer::LoadMixFile(const char*, int) {
-    Unbuilt("IMixer::LoadMixFile");
-    return 0;
-}
-
-int BaseMixer::SaveMixFile(const char*) {
-    Unbuilt("IMixer::SaveMixFile");
-    return 0;
-}
-
 void BaseMixer::ShowMixer() {
     Unbuilt("IMixer::ShowMixer");
 }
@@ -130,6 +120,10 @@ void MixerMain::AddKavelToDisplay(KavMaster&) {
     Unbuilt("MixerMain::AddKavelToDisplay");
 }
 
+void MixerMain::ShowMissingMotionFiles(BaseMixer&) {
+    Unbuilt("MixerMain::ShowMissingMotionFiles");
+}
+
 void MixerMain::UpdateToolbar() {
     Unbuilt("MixerMain::UpdateToolbar");
 }
@@ -138,38 +132,12 @@ void MixerMain::MergeHostObjectsFromMotionFile(KavMaster&, const HostObjectAnims
     Unbuilt("MixerMain::MergeHostObjectsFromMotionFile");
 }
 
-void SaveMixerToScene(Mixer&, ISave&) {
-    Unbuilt("SaveMixerToScene");
-}
-
-bool LoadMixerChunk(Mixer&, ILoad&) {
-    Unbuilt("LoadMixerChunk");
-    return false;
-}
-
-void SaveMixerDisplaySettings(ISave&) {
-    Unbuilt("SaveMixerDisplaySettings");
-}
-
-void LoadMixerDisplaySettings(ILoad&) {
-    Unbuilt("LoadMixerDisplaySettings");
-}
-
 void MixerMain::PutMixMainRest(int) {
     Unbuilt("MixerMain::PutMixMainRest");
 }
 
 void MixerMain::UpdateModeMenu() {
     Unbuilt("MixerMain::UpdateModeMenu");
-}
-
-void WriteMixerSettingsLines(MixerMain&, IOProcessor&) {
-    Unbuilt("WriteMixerSettingsLines");
-}
-
-bool ReadMixerSettingsLine(MixerMain&, const std::string&, const std::string&) {
-    Unbuilt("ReadMixerSettingsLine");
-    return false;
 }
 
 }  // namespace kavel

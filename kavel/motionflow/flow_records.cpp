@@ -1,9 +1,7 @@
 #include "kavel/motionflow/flow_records.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
-#include <sstream>
 
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/motionflow/clip_list.h"
@@ -13,9 +11,6 @@ namespace {
 
 constexpr const char* kEmptyNote = "---";
 constexpr float kDegreesPerRadian = 57.29583f;
-// A file with more, or later ones, is damaged.
-constexpr int kMostRecords = 100000;
-constexpr int kLatestClipTime = 100'000'000;
 
 int IndexOf(const std::vector<const Snippet*>& clips, const Snippet* clip) {
     const auto place = std::find(clips.begin(), clips.end(), clip);
@@ -142,47 +137,15 @@ void FlowWriter::WriteScripts(const std::vector<std::unique_ptr<Script>>& script
 
 // ---- Reading
 
-int FlowReader::ReadInt() {
-    int value = 0;
-    stream.ReadInt(&value);
-    return value;
-}
-
-int FlowReader::ReadTime() {
-    const int time = ReadInt();
-    if (std::abs(double(time)) <= kLatestClipTime) return time;
-    stream.SetFailed();
-    return 0;
-}
-
-float FlowReader::ReadFloat() {
-    float value = 0;
-    stream.ReadFloat(&value);
-    return value;
-}
-
 float FlowReader::ReadDegrees() {
     return ReadFloat() * (version < 4 ? kDegreesPerRadian : 1);
 }
 
-int FlowReader::ReadCount() {
-    const int count = ReadInt();
-    if (count >= 0 && count <= kMostRecords) return count;
-    stream.SetFailed();
-    return 0;
-}
-
-// Texts of former versions are single words, for a time with a number before them.
 std::string FlowReader::ReadText() {
+    if (stream.GetMode() == IOProcessor::Text && version < 13) return ReadWord(version >= 9);
     std::string text;
     stream.ReadString(&text);
-    if (stream.GetMode() != IOProcessor::Text || version >= 13) return text;
-    std::istringstream words(text);
-    int number = 0;
-    if (version >= 9) words >> number;
-    std::string word;
-    if (!(words >> word) && version >= 9) stream.SetFailed();
-    return word;
+    return text;
 }
 
 void FlowReader::ReadNote(TranInfo& way) {
@@ -255,10 +218,7 @@ void FlowReader::ReadTransition(Transition& transition) {
 void FlowReader::ReadClip(Snippet& clip) {
     ReadText();
     clip.clipName = ReadText().substr(0, kMaxClipNameLength);
-    const std::string file = ReadText();
-    IAssetManager& assets = IAssetManager::Get();
-    clip.fileName =
-        assets.IsAssetId(file.c_str()) ? assets.AssetById(file.c_str()) : assets.AssetFor(file.c_str());
+    clip.fileName = AssetOf(ReadText());
     clip.posX = ReadInt();
     clip.posY = ReadInt();
     if (version < 7) clip.boxWidth = ReadInt();

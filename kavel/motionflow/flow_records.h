@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/engine/keys/io_processor.h"
+#include "kavel/files/record_reader.h"
 #include "kavel/motionflow/script.h"
 #include "kavel/motionflow/snippet.h"
 
@@ -45,9 +45,9 @@ class FlowWriter {
     IOProcessor& stream;
 };
 
-class FlowReader {
+class FlowReader : RecordReader {
   public:
-    FlowReader(IOProcessor& stream, int version) : stream(stream), version(version) {}
+    FlowReader(IOProcessor& stream, int version) : RecordReader(stream), version(version) {}
 
     // False for a tag that isn't one of a flow's. Counts and indices that make no sense fail the stream.
     bool ReadSection(int tag, FlowContent& content);
@@ -61,11 +61,7 @@ class FlowReader {
         int destination;
     };
 
-    int ReadInt();
-    int ReadTime();
-    float ReadFloat();
     float ReadDegrees();
-    int ReadCount();
     std::string ReadText();
     void ReadNote(TranInfo& way);
     void MakeClips(FlowContent& content, int count);
@@ -76,7 +72,6 @@ class FlowReader {
     void ReadLayer(FlowContent& content, Script& script);
     void ConnectTransitions(FlowContent& content);
 
-    IOProcessor& stream;
     int version;
     std::vector<PendingTransition> pending;
 };

@@ -33,7 +33,12 @@ const std::string kDefaults =
     "PlantedTension=25.000000\nPlantedContinuity=25.000000\nPlantedBias=25.000000\n"
     "SlidingTension=25.000000\nSlidingContinuity=25.000000\nSlidingBias=25.000000\n"
     "FreeTension=25.000000\nFreeContinuity=25.000000\nFreeBias=25.000000\n"
-    "XRefMergeTransformSwitch=0\n";
+    "XRefMergeTransformSwitch=0\n"
+    "MXR_ShowTgRangebars=1\nMXR_ShowWgtCurves=1\nMXR_ShowTimeWarps=1\nMXR_ShowClipBounds=1\n"
+    "MXR_ShowGlobal=1\nMXR_ShowClipNames=1\nMXR_ShowClipScale=0\nMXR_ShowTransStart=1\n"
+    "MXR_ShowTransEnd=0\nMXR_ShowBalance=1\nMXR_MaxKneeAngle=2.900000\nMXR_ContinuityRange=6\n"
+    "MXR_FilterHyperExtLegs=1\nMXR_KeyPerFrame=0\nMXR_PreserveIK=1\nMXR_ShowMixdownOpts=1\n"
+    "MXR_ShowAutoFixClipMapsDlg=1\nMXR_AutoFixClipMaps=1\n";
 
 class SettingsFile : public HostTest {
   protected:

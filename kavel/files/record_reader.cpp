@@ -1,0 +1,56 @@
+#include "kavel/files/record_reader.h"
+
+#include <cmath>
+#include <sstream>
+
+namespace kavel {
+
+int RecordReader::ReadInt() {
+    int value = 0;
+    stream.ReadInt(&value);
+    return value;
+}
+
+int RecordReader::ReadInt(int low, int high) {
+    const int value = ReadInt();
+    if (value >= low && value <= high) return value;
+    stream.SetFailed();
+    return low;
+}
+
+float RecordReader::ReadFloat() {
+    float value = 0;
+    stream.ReadFloat(&value);
+    if (std::isfinite(value)) return value;
+    stream.SetFailed();
+    return 0;
+}
+
+int RecordReader::ReadCount() {
+    constexpr int kMostRecords = 100'000;
+    return ReadInt(0, kMostRecords);
+}
+
+int RecordReader::ReadTime() {
+    constexpr int kLatest = 100'000'000;
+    const int time = ReadInt(-kLatest, kLatest);
+    return stream.GetError() == IOProcessor::Failed ? 0 : time;
+}
+
+std::string RecordReader::ReadWord(bool behindNumber) {
+    std::string text;
+    stream.ReadString(&text);
+    std::istringstream words(text);
+    int number = 0;
+    if (behindNumber) words >> number;
+    std::string word;
+    if (!(words >> word) && behindNumber) stream.SetFailed();
+    return word;
+}
+
+AssetUser RecordReader::AssetOf(const std::string& text) {
+    IAssetManager& assets = IAssetManager::Get();
+    return assets.IsAssetId(text.c_str()) ? assets.AssetById(text.c_str()) : assets.AssetFor(text.c_str());
+}
+
+}  // namespace kavel

@@ -1,0 +1,79 @@
+// Mixes in files of their own.
+#include "kavel/files/file_dialogs.h"
+#include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/mix_records.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr const char *kRigMix = "KavelMixer", *kHostMix = "TavoMixer";
+
+// Only a mix of the same kind can be read. Former versions know none but those of rigs.
+bool HasFittingKind(MixReader& reader, bool isHostMixer) {
+    constexpr int kPlugin = 12, kMixer = 40299, kNoMix = 528, kHostObjects = 529;
+    if (reader.Version() < 8) return !isHostMixer;
+    const std::string kind = reader.ReadText();
+    if (kind == (isHostMixer ? kHostMix : kRigMix)) return true;
+    MessageBox(nullptr, LoadResourceCStr(kind == kHostMix ? kHostObjects : kNoMix).Data(),
+               LoadResourceCStr(kind == kRigMix ? kPlugin : kMixer).Data(),
+               MB_OK | MB_ICONEXCLAMATION | MB_TASKMODAL);
+    return false;
+}
+
+bool ReadMixFile(BaseMixer& mixer, const char* path, int promptMode) {
+    MIX_IOProcessor stream;
+    if (!stream.OpenForRead(IOProcessor::Text, path)) return false;
+    MixReader reader(stream, mixer, 1, promptMode);
+    bool hasMix = false;
+    while (const int tag = stream.ReadTag()) {
+        if (tag == mixtag::Version) {
+            reader.ReadVersion();
+        } else if (tag == mixtag::Mix) {
+            if (!HasFittingKind(reader, mixer.IsTavoMixer() != 0)) return false;
+            reader.ReadTrackgroups();
+            hasMix = true;
+        } else if (!reader.ReadBalance(tag)) {
+            return false;
+        }
+        if (!stream.IsGood()) return false;  // cut off, or damaged
+    }
+    if (!hasMix || stream.GetError() == IOProcessor::Failed) return false;
+    reader.TakeTrackgroups();
+    return true;
+}
+
+}  // namespace
+
+int BaseMixer::SaveMixFile(const char* path) {
+    MIX_IOProcessor stream;
+    if (!stream.OpenForWrite(IOProcessor::Text, path)) return 0;
+    MixWriter writer(stream);
+    writer.WriteVersion();
+    stream.WriteTag(mixtag::Mix);
+    stream.WriteString(IsTavoMixer() ? kHostMix : kRigMix);
+    writer.WriteTrackgroups(*this);
+    stream.EndTag();
+    return stream.Close();
+}
+
+int BaseMixer::LoadMixFile(const char* path, int) {
+    constexpr int kLoadMix = 31;
+    const int promptMode = ResolveQuietPromptMode(AskUser);
+    {
+        MixEdit edit(*this, kLoadMix);
+        if (!ReadMixFile(*this, path, promptMode)) {
+            edit.Cancel();
+            return 0;
+        }
+        ResetPlace();
+    }
+    GetMixerMain().UpdateLayout(true);
+    if (promptMode == AskUser && UsesMissingSource()) GetMixerMain().ShowMissingMotionFiles(*this);
+    return 1;
+}
+
+}  // namespace kavel

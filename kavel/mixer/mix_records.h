@@ -1,0 +1,67 @@
+// Trackgroups, tracks and clips in files and scenes. One syntax serves both.
+#pragma once
+
+#include "kavel/files/record_reader.h"
+#include "kavel/mixer/mixer.h"
+
+namespace kavel {
+
+namespace mixtag {
+enum Tag : int { Version = 1800, Mix, Balance, BalanceShares, Mixdown };
+}
+
+constexpr int kMixFileVersion = 13;
+
+class MIX_IOProcessor : public IOProcessor {
+  protected:
+    bool WordToId(const std::string& word, std::uint16_t* tag) const override;
+    const char* IdToWord(std::uint16_t tag) const override;
+};
+
+class MixWriter {
+  public:
+    explicit MixWriter(IOProcessor& stream) : stream(stream) {}
+    void WriteVersion();
+    void WriteTrackgroups(const BaseMixer& mixer);  // after whether the mixer is minimized
+    void WriteBalance(const BaseMixer& mixer);
+
+  private:
+    void WriteTrack(const MXtrack& track);
+    void WriteRow(const ClipRow& row);
+    void WriteClip(const MXclip& clip);
+    void WriteSource(const BaseRsvrClip& source);
+    void WriteWeightCurve(const WeightCurve& curve);
+    void WriteTimeWarp(const TimeWarp& warp);
+    IOProcessor& stream;
+};
+
+// Clips get their sources while they are read.
+class MixReader : RecordReader {
+  public:
+    MixReader(IOProcessor& stream, BaseMixer& mixer, int version, int promptMode)
+        : RecordReader(stream), mixer(mixer), version(version), promptMode(promptMode) {}
+
+    void ReadVersion();
+    int Version() const { return version; }
+    std::string ReadText();
+    void ReadTrackgroups();     // after whether the mixer is minimized
+    void TakeTrackgroups();     // into the mixer, once the stream has proved good
+    bool ReadBalance(int tag);  // false: the tag is another one
+
+  private:
+    void ReadTrackgroup(MXtrackgroup& group);
+    void ReadTrack(MXtrack& track);
+    void ReadRow(ClipRow& row);
+    void ReadClip(MXclip& clip);
+    void ReadSource(MXclip& clip);
+    void ReadWeightCurve(WeightCurve& curve);
+    void ReadTimeWarp(TimeWarp& warp);
+
+    BaseMixer& mixer;
+    int version;
+    int promptMode;
+    int minimized = 0;
+    std::vector<std::unique_ptr<MXtrackgroup>> trackgroups;
+};
+
+}  // namespace kavel

@@ -1,0 +1,98 @@
+#include "kavel/mixer/reservoir.h"
+
+#include <algorithm>
+
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+
+namespace kavel {
+
+std::shared_ptr<RsvrClip> RsvrFileGroup::FindSourceForFigure(const SkeletonRecord& target) const {
+    for (const auto& source : sources)
+        if (source->FitsFigure(target)) return source;
+    return nullptr;
+}
+
+RsvrFileGroup* Reservoir::FindMotionGroup(const AssetUser& file, const ClipLoadOptions& options) const {
+    for (const auto& group : motionGroups)
+        if (group->file == file && group->loadOption1 == options.loadOption1 &&
+            group->loadOption3 == options.loadOption3)
+            return group.get();
+    return nullptr;
+}
+
+RsvrFileGroup* Reservoir::FindGroupOfMotionSource(const BaseRsvrClip& source) const {
+    for (const auto& group : motionGroups)
+        for (const auto& own : group->sources)
+            if (own.get() == &source) return group.get();
+    return nullptr;
+}
+
+RsvrFileGroup& Reservoir::AddMotionGroup(const AssetUser& file, const ClipLoadOptions& options) {
+    RsvrFileGroup& group = *motionGroups.emplace_back(std::make_unique<RsvrFileGroup>());
+    group.file = file;
+    group.loadOption1 = options.loadOption1;
+    group.loadOption3 = options.loadOption3;
+    return group;
+}
+
+std::shared_ptr<RsvrClip> Reservoir::MakeSource(const RsvrFileGroup& group,
+                                                const SkeletonRecord& figure) const {
+    auto source = std::make_shared<RsvrClip>();
+    source->file = group.file;
+    source->name = NewMotionSourceName(group);
+    source->motion.reset(new SkeletonRecord(true, false));
+    CopyStructureAndPosture(*source->motion, figure, true);
+    return source;
+}
+
+std::shared_ptr<RsvrClip> Reservoir::AddMotionSource(RsvrFileGroup& group, const SkeletonRecord& figure,
+                                                     int promptMode) {
+    std::shared_ptr<RsvrClip> source = MakeSource(group, figure);
+    if (!LoadMotionIntoSource(group, source.get(), promptMode)) return nullptr;
+    group.sources.push_back(source);
+    return source;
+}
+
+std::shared_ptr<RsvrClip> Reservoir::FindOrAddMotionSource(const AssetUser& file,
+                                                           const SkeletonRecord& figure,
+                                                           const ClipLoadOptions& options, int promptMode,
+                                                           bool reload) {
+    RsvrFileGroup* group = FindMotionGroup(file, options);
+    if (group) {
+        if (reload) ReloadMotionGroup(*group, false, promptMode);
+        if (auto source = group->FindSourceForFigure(figure)) return source;
+        return AddMotionSource(*group, figure, promptMode);
+    }
+    auto source = AddMotionSource(AddMotionGroup(file, options), figure, promptMode);
+    if (!source) motionGroups.pop_back();
+    return source;
+}
+
+std::shared_ptr<RsvrClip> Reservoir::FindOrAddUnloadedMotionSource(const AssetUser& file,
+                                                                   const SkeletonRecord& figure,
+                                                                   const ClipLoadOptions& options) {
+    RsvrFileGroup* group = FindMotionGroup(file, options);
+    if (!group) group = &AddMotionGroup(file, options);
+    if (auto source = group->FindSourceForFigure(figure)) return source;
+    auto source = MakeSource(*group, figure);
+    source->unloaded = 1;
+    group->sources.push_back(source);
+    return source;
+}
+
+std::shared_ptr<RsvrClip> Reservoir::ReacquireMotionSource(const BaseRsvrClip& source,
+                                                           const SkeletonRecord& figure) {
+    RsvrFileGroup* group = FindGroupOfMotionSource(source);
+    if (!group) return nullptr;
+    if (auto fitting = group->FindSourceForFigure(figure)) return fitting;
+    return AddMotionSource(*group, figure, AskUser);
+}
+
+Reservoir& GetReservoir() {
+    static Reservoir reservoir;
+    return reservoir;
+}
+
+}  // namespace kavel

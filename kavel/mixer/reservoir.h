@@ -1,0 +1,71 @@
+// Every clip source of the scene. Clips of one file share what was read, as long as their rigs have the same
+// legs: a source holds the motion as it fits one figure.
+#pragma once
+
+#include <vector>
+
+#include "kavel/mixer/clip_source.h"
+
+namespace kavel {
+
+// How a motion file is read for clips. Each combination makes sources of its own.
+struct ClipLoadOptions {
+    int loadOption1 = 1;  // the feet come down to the ground
+    int loadOption2 = 0;  // host objects: asked for, but never kept apart
+    int loadOption3 = 0;  // extra tracks
+};
+
+// The sources that were made from one motion file.
+struct RsvrFileGroup : ClipLoadOptions {
+    std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure) const;
+
+    AssetUser file;
+    int hasHostAnims = 0;  // the file has host objects or extra tracks
+    int selected = 0;
+    OwnedMotion figure;  // the file's own; null until it was read
+    std::vector<std::shared_ptr<RsvrClip>> sources;
+};
+
+class Reservoir {
+  public:
+    // Reads the file when no source of it fits the figure; null when that fails. The other form then gives a
+    // source that waits for its file. reload: the file may have changed.
+    std::shared_ptr<RsvrClip> FindOrAddMotionSource(const AssetUser& file, const SkeletonRecord& figure,
+                                                    const ClipLoadOptions& options, int promptMode,
+                                                    bool reload = false);
+    std::shared_ptr<RsvrClip> FindOrAddUnloadedMotionSource(const AssetUser& file,
+                                                            const SkeletonRecord& figure,
+                                                            const ClipLoadOptions& options);
+    // The same motion for another figure. Null when its file can't be read, or is gone from here.
+    std::shared_ptr<RsvrClip> ReacquireMotionSource(const BaseRsvrClip& source, const SkeletonRecord& figure);
+
+    RsvrFileGroup* FindMotionGroup(const AssetUser& file, const ClipLoadOptions& options) const;
+    RsvrFileGroup* FindGroupOfMotionSource(const BaseRsvrClip& source) const;
+    RsvrFileGroup& AddMotionGroup(const AssetUser& file, const ClipLoadOptions& options);
+
+    // Reads the file again, for all sources. A file that can't be read leaves them as they are.
+    bool ReloadMotionGroup(RsvrFileGroup& group, bool relinked, int promptMode);
+    void ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options);
+    // Without a source only to know the file's figure.
+    bool LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode);
+
+    bool IsMotionSourceNameFree(const std::string& name) const;
+    std::string NewMotionSourceName(const RsvrFileGroup& group) const;
+    bool IsMotionFileNameFree(const std::string& path) const;
+    std::string MakeNumberedFileName(const std::string& folder, const std::string& base) const;
+
+    void Clear() { motionGroups.clear(); }
+
+    int renameOnRelink = 1;  // sources are named after their new file
+    std::vector<std::unique_ptr<RsvrFileGroup>> motionGroups;
+
+  private:
+    std::shared_ptr<RsvrClip> AddMotionSource(RsvrFileGroup& group, const SkeletonRecord& figure,
+                                              int promptMode);
+    std::shared_ptr<RsvrClip> MakeSource(const RsvrFileGroup& group, const SkeletonRecord& figure) const;
+};
+Reservoir& GetReservoir();
+
+void RefreshKavelsUsingSource(const BaseRsvrClip& source);  // those that show their mix
+
+}  // namespace kavel

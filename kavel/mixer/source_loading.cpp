@@ -1,0 +1,72 @@
+// Motion files become the motion of clips. A source keeps its motion until the new one is whole.
+#include <utility>
+
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/clip_motion_loading.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/mode_switches.h"
+
+namespace kavel {
+namespace {
+
+OwnedMotion CopyOfFigure(const SkeletonRecord& figure) {
+    OwnedMotion copy(new SkeletonRecord(true, false));
+    CopyStructureAndPosture(*copy, figure, true);
+    return copy;
+}
+
+}  // namespace
+
+bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode) {
+    std::string path;
+    if (!group.file.FullPath(path)) {
+        if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
+        return false;
+    }
+    const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
+    OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
+    const int formerStride = std::exchange(modeSwitches.ScaleStrideMode, 1);
+    const bool isLoaded = LoadClipMotion(*motion, path, true, promptMode, group.loadOption1);
+    modeSwitches.ScaleStrideMode = formerStride;
+    if (!isLoaded) return false;
+    group.figure = CopyOfFigure(GetFileFigureRecord());
+    if (!source) return true;
+    source->motion = std::move(motion);
+    source->unloaded = 0;
+    RefreshKavelsUsingSource(*source);
+    return true;
+}
+
+bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, bool relinked, int promptMode) {
+    for (const auto& source : group.sources) {
+        if (relinked && renameOnRelink) {
+            source->name.clear();
+            source->name = NewMotionSourceName(group);
+        }
+        source->file = group.file;
+        if (!LoadMotionIntoSource(group, source.get(), promptMode)) return false;
+    }
+    return true;
+}
+
+void Reservoir::ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options) {
+    RsvrFileGroup* group = FindMotionGroup(file, options);
+    if (!group) return;
+    for (const auto& source : group->sources) LoadMotionIntoSource(*group, source.get(), AskUser);
+}
+
+void RefreshKavelsUsingSource(const BaseRsvrClip& source) {
+    for (KavMaster* rig : CollectSceneRigs()) {
+        if (!rig->modes.mixerMode || !rig->sources.mixer->UsesSource(source)) continue;
+        rig->sources.mixer->SetDirty(true);
+        rig->UpdateAfterMotionChange(0);
+    }
+}
+
+}  // namespace kavel
