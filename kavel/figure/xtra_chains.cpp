@@ -85,6 +85,21 @@ int SideOfPair(const SkeletonRecord& record, const XtraRecord& xtra) {
     return xtra.baseOffset[14] > 0 ? RIGHT : LEFT;
 }
 
+// The image of a place on the body's other side.
+void MirrorAcrossBody(const SkeletonRecord& record, const float place[16], float out[16]) {
+    MatrixInverseMultiply(record.comMatrix, place, out);
+    for (int element : {2, 6, 8, 9, 14}) out[element] = -out[element];  // z there, and z of the chain itself
+    MatrixMultiply(record.comMatrix, out, out);
+}
+
+// Its parent carries it from there.
+void PlaceXtraBase(const SkeletonRecord& record, XtraRecord& xtra, const float place[16]) {
+    Matrix parent;
+    GetLinkEngineMatrix(record, xtra.parentPart, xtra.parentLink, parent);
+    MatrixInverseMultiply(parent, place, xtra.baseOffset);
+    for (int i = 0; i < 3; ++i) xtra.baseOffset[12 + i] -= xtra.current.base[i];
+}
+
 void RenumberXtraNodes(KavMaster& master, int index) {
     const XtraNodeRecord& nodes = master.nodes.xtras[index];
     for (int link = 0; link < kMaxLinks; ++link)
@@ -197,7 +212,9 @@ bool KavMaster::AddOppositeXtra(int index) {
 
     CopyChainStructure(opposite, xtra);
     MirrorChainKey(opposite.current, opposite.entryCount, opposite.keys.eulerMode, opposite.keys.eulerOrder);
-    if (!IsXtraId(opposite.parentPart)) opposite.baseOffset[14] *= -1;
+    Matrix mirrored;
+    MirrorAcrossBody(record, xtra.baseWorld, mirrored);
+    PlaceXtraBase(record, opposite, mirrored);
     xtra.side = SideOfPair(record, xtra);
     opposite.side = xtra.side == LEFT ? RIGHT : LEFT;
     opposite.oppositeIndex = index;
@@ -263,10 +280,7 @@ void KavMaster::AttachXtraToNode(int index, INode* parent, bool resetOrientation
     if (resetOrientation) {
         GetDefaultBase(*records.record, part, xtra->baseOffset);
     } else {
-        Matrix frame;
-        GetLinkEngineMatrix(*records.record, part, link, frame);
-        MatrixInverseMultiply(frame, xtra->baseWorld, xtra->baseOffset);
-        for (int i = 0; i < 3; ++i) xtra->baseOffset[12 + i] -= xtra->current.base[i];
+        PlaceXtraBase(*records.record, *xtra, xtra->baseWorld);
     }
     RunXtraForwardKinematics(*records.record);
     NotifyNodeChanged(first);

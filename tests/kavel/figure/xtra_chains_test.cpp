@@ -95,6 +95,32 @@ TEST_F(Xtras, HavePartnersOnTheOtherSide) {
     EXPECT_EQ(Order(), "ear Opposite .tip Opposite tip ");
 }
 
+TEST_F(Xtras, HavePartnersThatAreTheirMirrorImages) {
+    const auto mirrored = [](const Point3& p) { return Point3(p.x, -p.y, p.z); };
+    INode* horn = Add("horn", rig.GetNode(part::LeftArm, 2));
+    rig.CreateXtraOpposite(horn, false);
+    INode* const PARENTS[] = {rig.GetNode(part::LeftFingers, 4), rig.GetNode(part::RightToes, 0),
+                              rig.GetNode(part::LeftLeg, 1),     rig.GetNode(part::Spine, 1),
+                              rig.GetNode(part::Head, 0),        horn->Child(0)};
+    for (INode* parent : PARENTS) {
+        SCOPED_TRACE(parent->Name());
+        INode* first = Add("bent", parent, 3);
+        core->Select(first);
+        HostUser::Drag(Interface::TOOL_MOVE, {{3, 5, 2}});
+        for (INode* link : {first, first->Child(0)}) {
+            core->Select(link);
+            HostUser::Drag(Interface::TOOL_ROTATE, {{10, 20, 30}});
+        }
+        INode* opposite = rig.CreateXtraOpposite(first, false);
+        ASSERT_TRUE(opposite);
+        for (int link = 0; link < 3; ++link, first = first->Child(0), opposite = opposite->Child(0)) {
+            const Matrix3 here = first->WorldMatrix(0), there = opposite->WorldMatrix(0);
+            EXPECT_LT(Length(mirrored(here.Translation()) - there.Translation()), 0.01f) << link;
+            EXPECT_LT(Length(mirrored(here.Row(0)) - there.Row(0)), 0.001f) << link;
+        }
+    }
+}
+
 TEST_F(Xtras, AreUndoneTogetherWithTheirNodes) {
     INode* b = Add("b", rig.GetNode(part::LeftArm, 2));
     INode* c = Add("c", b);
