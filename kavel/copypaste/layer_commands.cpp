@@ -13,6 +13,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/mode_steps.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/runtime.h"
@@ -71,13 +72,14 @@ SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int number) {
     return layer;
 }
 
-std::vector<SkeletonRecord*> CollectLayers(const KavMaster& master) {
+std::vector<SkeletonRecord*> CollectLayers(KavMaster& master) {
     std::vector<SkeletonRecord*> layers;
     for (SkeletonRecord* record : {master.records.record, master.records.ownRecord}) {
         if (!record || std::find(layers.begin(), layers.end(), record) != layers.end()) continue;
         for (record = GetLayerRecord(*record, 0); record; record = record->layerAbove)
             layers.push_back(record);
     }
+    if (SkeletonRecord* own = EditOwnMotionInBufferMode(master)) layers.push_back(own);
     return layers;
 }
 

@@ -11,8 +11,9 @@ struct SkeletonRecord;
 
 // Any record of the rig will do. Layer 0, or less, is the base; null beyond the last one.
 SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int layer);
-// All records that have the rig's structure: its layers, in mixer mode the mix too.
-std::vector<SkeletonRecord*> CollectLayers(const KavMaster& master);
+// All records that have the rig's structure, to be changed: its layers, in mixer mode the mix too, in buffer
+// mode the motion that was put aside.
+std::vector<SkeletonRecord*> CollectLayers(KavMaster& master);
 
 // Not in a mode that shows something else than the layers: its end would find another layer than its
 // beginning.

@@ -25,6 +25,12 @@ void CopyWhole(SkeletonRecord& destination, const SkeletonRecord& source) {
     CopySkeletonRecord(destination, source);
 }
 
+std::shared_ptr<SkeletonRecord> WholeCopyOf(const SkeletonRecord& record) {
+    auto copy = std::make_shared<SkeletonRecord>(true, false);
+    CopyWhole(*copy, record);
+    return copy;
+}
+
 // Keys and footsteps of the buffer on the rig's own figure.
 void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
     FootprintTrack& track = record.footsteps;
@@ -90,14 +96,19 @@ OwnMotionInBufferMode::~OwnMotionInBufferMode() {
     if (layer) CopyWhole(*layer, *buffer);
 }
 
+SkeletonRecord* EditOwnMotionInBufferMode(KavMaster& master) {
+    if (!master.modes.ownMotion) return nullptr;
+    const std::shared_ptr<SkeletonRecord> own = WholeCopyOf(*master.modes.ownMotion);
+    master.modes.ownMotion = own;
+    return own.get();
+}
+
 void KavMaster::EnterBufferMode() {
     const SkeletonRecord* buffer = GetFootstepCopy().buffer.get();
     if (modeSwitches.bufferMode || !records.record || !buffer) return;
     const RigEdit step(*this, 133);
-    auto own = std::make_shared<SkeletonRecord>(true, false);
     SkeletonRecord& shown = *GetOwnRecord(*this);
-    CopyWhole(*own, shown);
-    modes.ownMotion = std::move(own);
+    modes.ownMotion = WholeCopyOf(shown);
     TakeMotion(shown, *buffer);
     modeSwitches.bufferMode = 1;
     ShowMotion(*this);

@@ -39,4 +39,7 @@ class OwnMotionInBufferMode {
     std::unique_ptr<SkeletonRecord> buffer;
 };
 
+// That motion, to be changed; null while the rig shows its own. Undo steps keep the former one.
+SkeletonRecord* EditOwnMotionInBufferMode(KavMaster& master);
+
 }  // namespace kavel

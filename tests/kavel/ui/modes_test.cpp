@@ -8,6 +8,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_switches.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -93,6 +94,28 @@ TEST_F(Modes, AreUndoneAndRedone) {
         rig.ExitMode(mode, 0);
         ExpectSame(before, RigImage(rig));
         if (HasFailure()) return;
+    }
+}
+
+TEST_F(Modes, KeepTheMotionOfXtrasThatAreRenamedMeanwhile) {
+    KavMaster& rig = MakeMovingRig();
+    rig.EnterFigureMode();
+    INode *a = rig.CreateXtra(2, "a"), *b = rig.CreateXtra(3, "b");
+    rig.AttachXtra(b, rig.GetNode(part::Head, 0));
+    rig.ExitFigureMode(false);
+    FillBuffer(rig);
+    rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(0, b, 0), 0, b, 1);
+    const std::vector<Matrix3> before = {a->WorldMatrix(0), b->WorldMatrix(0)};
+    for (const bool isUndone : {true, false}) {
+        rig.EnterBufferMode();
+        theHold.Begin();
+        rig.SetXtraName(a, "z");  // behind the other one
+        theHold.Accept("name");
+        if (isUndone) theHold.Undo();
+        rig.ExitBufferMode();
+        EXPECT_STREQ(rig.GetXtraName(a), isUndone ? "a" : "z");
+        EXPECT_STREQ(rig.GetXtraName(b), "b");
+        ExpectSame({a->WorldMatrix(0), b->WorldMatrix(0)}, before);
     }
 }
 
