@@ -553,10 +553,15 @@ TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
     // Only the ends of a chain share their twist: a link between them can't be turned so.
     modeSwitches.chainLinkMode = SingleLinks;
     ASSERT_TRUE(Drag(second, Interface::TOOL_ROTATE, {30, 0, 0}));
-    const Matrix3 twisted = Place(last);
+    const auto placeAll = [&] {
+        std::vector<Matrix3> places;
+        for (int link = 0; link < 4; ++link) places.push_back(Place({part::Tail, link, "tail"}));
+        return places;
+    };
+    const std::vector<Matrix3> twisted = placeAll();
     modeSwitches.chainLinkMode = SmoothTwist;
     Drag(second, Interface::TOOL_ROTATE, {0, 0, 10});
-    EXPECT_TRUE(Place(last).Equals(twisted, 0.01f));
+    ExpectSame(placeAll(), twisted);
     modeSwitches.chainLinkMode = SingleLinks;
 }
 
