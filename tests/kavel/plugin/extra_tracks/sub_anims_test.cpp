@@ -56,6 +56,33 @@ TEST_F(SubAnims, AreThoseThatThePartHas) {
     }
 }
 
+// A position track that counts the pages it has open.
+struct TrackWithPage : Control {
+    explicit TrackWithPage(int& open) : open(open) {}
+    unsigned SuperClassID() override { return SUPER_CLASS_POSITION; }
+    Class_ID ClassID() override { return Class_ID(0x1234, 1); }
+    void GetClassName(CStr& name) override { name = "Track with page"; }
+    int NumRefs() override { return 0; }
+    void BeginEditParams(IObjParam*, unsigned, Animatable*) override { ++open; }
+    void EndEditParams(IObjParam*, unsigned, Animatable*) override { --open; }
+    int& open;
+};
+
+TEST_F(SubAnims, ShowTheirPagesWhileTheirNodeIsSelected) {
+    int open = 0;
+    Control& list = *TracksOf(part::Spine).positionTrack;
+    list.AssignController(new TrackWithPage(open), list.NumSubs() - 1);
+    constexpr int MOTION_TASK = 4;
+    HostUser::ShowTask(MOTION_TASK);
+    rig.SetManipSubAnims(true);
+    EXPECT_EQ(open, 0) << "nothing is selected";
+    core->Select(rig.GetNode(part::Spine, 0));
+    EXPECT_EQ(open, 1);
+    core->ClearSelection();
+    EXPECT_EQ(open, 0);
+    rig.SetManipSubAnims(false);
+}
+
 TEST_F(SubAnims, StretchLinksOverTime) {
     rig.CreateScaleSubAnims(scale.get(), false);
     const Point3 hip = Place(part::LeftLeg, 0), knee = Place(part::LeftLeg, 1);
