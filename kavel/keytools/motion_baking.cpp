@@ -217,6 +217,7 @@ class Baking {
         MakeRotationsContinuous(keyed);
         ClearHorizontalKeyMarks(keyed.horizontalKeys);
         CopySkeletonRecord(destination, keyed);
+        destination.freeForm = keyed.freeForm;  // else its legs would be posed by footsteps that are gone
         ResetAllRotationModes(destination);
         if (isDriven && !keyEveryFrame) {
             ConvertMarkedLegKeysToIK(destination);

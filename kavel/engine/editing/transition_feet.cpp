@@ -43,12 +43,11 @@ Slide MeasureSlide(SkeletonRecord& record, int foot, int from, int to, const std
     return slide;
 }
 
-// The last time up to which the foot keeps its place.
+// The last time up to which the foot keeps its place. It is known to do so before the given one.
 int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
-    constexpr float kShareOfLeg = 0.15f;
-    const float threshold = kShareOfLeg * ComputeLegLengths(record);
+    const float threshold = GetStandingFootThreshold(record);
     const int frame = KavGetTicksPerFrame();
-    int first = 0, last = 0, end = from;
+    int first = 0, last = 0, end = from - frame;
     GetKeyRange(record, &first, &last);
     for (int t = from; t <= last; t += frame) {
         float before[2][4], now[2][4];

@@ -128,11 +128,16 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     return best;
 }
 
+// A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.
+float GetStandingFootThreshold(SkeletonRecord& record) {
+    constexpr float kShareOfLeg = 0.03f;
+    return kShareOfLeg * ComputeLegLengths(record);
+}
+
 PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
                            int destinationTime, const ClipTimes& sourceTimes,
                            const ClipTimes& destinationTimes) {
-    constexpr float kShareOfLeg = 0.15f;
-    const float threshold = kShareOfLeg * ComputeLegLengths(source);
+    const float threshold = GetStandingFootThreshold(source);
     PlantedFeet feet = {{true, true}};
     const auto look = [&](SkeletonRecord& clip, const SourceTime& at) {
         float before[2][4], now[2][4];

@@ -44,6 +44,9 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
                              const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
                              const std::function<bool(float)>& progress = {});
 
+// How far a foot that stands may move in a frame.
+float GetStandingFootThreshold(SkeletonRecord& record);
+
 // Which feet stand still in both clips at the two times, the right one first.
 struct PlantedFeet {
     bool planted[2] = {false, false};

@@ -1,10 +1,12 @@
 // A rig plays the clips of a script one after the other.
 #include <vector>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/motionflow/moflow.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -94,6 +96,32 @@ TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
         bodyStep = step;
         body = nowBody;
     }
+}
+
+TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
+    KavMaster& rig = MakeWalkingRig(8);
+    MoFlow& flow = *rig.sources.moflow;
+    SkeletonRecord& runner = *MakeRig().records.record;
+    SetFootsteps(runner, Running, 8);
+    GenerateFootstepAnimation(runner);
+    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
+    Snippet& run = AddClip(flow, runner, "run.kav");
+    flow.AddScript("all", 1);
+    for (Snippet* clip : {&walk, &run, &walk}) flow.activeScript->AddSnippet(clip);
+    flow.ActivateTransitions();
+    rig.EnterMotionFlowMode();
+    flow.ComputeAnimation(1, 0);
+
+    const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
+    std::vector<Point3> played;
+    for (int t = 0; t <= flow.GetEndFrame(); t += 160)
+        for (int part : parts) played.push_back(Place(rig, part, 0, t));
+    rig.UnifyMotion(0, flow.GetEndFrame(), true);
+    rig.ExitMotionFlowMode();
+    // Feet that slide a little in a transition stand afterwards.
+    for (std::size_t i = 0; i < played.size(); ++i)
+        ASSERT_LT(Length(Place(rig, parts[i % 4], 0, int(i / 4) * 160) - played[i]), i % 4 < 2 ? 0.1f : 8)
+            << "frame " << i / 4 << " part " << parts[i % 4];
 }
 
 }  // namespace

@@ -1,0 +1,32 @@
+#include "kavel/engine/posture/transition_search.h"
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+using TransitionSearch = RigTest;
+
+TEST_F(TransitionSearch, TakesNoFootThatFliesForOneThatStands) {
+    SkeletonRecord& runner = *MakeRig().records.record;
+    SetFootsteps(runner, Running, 8);
+    GenerateFootstepAnimation(runner);
+    constexpr int kFrame = 160;
+    int standing = 0;
+    for (int t = 20 * kFrame; t < 80 * kFrame; t += kFrame) {
+        const PlantedFeet feet = GetPlantedFeet(runner, runner, t, t);
+        float balls[2][4];
+        GetFootPivotPositions(runner, t, balls);
+        for (int foot = 0; foot < 2; ++foot) {
+            if (feet.planted[foot]) EXPECT_LT(balls[foot][1], 2) << "frame " << t / kFrame;
+            standing += feet.planted[foot];
+        }
+    }
+    EXPECT_GT(standing, 10);
+}
+
+}  // namespace
