@@ -1,6 +1,8 @@
 // The motion of clips, from the files that they name.
 #include <algorithm>
+#include <cstdio>
 #include <string>
+#include <vector>
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -8,9 +10,19 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/files/other_file_dialogs.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/progress.h"
 #include "platform/host/files/assets.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
 namespace {
@@ -32,6 +44,19 @@ bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
     return true;
 }
 
+// A motion file carries motion from one figure to another.
+bool RefitMotion(OwnedMotion& motion, const SkeletonRecord& figure) {
+    const std::string path = TemporaryFolder() + "/refit.kav";
+    OwnedMotion fitted = MakeMotion(&figure);
+    const bool isFitted = WriteMotionFile(*motion, path.c_str(), nullptr, nullptr, nullptr) &&
+                          LoadClipMotion(*fitted, path, false, ReportNothing);
+    std::remove(path.c_str());
+    if (!isFitted) return false;
+    fitted->clipEdited = motion->clipEdited;
+    motion = std::move(fitted);
+    return true;
+}
+
 void TakeMotionRange(Snippet& clip) {
     clip.start = clip.active ? GetMotionStartTime(*clip.motion) : 0;
     clip.end = clip.active ? GetMotionEndTime(*clip.motion) : 0;
@@ -49,6 +74,7 @@ int Snippet::LoadFile(bool waitCursor, int promptMode) {
 }
 
 int MoFlow::LoadSnippetMotion(Snippet& clip) {
+    if (editing && editClip == &clip) EndClipEdit(true, true);
     if (!ReadClipFile(clip, true, ReportNothing)) return 0;
     Clips().NameClipFromFile(clip);
     TakeMotionRange(clip);
@@ -61,6 +87,7 @@ int MoFlow::LoadSnippetMotion(Snippet& clip) {
 
 int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRanges) {
     if (NumSnippets() == 0 || sharedFlow) return 1;
+    EndClipEdit(true, true);
     const SkeletonRecord* figure = master ? master->records.record : nullptr;
     bool failed = false;
     for (const auto& clip : Clips()) {
@@ -81,6 +108,55 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
     UpdateGraph();
     if (failed && ResolveQuietPromptMode(promptMode) == AskUser) TellMissingClipFiles();
     return failed;
+}
+
+void MoFlow::RefitClipsToFigure() {
+    if (!master || !master->records.record || sharedFlow || NumSnippets() == 0) return;
+    EndClipEdit(true, true);
+    const SkeletonRecord& figure = *master->records.record;
+    for (const auto& clip : Clips())
+        if (clip->motion) RefitMotion(clip->motion, figure);
+    ComputeAnimation(1, 0);
+    TellMotionSourceChanged(*master);
+}
+
+// The new boxes stand in rows below those that the graph has.
+void MoFlow::AddSnippetsFromFiles() {
+    constexpr int kGap = 30, kLoadingPrompt = 447, kFailedFiles = 448, kTitle = 12;
+    const std::vector<std::string> files =
+        ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory);
+    if (files.empty()) return;
+    Interface* host = GetCOREInterface();
+    ShowPromptString(kLoadingPrompt, host, false);
+    const int width = graphRect[2] - graphRect[0];
+    int x = kGap, y = kGap;
+    for (const auto& clip : Clips())
+        if (clip->posY >= y) y = clip->posY + kGap;
+    std::string failed;
+    WindowsMessageFilter messages;
+    for (const std::string& file : files) {
+        OwnedMotion motion = MakeMotion(master ? master->records.record : nullptr);
+        if (LoadClipMotion(*motion, file, true, ReportNothing)) {
+            Snippet& clip = *AddSnippetFromRecord(file.c_str(), std::move(motion), x, y);
+            Clips().NameClipFromFile(clip);
+            TakeMotionRange(clip);
+            clip.loaded = 1;
+            UpdateGraph();  // measures the box
+            x += std::max(clip.boxWidth, 0) + kGap;
+            if (x > width - clip.boxWidth) {
+                x = kGap;
+                y += kGap;
+            }
+        } else {
+            failed += "\n" + file;
+        }
+        messages.Run();
+        if (messages.Aborted()) break;
+    }
+    host->PopPrompt();
+    if (!failed.empty())
+        MessageBox(host->MainWindow(), (LoadResourceCStr(kFailedFiles).Data() + failed).c_str(),
+                   LoadResourceCStr(kTitle).Data(), MB_OK | MB_ICONEXCLAMATION);
 }
 
 }  // namespace kavel

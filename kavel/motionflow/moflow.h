@@ -139,8 +139,10 @@ class MoFlow : public IMoFlow {
     void DeleteSelectedSnippets();
     void DeleteAllSnippets();
     int LoadSnippetMotion(Snippet& clip);  // from its file, with its range and name. 0: as it was
+    void AddSnippetsFromFiles();           // that the user chooses
     void RefitClipsToFigure();             // after the rig's figure changed
     void RecomputeTransitionsOfClip(Snippet& clip);
+    void SaveSelectedClipsToFolder();                                // that the user chooses
     void TellMissingClipFiles();                                     // in a dialog
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
 

@@ -3,7 +3,6 @@
 
 #include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/motionflow/random_motion.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/master/master.h"
 
@@ -34,54 +33,8 @@ void MoFlow::RefreshDialogs() {
     Unbuilt("IMoFlow::RefreshDialogs");
 }
 
-void MoFlow::BeginClipEdit(bool) {
-    Unbuilt("MoFlow::BeginClipEdit");
-}
-
-void MoFlow::BeginGraphClipEdit(Snippet*) {
-    Unbuilt("MoFlow::BeginGraphClipEdit");
-}
-
-void MoFlow::EndClipEdit(bool, bool) {
-    Unbuilt("MoFlow::EndClipEdit");
-}
-
-void MoFlow::EndGraphClipEdit(bool, bool) {
-    Unbuilt("MoFlow::EndGraphClipEdit");
-}
-
-void MoFlow::SetEditedClipFile(const char*) {
-    Unbuilt("MoFlow::SetEditedClipFile");
-}
-
-bool MoFlow::IsEditedClipFile(const char*) {
-    Unbuilt("MoFlow::IsEditedClipFile");
-    return false;
-}
-
-void MoFlow::RefitClipsToFigure() {
-    Unbuilt("MoFlow::RefitClipsToFigure");
-}
-
-void MoFlow::EnumAuxFiles(AssetEnumCallback&, unsigned) {
-    Unbuilt("MoFlow::EnumAuxFiles");
-}
-
-void MoFlow::EditClip(Snippet&, int) {
-    Unbuilt("MoFlow::EditClip");
-}
-
-bool MoFlow::WarnModifiedClips() {
-    Unbuilt("WarnModifiedClips");
-    return false;
-}
-
 void MoFlow::ComputeSharedAnimation() {
     Unbuilt("GlobalMoFlow::ComputeAnimation");
-}
-
-void MoFlow::TellMissingClipFiles() {
-    Unbuilt("MissingClipFilesDlgProc");
 }
 
 void MoFlow::RecomputeScriptAnimationAt(int) {
@@ -148,24 +101,6 @@ bool MoFlow::GetTransitionScriptRange(Interval&) {
 
 // Random motion and crowds.
 
-void KavMaster::RunRandomMotionDialog(HWND parent) {
-    Unbuilt("KavMaster::RunRandomMotionDialog");
-}
-
-void KavMaster::CreateRandomMotion(IParamBlock2* block, bool multiple, bool* askBeforeReplacing,
-                                   const Matrix3& start, int startTime) {
-    Unbuilt("KavMaster::CreateRandomMotion");
-}
-
-int KavMaster::GetRandomStartTime() {
-    Unbuilt("KavMaster::GetRandomStartTime");
-    return 0;
-}
-
-void KavMaster::GetRandomStartTransform(Matrix3& transform, IParamBlock2* block) {
-    Unbuilt("KavMaster::GetRandomStartTransform");
-}
-
 int KavMaster::IsReadyForCrowdComputation(int mode) {
     Unbuilt("KavMaster::IsReadyForCrowdComputation");
     return 0;
@@ -174,10 +109,6 @@ int KavMaster::IsReadyForCrowdComputation(int mode) {
 bool KavMaster::IsTimeInLastScriptItem(int t) {
     Unbuilt("KavMaster::IsTimeInLastScriptItem");
     return false;
-}
-
-void EDAccessor::Set(Value&, ReferenceMaker*, int, int) {
-    Unbuilt("EDAccessor::Set");
 }
 
 void UpdateMotionFlowGraph() {

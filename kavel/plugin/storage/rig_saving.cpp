@@ -229,10 +229,10 @@ IOResult KavMaster::Save(ISave* save) {
         UpdatePostMatrices(*records.record);
     }
 
-    // A rig that shows its mix is saved with its own motion.
+    // A rig that shows its mix, or a clip that is edited in place, is saved with its own motion.
     const int mixerMode = std::exchange(modes.mixerMode, 0);
     SkeletonRecord* shown = records.record;
-    if (mixerMode && records.ownRecord) records.record = records.ownRecord;
+    if (records.ownRecord) records.record = records.ownRecord;
 
     const OwnMotionInBufferMode ownMotion(*this);
     writer.WriteNodes();
@@ -245,6 +245,8 @@ IOResult KavMaster::Save(ISave* save) {
         modes.mixerMode = mixerMode;
         SkeletonRecord* mix = sources.mixer->GetCurrentAnimation();
         records.record = mix ? mix : shown;
+    } else if (records.ownRecord) {
+        records.record = shown;
     }
     writer.WriteShownState();
     if (records.record->figureMode) RestoreSubAnimFlags();

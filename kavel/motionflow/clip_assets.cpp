@@ -1,0 +1,159 @@
+// The files of clips: how the host lists and replaces them, which are missing, and which lack edits.
+#include <string>
+#include <utility>
+
+#include "kavel/curves/curve_texts.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/files/assets.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTitle = 12, kWrongExtension = 105, kUnreadable = 108, kEditedClips = 353, kUnwritten = 40147;
+constexpr int kClipOfRig = 568, kMissingTitle = 565, kTakeNewFiles = 40144, kChooseFolder = 40146;
+constexpr int kMissingFilesDialog = 636, kMissingFilesList = 1659;
+
+std::string Text(int id) {
+    return LoadResourceCStr(id).Data();
+}
+
+std::size_t NameStart(const std::string& path) {
+    const std::size_t slash = path.find_last_of("/\\");
+    return slash == std::string::npos ? 0 : slash + 1;
+}
+
+std::string Extension(const std::string& path) {
+    const std::size_t dot = path.rfind('.');
+    return dot == std::string::npos || dot < NameStart(path) ? "" : path.substr(dot);
+}
+
+class MoflowAssetAccessor : public IAssetAccessor {
+  public:
+    MoflowAssetAccessor(MoFlow& flow, int index) : flow(flow), index(index) {}
+
+    AssetUser GetAsset() override {
+        const Snippet* clip = flow.GetSnippet(index);
+        return clip ? clip->fileName : AssetUser();
+    }
+    // A file that can't be used leaves the clip as it was.
+    bool SetAsset(const AssetUser& asset) override {
+        Snippet* clip = flow.GetSnippet(index);
+        if (!clip) return false;
+        const std::string kind = Extension(asset.FileName());
+        if (kind != ".kav" && kind != ".stp") return Refuse(asset, kWrongExtension);
+        const AssetUser former = std::exchange(clip->fileName, asset);
+        if (!flow.LoadSnippetMotion(*clip)) {
+            clip->fileName = former;
+            return Refuse(asset, kUnreadable);
+        }
+        flow.ComputeAnimation(0, 1);
+        if (flow.master) flow.master->UpdateAfterMotionChange(0);
+        clip->UpdateUI();
+        return true;
+    }
+    int Kind() override { return ASSET_ANIMATION; }
+    const char* GetAssetDesc() override {
+        if (description.empty()) description = Text(kClipOfRig);
+        return description.c_str();
+    }
+    const char* GetAssetClientDesc() override { return flow.master ? flow.master->GetRootName() : ""; }
+    const char* GetRetargetErrorMsg() override { return message.empty() ? nullptr : message.c_str(); }
+
+  private:
+    bool Refuse(const AssetUser& asset, int reason) {
+        message = std::string(asset.FileName()) + ": " + Text(reason);
+        return false;
+    }
+
+    MoFlow& flow;
+    int index;
+    std::string description, message;
+};
+
+void FillMissingFiles(HWND dialog, MoFlow& flow) {
+    SetWindowText(dialog, Text(kMissingTitle).c_str());
+    PlaceWindowNearCursor(dialog);
+    const HWND list = GetDlgItem(dialog, kMissingFilesList);
+    for (const auto& clip : flow.Clips())
+        if (!clip->loaded)
+            SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(clip->fileName.FileName()));
+    FitListBoxHorizontalExtent(list, false, {});
+}
+
+LRESULT MissingClipFilesDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) FillMissingFiles(dialog, *reinterpret_cast<MoFlow*>(lParam));
+    if (message == WM_CLOSE) EndDialog(dialog, 0);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDOK) EndDialog(dialog, 1);
+    return message == WM_CLOSE || message == WM_COMMAND;
+}
+
+}  // namespace
+
+void MoFlow::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
+    if (sharedFlow) return;  // which lists them itself
+    for (int i = 0; i < NumSnippets(); ++i) {
+        if (flags & LIST_ACCESSORS) {
+            MoflowAssetAccessor accessor(*this, i);
+            callback.TakeAccessor(accessor);
+        } else if (const AssetUser& file = GetSnippet(i)->fileName) {
+            callback.TakeFile(file);
+        }
+    }
+}
+
+void MoFlow::TellMissingClipFiles() {
+    DialogBoxParam(resourceLibrary, kMissingFilesDialog, GetCOREInterface()->MainWindow(),
+                   MissingClipFilesDlgProc, reinterpret_cast<LPARAM>(this));
+}
+
+bool MoFlow::WarnModifiedClips() {
+    std::string names;
+    for (const auto& clip : Clips())
+        if (clip->motion && clip->motion->clipEdited) names += (names.empty() ? "" : ", ") + clip->clipName;
+    if (names.empty()) return false;
+    MessageBox(GetCOREInterface()->MainWindow(), (Text(kEditedClips) + "\n" + names).c_str(),
+               Text(kTitle).c_str(), MB_OK | MB_ICONEXCLAMATION);
+    return true;
+}
+
+void MoFlow::SaveSelectedClipsToFolder() {
+    static std::string folder;
+    if (folder.empty() && NumSnippets() > 0) {
+        const std::string first = GetSnippet(0)->fileName.FileName();
+        folder = first.substr(0, NameStart(first));
+    }
+    Interface* host = GetCOREInterface();
+    const std::string chosen =
+        host->ChooseFolder(host->MainWindow(), Text(kChooseFolder).c_str(), folder.c_str());
+    if (chosen.empty()) return;
+    const int answer = MessageBox(host->MainWindow(), Text(kTakeNewFiles).c_str(), Text(kTitle).c_str(),
+                                  MB_YESNOCANCEL | MB_ICONQUESTION);
+    if (answer == IDCANCEL) return;
+    folder = chosen;
+    std::string failed;
+    for (const auto& clip : Clips()) {
+        if (!IsSnippetSelected(clip.get()) || !clip->motion) continue;
+        const std::string file = clip->fileName.FileName();
+        const std::string path = folder + "/" + file.substr(NameStart(file));
+        if (!WriteMotionFile(*clip->motion, path.c_str(), nullptr, nullptr, nullptr)) {
+            failed += "\n" + path;
+        } else if (answer == IDYES) {
+            clip->fileName = IAssetManager::Get().AssetFor(path.c_str());
+            clip->motion->clipEdited = 0;
+        }
+    }
+    if (!failed.empty())
+        MessageBox(host->MainWindow(), (Text(kUnwritten) + failed).c_str(), Text(kTitle).c_str(),
+                   MB_OK | MB_ICONEXCLAMATION);
+}
+
+}  // namespace kavel

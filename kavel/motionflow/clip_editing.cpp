@@ -1,0 +1,151 @@
+// The motion of a clip is edited in place: the rig shows the clip's own keys, where the script plays them,
+// and every tool changes them. Its own motion waits meanwhile.
+#include <utility>
+
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/files/assets.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/runtime.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kBeginEditUndo = 224, kEndEditUndo = 225;
+constexpr int kScriptList = 1247;
+
+// A step of its own, unless the caller has one open.
+void BeginUndo(MoFlow& flow) {
+    if (!theHold.Holding()) theHold.Begin();
+    flow.PutUndo(0, 0);
+}
+
+// A clip that was chosen in the graph stands at its own place.
+void PlaceInScene(SkeletonRecord& motion, const ScriptItem* item) {
+    for (SkeletonRecord* layer = &motion; layer; layer = layer->layerAbove) {
+        layer->clipEditActive = 1;
+        for (int i = 0; i < 3; ++i) {
+            layer->clipEditPosition[i] = item ? item->startPos[i] : 0;
+            if (i != 1) layer->clipEditPivot[i] = item ? item->clipStartPos[i] : 0;
+        }
+        layer->clipEditAngle = item ? item->heading : 0;
+    }
+}
+
+void ShowOtherKeys(KavMaster& master) {
+    master.NotifyControllersStructureChanged();
+    ShowOtherMotion(master);
+    TellMotionSourceChanged(master);
+}
+
+void RefreshEditors(MoFlow& flow) {
+    flow.UpdateScriptListBox(true, true);
+    flow.UpdateRolloutButtons();
+    flow.RefreshRolloutButtons();
+    flow.UpdateGraphButtons();
+    RebuildModePages(*flow.master);
+    flow.master->RefreshRollouts(false, true);
+}
+
+int GetOnlySelectedRow() {
+    const HWND page = GetMotionPanel().pages[PageMotionFlow].window;
+    const HWND list = page ? GetDlgItem(page, kScriptList) : nullptr;
+    int row = -1;
+    if (!list || SendMessage(list, LB_GETSELCOUNT, 0, 0) != 1) return -1;
+    SendMessage(list, LB_GETSELITEMS, 1, reinterpret_cast<LPARAM>(&row));
+    return row;
+}
+
+}  // namespace
+
+void MoFlow::EditClip(Snippet& clip, int item) {
+    const bool isInScript = item >= 0 && activeScript && item < int(activeScript->items.size());
+    if (!master || !master->records.record || !clip.motion || editing || (item >= 0 && !isInScript)) return;
+    RigRecords& records = master->records;
+    records.ownRecord = std::exchange(records.record, clip.motion.get());
+    editing = 1;
+    graphEdit = !isInScript;
+    editClip = &clip;
+    editItem = isInScript ? item : -1;
+    SetCurrentFilePath(clip.fileName.FileName());
+    PlaceInScene(*clip.motion, isInScript ? &activeScript->items[item] : nullptr);
+    ShowOtherKeys(*master);
+    RedrawNow();
+    CloseEditorWindows(true);
+    RefreshEditors(*this);
+    if (graphEdit) UpdateGraph();
+}
+
+void MoFlow::BeginClipEdit(bool noUndo) {
+    const int row = GetOnlySelectedRow();
+    if (editing || !activeScript || row < 0 || row >= int(activeScript->items.size())) return;
+    Snippet* clip = activeScript->items[row].snippet;
+    if (!clip || !clip->motion) return;
+    if (!noUndo) BeginUndo(*this);
+    EditClip(*clip, row);
+    if (!noUndo) AcceptUndo(kBeginEditUndo);
+}
+
+void MoFlow::BeginGraphClipEdit(Snippet* chosen) {
+    Snippet* clip = chosen;
+    if (!clip && NumSelSnippets() == 1)
+        for (const auto& one : Clips())
+            if (IsSnippetSelected(one.get())) clip = one.get();
+    if (editing || !clip || !clip->motion) return;
+    if (!chosen) BeginUndo(*this);
+    EditClip(*clip, -1);
+    if (!chosen) AcceptUndo(kBeginEditUndo);
+}
+
+void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
+    if (!editing || !master) return;
+    if (!noUndo) BeginUndo(*this);
+    RigRecords& records = master->records;
+    for (SkeletonRecord* layer = editClip->motion.get(); layer; layer = layer->layerAbove)
+        layer->clipEditActive = 0;
+    records.record = std::exchange(records.ownRecord, nullptr);
+    editing = graphEdit = 0;
+    editClip = nullptr;
+    editItem = -1;
+    RestoreCurrentFilePath();
+    ShowOtherKeys(*master);
+    ComputeAnimation(refresh, 1);
+    master->ExtendAnimRangeToMotion();
+    if (refresh) {
+        master->CloseKeyInfoDialogs();
+        RefreshEditors(*this);
+    }
+    if (!noUndo) AcceptUndo(kEndEditUndo);
+    if (refresh) RedrawNow();
+}
+
+void MoFlow::EndGraphClipEdit(bool refresh, bool noUndo) {
+    EndClipEdit(refresh, noUndo);
+    UpdateGraph();
+}
+
+// Clips are known by their file's name alone when it lies in the folder of clips.
+bool MoFlow::IsEditedClipFile(const char* path) {
+    if (!editing || !editClip || !editClip->fileName) return false;
+    std::string full;
+    return _stricmp(path, editClip->fileName.FileName()) == 0 ||
+           (editClip->fileName.FullPath(full) && _stricmp(path, full.c_str()) == 0);
+}
+
+void MoFlow::SetEditedClipFile(const char* path) {
+    if (!editing || !editClip) return;
+    editClip->fileName = IAssetManager::Get().AssetFor(path);
+    Clips().NameClipFromFile(*editClip);
+    editClip->UpdateUI();
+}
+
+}  // namespace kavel

@@ -1,0 +1,24 @@
+// Draws a posture that is not the one that the rig shows, as lines: of clips, other layers or a capture.
+#pragma once
+
+class Box3;
+class GraphicsWindow;
+class Matrix3;
+struct Point3;
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Links that are drawn white, by part (or extra chain) times kMaxLinks plus the link.
+struct WhiteLinks {
+    const int* parts = nullptr;
+    const int* xtras = nullptr;
+};
+
+// The posture as forward kinematics left it. With a window it is drawn there, under the transform that the
+// caller gave to the window. Without one the box grows by it, under the given transform.
+void DrawPosture(const SkeletonRecord& motion, GraphicsWindow* window, Box3& box, const Matrix3& transform,
+                 const Point3& colour, const WhiteLinks& white = {});
+
+}  // namespace kavel

@@ -1,0 +1,211 @@
+// The command that makes a script by chance, and what becomes of it: a script, motion of the rig, a file.
+#include "kavel/motionflow/random_motion.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+#include <string>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/kept_rig.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/random_scripts.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/host_dialogs.h"
+#include "platform/host/panels/param_dialog.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kParameterBlock = 1;
+enum Parameter {
+    ScriptName = 0,
+    MinLength = 1,
+    FileName = 2,
+    DirName = 3,
+    MakeScript = 5,
+    MakeMotion = 6,
+    StoreKav = 7,
+    StartRange0 = 10,
+    StartRange1 = 11,
+    StartType = 12,
+    AppendScript = 14
+};
+constexpr int kTitle = 12, kUnwritable = 169, kFileExists = 171, kFolderTitle = 445, kNoStartClip = 446,
+              kUndo = 461, kStartClipsNotLoaded = 40069;
+constexpr int kDialog = 333;
+enum Control { Browse = 3, FileNameEdit = 1110, AppendCheck = 1423, FolderEdit = 1427, SharedCheck = 1448 };
+
+std::string Text(int id) {
+    return LoadResourceCStr(id).Data();
+}
+
+void Tell(const std::string& text) {
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), Text(kTitle).c_str(),
+               MB_OK | MB_ICONINFORMATION);
+}
+
+float Heading(const Matrix3& transform) {
+    const Point3 ahead = transform.Row(0);
+    return std::atan2(ahead.y, ahead.x);
+}
+
+void ShowState(IParamMap2& map) {
+    const IParamBlock2& block = *map.Block();
+    const auto enable = [&](int control, bool on) { EnableWindow(GetDlgItem(map.Window(), control), on); };
+    enable(AppendCheck, block.Int(MakeScript) != 0);
+    enable(SharedCheck, false);
+    for (int control : {int(FileNameEdit), int(FolderEdit), int(Browse)})
+        enable(control, block.Int(StoreKav) != 0);
+}
+
+class RandMotionDlgProcType : public ParamMap2UserDlgProc {
+  public:
+    LRESULT DlgProc(int, IParamMap2* map, HWND window, unsigned message, WPARAM wParam, LPARAM) override {
+        if (message == WM_INITDIALOG) ShowState(*map);
+        if (message != WM_COMMAND || LOWORD(wParam) != Browse) return 0;
+        const std::string folder =
+            GetCOREInterface()->ChooseFolder(window, Text(kFolderTitle).c_str(), map->Block()->Text(DirName));
+        if (!folder.empty()) map->Block()->Set(DirName, folder.c_str());
+        map->Redraw();
+        return 1;
+    }
+};
+
+std::string MotionFilePath(const IParamBlock2& block, const std::string& prefix) {
+    const std::string path = std::string(block.Text(DirName)) + "/" + prefix + block.Text(FileName);
+    const std::size_t dot = path.rfind('.'), slash = path.find_last_of("/\\");
+    const bool hasExtension = dot != std::string::npos && dot > slash;
+    return (hasExtension ? path.substr(0, dot) : path) + ".kav";
+}
+
+bool HasScriptWithClips(const MoFlow& flow, const std::string& name) {
+    for (const auto& script : flow.scripts)
+        if (script->name == name) return !script->items.empty();
+    return false;
+}
+
+// ask: also for the files that follow; the user may end that.
+bool MayReplace(const std::string& path, bool* ask) {
+    if (!FileExists(path) || (ask && !*ask)) return true;
+    const HWND owner = GetCOREInterface()->MainWindow();
+    const std::string question = path + " " + Text(kFileExists);
+    constexpr unsigned kFlags = MB_YESNO | MB_ICONQUESTION;
+    if (!ask) return MessageBox(owner, question.c_str(), Text(kTitle).c_str(), kFlags) == IDYES;
+    unsigned state = BOX_STATE_SHOW_AGAIN;
+    const int answer =
+        TavoMsgBox(owner, question.c_str(), Text(kTitle).c_str(), kFlags, BOX_DO_NOT_SHOW_AGAIN, &state);
+    *ask = (state & BOX_STATE_SHOW_AGAIN) != 0;
+    return answer == IDYES;
+}
+
+// The active script begins where the rig stands, and as it stands there.
+void PlaceScript(KavMaster& rig, const Matrix3& start, int time) {
+    constexpr float kDegrees = 57.29583f;
+    MoFlow& flow = *rig.sources.moflow;
+    Script& script = *flow.activeScript;
+    script.startPos = Point3();
+    script.startRot = 0;
+    flow.ComputeAnimation(0, 1);
+    const Matrix3 begin = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
+    script.startPos = start.Translation() - begin.Translation();
+    script.startRot = (Heading(start) - Heading(begin)) * kDegrees;
+    flow.ComputeAnimation(0, 1);
+}
+
+}  // namespace
+
+void EDAccessor::Set(Value&, ReferenceMaker*, int, int) {
+    for (IParamMap2* map : OpenParamMaps())
+        if (map->Window() && map->Block()->BlockId() == kParameterBlock) ShowState(*map);
+}
+
+int KavMaster::GetRandomStartTime() {
+    const IParamBlock2& block = *ParamBlockById(kParameterBlock);
+    const int first = block.Int(StartRange0), last = block.Int(StartRange1);
+    if (last <= first) return first;
+    return first + std::rand() % ((last - first) / KavGetTicksPerFrame() + 1) * KavGetTicksPerFrame();
+}
+
+void KavMaster::GetRandomStartTransform(Matrix3& transform, IParamBlock2* block) {
+    if (block->Int(StartType) == 1)
+        transform = GetNode(part::Horizontal, 0)->WorldMatrix(GetCOREInterface()->GetTime());
+}
+
+void KavMaster::CreateRandomMotion(IParamBlock2* block, bool multiple, bool* askBeforeReplacing,
+                                   const Matrix3& start, int startTime) {
+    MoFlow& flow = *sources.moflow;
+    const bool append = block->Int(AppendScript) != 0, keepsScript = block->Int(MakeScript) != 0;
+    const bool keepsMotion = block->Int(MakeMotion) != 0, storesMotion = block->Int(StoreKav) != 0;
+    const std::string name = block->Text(ScriptName);
+    if (CheckRandomMotionReady(flow, append, name) != RandomMotionStatus::Ready) return;
+    flow.PutUndo(0, 0);
+    if (keepsMotion) SaveUndo(2);
+
+    std::optional<KeptRig> own;
+    if (storesMotion && !keepsMotion) own.emplace(*records.record);
+    Script* former = flow.activeScript;
+    // A script that only serves the motion must not cost one of the user's.
+    const std::string used = keepsScript ? name : flow.MakeUniqueScriptName();
+    const bool goesOn = append && keepsScript && HasScriptWithClips(flow, name);
+    if (!CreateRandomScript(flow, used, startTime, block->Int(MinLength), goesOn)) return;
+    if (block->Int(StartType) && !goesOn) PlaceScript(*this, start, startTime);
+
+    if (keepsMotion || storesMotion) UnifyMotion(flow.GetStartFrame(), flow.GetEndFrame(), false);
+    if (storesMotion) {
+        const std::string path = MotionFilePath(*block, multiple ? GetRootName() : "");
+        if (MayReplace(path, askBeforeReplacing) &&
+            !WriteMotionFile(*records.record, path.c_str(), nullptr, nullptr, nullptr))
+            Tell(path + ": " + Text(kUnwritable));
+    }
+    own.reset();
+    if (!keepsScript) {
+        flow.DeleteScript(flow.GetScriptIndex(flow.activeScript));
+        flow.activeScript = former;
+        flow.ActivateTransitions();
+    }
+    flow.ComputeAnimation(!multiple, 1);
+}
+
+void KavMaster::RunRandomMotionDialog(HWND parent) {
+    IParamBlock2* block = ParamBlockById(kParameterBlock);
+    RandMotionDlgProcType procedure;
+    theHold.Suspend();
+    const bool isAccepted = ParamDialog(block, kDialog, resourceLibrary, parent, &procedure) != 0;
+    theHold.Resume();
+    const bool hasResult = block->Int(MakeScript) || block->Int(MakeMotion) || block->Int(StoreKav);
+    if (!isAccepted || !hasResult) return;
+    MoFlow& flow = *sources.moflow;
+    const RandomMotionStatus status =
+        CheckRandomMotionReady(flow, block->Int(AppendScript) != 0, block->Text(ScriptName));
+    if (status == RandomMotionStatus::NoStartClip) Tell(Text(kNoStartClip));
+    if (status == RandomMotionStatus::StartClipsNotLoaded) Tell(Text(kStartClipsNotLoaded));
+    if (status != RandomMotionStatus::Ready) return;
+
+    theHold.Begin();
+    Matrix3 start;
+    GetRandomStartTransform(start, block);
+    CreateRandomMotion(block, false, nullptr, start, GetRandomStartTime());
+    AcceptUndo(kUndo);
+    TellMotionSourceChanged(*this);
+    ExtendAnimRangeToMotion();
+    flow.UpdateGraph();
+    flow.UpdateScriptCombo();
+    flow.UpdateScriptListBox(false, true);
+    flow.RefreshRolloutButtons();
+    RedrawNow();
+}
+
+}  // namespace kavel

@@ -1,0 +1,68 @@
+// A clip's own motion is edited where the script plays it.
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/motionflow/moflow.h"
+#include "platform/host/edit/hold.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class ClipEditing : public RigTest {
+  protected:
+    ClipEditing() : rig(MakeWalkingRig(6)), flow(*rig.sources.moflow) {
+        OwnedMotion motion(new SkeletonRecord(true, false));
+        CopyAllLayers(*motion, *rig.records.record);
+        clip = flow.AddSnippetFromRecord("walk.kav", std::move(motion), 0, 0);
+        clip->end = GetMotionEndTime(*clip->motion);
+        flow.AddScript("walk", 1);
+        flow.activeScript->AddSnippet(clip);
+        theHold.Accept("script");
+        flow.activeScript->startPos = Point3(100, 50, 0);
+        flow.activeScript->startRot = 90;
+        rig.EnterMotionFlowMode();
+        flow.ComputeAnimation(1, 0);
+    }
+    Point3 Hand() { return rig.GetNode(part::LeftArm, 3)->WorldMatrix(kTime).Translation(); }
+
+    static constexpr int kTime = 40 * 160;
+    KavMaster& rig;
+    MoFlow& flow;
+    Snippet* clip;
+};
+
+TEST_F(ClipEditing, ChangesWhatTheScriptPlaysAndNotTheRigsOwnMotion) {
+    const SkeletonRecord* own = rig.records.record;
+    const std::size_t ownKeys = own->arms[1].keys.records.size();
+    const Point3 played = Hand();
+    flow.BeginGraphClipEdit(clip);
+    EXPECT_GT(Length(Hand() - played), 50) << "a clip from the graph stands at its own place";
+    flow.EndGraphClipEdit(true, true);
+    flow.EditClip(*clip, 0);
+    ASSERT_EQ(rig.records.record, clip->motion.get());
+    EXPECT_LT(Length(Hand() - played), 0.1f);
+
+    const Point3 raised = played + Point3(0, 0, 30);
+    theHold.Begin();
+    rig.SetKavelPosition(raised, kTime, rig.GetNode(part::LeftArm, 3), true);
+    theHold.Accept("raise");
+    EXPECT_LT(Length(Hand() - raised), 1);
+    EXPECT_TRUE(clip->motion->clipEdited);
+    flow.EndClipEdit(true, false);
+    EXPECT_EQ(rig.records.record, own);
+    EXPECT_LT(Length(Hand() - raised), 1);
+    EXPECT_EQ(own->arms[1].keys.records.size(), ownKeys);
+
+    theHold.Undo();
+    EXPECT_EQ(rig.records.record, clip->motion.get()) << "editing again";
+    theHold.Undo();
+    EXPECT_LT(Length(Hand() - played), 0.1f) << "the hand is back";
+    theHold.Redo();
+    theHold.Redo();
+    EXPECT_EQ(rig.records.record, own);
+    EXPECT_LT(Length(Hand() - raised), 1);
+}
+
+}  // namespace

@@ -1,0 +1,66 @@
+// Scripts that chance puts together.
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/motionflow/moflow.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/param_block.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+using RandomMotion = RigTest;
+
+TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
+    KavMaster& rig = MakeWalkingRig(6);
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet* clips[3];
+    for (Snippet*& clip : clips) {
+        OwnedMotion motion(new SkeletonRecord(true, false));
+        CopyAllLayers(*motion, *rig.records.record);
+        clip = flow.AddSnippetFromRecord("walk.kav", std::move(motion), 0, 0);
+        clip->end = GetMotionEndTime(*clip->motion);
+        clip->loaded = 1;
+    }
+    // The second clip is never chosen: nothing leads there.
+    clips[0]->randomStart = 1;
+    clips[0]->AddTransition(clips[2], 0);
+    clips[2]->AddTransition(clips[0], 0);
+    clips[2]->AddTransition(clips[1], 0);
+    clips[2]->GetTransitionTo(clips[1])->tranInfos[0].probability = 0;
+
+    rig.EnterMotionFlowMode();
+    flow.AddScript("before", 1);
+    flow.activeScript->AddSnippet(clips[0]);
+    flow.activeScript->startPos = Point3(200, 100, 0);
+    flow.activeScript->startRot = 70;
+    flow.ComputeAnimation(1, 0);
+    const Matrix3 stood = rig.GetNode(part::Horizontal, 0)->WorldMatrix(0);
+    theHold.Accept("before");
+
+    IParamBlock2& block = *rig.ParamBlockById(1);
+    block.Set(6, 0);  // no motion of its own
+    Matrix3 start;
+    theHold.Begin();
+    rig.GetRandomStartTransform(start, &block);
+    rig.CreateRandomMotion(&block, false, nullptr, start, rig.GetRandomStartTime());
+    theHold.Accept("random");
+
+    ASSERT_STREQ(flow.activeScript->name.c_str(), "randscript");
+    const auto& items = flow.activeScript->items;
+    ASSERT_GT(items.size(), 3u);
+    for (std::size_t i = 0; i < items.size(); ++i) EXPECT_EQ(items[i].snippet, clips[i % 2 * 2]) << i;
+    EXPECT_GE(flow.GetEndFrame(), 500 * 160);
+    const Matrix3 stands = rig.GetNode(part::Horizontal, 0)->WorldMatrix(0);
+    EXPECT_LT(Length(stands.Translation() - stood.Translation()), 0.1f);
+    EXPECT_LT(Length(stands.Row(0) - stood.Row(0)), 0.01f);
+
+    theHold.Undo();
+    EXPECT_EQ(flow.NumScripts(), 1);
+    EXPECT_STREQ(flow.activeScript->name.c_str(), "before");
+}
+
+}  // namespace
