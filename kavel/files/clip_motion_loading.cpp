@@ -6,6 +6,7 @@
 #include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/scratch_masters.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 namespace {
@@ -23,6 +24,8 @@ bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCu
     std::swap(options, motionLoadOptions);
     KavMaster& master = ScratchMaster(kClipLoadingMaster);
     SkeletonRecord* own = std::exchange(master.records.record, &record);
+    // The clip before may have been one of another figure, whose links these would be scaled to.
+    StoreLinkDimensions(*master.evaluation.postMatrices, record);
     const bool isLoaded = master.LoadMotionFile(path.c_str(), waitCursor, promptMode, false) != 0;
     master.records.record = own;
     std::swap(options, motionLoadOptions);

@@ -30,15 +30,6 @@
 namespace kavel {
 namespace {
 
-// For what figure the motion is.
-void StoreMeasures(SkeletonRecord& record) {
-    FootprintTrack& track = record.footsteps;
-    track.refHeight = ComputeFigureHeight(record);
-    track.refLegLength = ComputeLegLengths(record);
-    track.refPelvisWidth = record.pelvisDims[6];
-    track.refGravity = record.gravity;
-}
-
 void DescribeFile(KavMaster& master, MotionFileInfo& info) {
     HostObjectAnims& table = *master.sources.hostObjects;
     info.DescribeHostObjects(table);
@@ -101,6 +92,14 @@ void CutOut(const SkeletonRecord& source, SkeletonRecord& segment, int start, in
 }
 
 }  // namespace
+
+void StoreMeasures(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    track.refHeight = ComputeFigureHeight(record);
+    track.refLegLength = ComputeLegLengths(record);
+    track.refPelvisWidth = record.pelvisDims[6];
+    track.refGravity = record.gravity;
+}
 
 Interval GetMotionRange(KavMaster& master) {
     int start = 0, end = 0;

@@ -5,6 +5,7 @@
 #include "kavel/curves/curve_texts.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -144,6 +145,7 @@ void MoFlow::SaveSelectedClipsToFolder() {
         if (!IsSnippetSelected(clip.get()) || !clip->motion) continue;
         const std::string file = clip->fileName.FileName();
         const std::string path = folder + "/" + file.substr(NameStart(file));
+        StoreMeasures(*clip->motion);
         if (!WriteMotionFile(*clip->motion, path.c_str(), nullptr, nullptr, nullptr)) {
             failed += "\n" + path;
         } else if (answer == IDYES) {

@@ -11,6 +11,7 @@
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_saving.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
@@ -48,6 +49,7 @@ bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
 bool RefitMotion(OwnedMotion& motion, const SkeletonRecord& figure) {
     const std::string path = TemporaryFolder() + "/refit.kav";
     OwnedMotion fitted = MakeMotion(&figure);
+    StoreMeasures(*motion);
     const bool isFitted = WriteMotionFile(*motion, path.c_str(), nullptr, nullptr, nullptr) &&
                           LoadClipMotion(*fitted, path, false, ReportNothing);
     std::remove(path.c_str());

@@ -11,6 +11,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_scripts.h"
 #include "kavel/plugin/command_texts.h"
@@ -165,6 +166,7 @@ void KavMaster::CreateRandomMotion(IParamBlock2* block, bool multiple, bool* ask
 
     if (keepsMotion || storesMotion) UnifyMotion(flow.GetStartFrame(), flow.GetEndFrame(), false);
     if (storesMotion) {
+        StoreMeasures(*records.record);
         const std::string path = MotionFilePath(*block, multiple ? GetRootName() : "");
         if (MayReplace(path, askBeforeReplacing) &&
             !WriteMotionFile(*records.record, path.c_str(), nullptr, nullptr, nullptr))

@@ -65,4 +65,20 @@ TEST_F(ClipEditing, ChangesWhatTheScriptPlaysAndNotTheRigsOwnMotion) {
     EXPECT_LT(Length(Hand() - raised), 1);
 }
 
+TEST_F(ClipEditing, FollowsTheFigureOfTheRig) {
+    flow.RefitClipsToFigure();
+    rig.ExitMotionFlowMode();
+    rig.EnterFigureMode();
+    rig.SetHeight(rig.GetHeight() / 2, 1);
+    rig.ExitFigureMode(false);
+    const auto stride = [&] {
+        return Length(rig.GetNode(part::Pelvis, 0)->WorldMatrix(kTime).Translation() -
+                      rig.GetNode(part::Pelvis, 0)->WorldMatrix(0).Translation());
+    };
+    const float own = stride();
+    rig.EnterMotionFlowMode();
+    flow.ComputeAnimation(1, 0);
+    EXPECT_NEAR(stride(), own, 0.5f);
+}
+
 }  // namespace
