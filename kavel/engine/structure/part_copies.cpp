@@ -96,9 +96,9 @@ void CopyArm(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int
 
 void CopyLeg(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int link, bool mirror) {
     constexpr int kHorseLink = 2;
-    if (link == kHorseLink && to.boxLinkCount != from.boxLinkCount) return;
     const bool sizes = CopiesSizes(record);
     if (link == GetLinkCount(record, part::RightLeg) - 1) link = kHandOrFoot;
+    if (link == kHorseLink && to.boxLinkCount != from.boxLinkCount) return;
     switch (link) {
         case 0:
             CopyUpperLink(to, from);

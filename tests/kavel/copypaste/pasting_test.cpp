@@ -142,6 +142,23 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
     }
 }
 
+TEST_F(Pasting, FeetAreTurnedAlikeWithAndWithoutAHorseLink) {
+    constexpr int WITH = 4, WITHOUT = 3;
+    core->SetTime(0);
+    for (const auto& [from, to] : {std::pair(WITHOUT, WITH), std::pair(WITH, WITHOUT)}) {
+        KavMaster& rig = MakeMovingRig({.legLinks = from});
+        CopyInfo& copy = Copy(rig, PostureCopy);
+        KavMaster& other = MakeRig({.legLinks = to});
+        EXPECT_TRUE(Paste(other, copy));
+        for (int leg : {part::LeftLeg, part::RightLeg}) {
+            const Matrix3 foot = rig.GetNode(leg, from - 1)->WorldMatrix(0),
+                          pasted = other.GetNode(leg, to - 1)->WorldMatrix(0);
+            for (int axis = 0; axis < 3; ++axis)
+                EXPECT_LT(Length(pasted.Row(axis) - foot.Row(axis)), 0.01f) << from << " to " << to;
+        }
+    }
+}
+
 TEST_F(Pasting, ACopiedFootIsHeldAgainIfAskedFor) {
     KavMaster& rig = MakeMovingRig();
     INode* foot = rig.GetNode(part::LeftLeg, 2);
