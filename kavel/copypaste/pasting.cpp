@@ -111,6 +111,7 @@ class Paste {
     void ReleaseLimbs(const CopyInfo& copy);
     void MirrorProps(const SkeletonRecord& source);
     void HoldLimbsAs(const SkeletonRecord& source);
+    void HoldFeetHere();
     bool KeyPosture(const CopyInfo* copy, const SkeletonRecord& source);
     void AddExtraTracks();
     void ShowPosture(bool isKeyed);
@@ -179,6 +180,12 @@ void Paste::MirrorProps(const SkeletonRecord& source) {
     RunForwardKinematics(record, true);
 }
 
+// Turned as it is now.
+void TakeHold(SkeletonRecord& record, LimbRecord& limb) {
+    TakeEndOrientation(limb);
+    ComputeDigitRotations(limb, record.rootMatrix);
+}
+
 // A planted hand or foot is planted where it is now.
 void Paste::HoldLimbsAs(const SkeletonRecord& source) {
     for (const PastedPart& part : parts) {
@@ -195,9 +202,18 @@ void Paste::HoldLimbsAs(const SkeletonRecord& source) {
         limb.current.ikJoinedPivot = 0;  // the key before holds it elsewhere
         float toEnd[3];
         GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
-        TakeEndOrientation(limb);
+        TakeHold(record, limb);
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = held.ikBlend > 0;
+    }
+}
+
+// Feet that are held stay so, but as they are turned now. Their keys don't look at the foot and its toes.
+void Paste::HoldFeetHere() {
+    for (const PastedPart& part : parts) {
+        if (!IsLegGroupPartId(part.target)) continue;
+        LimbRecord& leg = *GetLimbRecordOfPart(record, part.target);
+        if (leg.current.ikSpace == OBJECT_SPACE) TakeHold(record, leg);
     }
 }
 
@@ -226,7 +242,10 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     master.BuildLinkSelectionMasks(links, masks.parts);
     const LinkTrackMasks existing = RecordExistingKeys(record, parts, now);
 
-    if (copy && options.pasteMode == CopiedKeys) HoldLimbsAs(source);
+    if (copy && options.pasteMode == CopiedKeys)
+        HoldLimbsAs(source);
+    else
+        HoldFeetHere();
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
     const int linkMode = std::exchange(modeSwitches.chainLinkMode, SingleLinks);
     master.SetKeysOnParts(now, SetKeyAndUpdate, flags, masks);

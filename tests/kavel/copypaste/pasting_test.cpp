@@ -177,6 +177,23 @@ TEST_F(Pasting, ACopiedFootIsHeldAgainIfAskedFor) {
     }
 }
 
+TEST_F(Pasting, AHeldFootIsKeyedAsItIsPasted) {
+    KavMaster& rig = MakeMovingRig();
+    core->SetTime(0);
+    CopyInfo& copy = Copy(rig, PoseCopy);
+    for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));
+    const int time = TicksPerSecond * 3 / 4;
+    core->SetTime(time);
+    std::vector<Point3> pasted;
+    for (bool animates : {false, true}) {
+        const AnimateScope animate(animates);
+        EXPECT_TRUE(rig.PasteCopy(&copy, false, DefaultKeys, nullptr, false, false, false, false, true));
+        if (!animates) pasted = Places(rig, time);
+    }
+    core->SetTime(0);
+    EXPECT_LT(FarthestApart(Places(rig, time), pasted), 0.01f);
+}
+
 TEST_F(Pasting, OnFootstepsKeepsTheFeetOnThem) {
     KavMaster& rig = MakeWalkingRig(6);
     core->SetTime(40 * GetTicksPerFrame());
