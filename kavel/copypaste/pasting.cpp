@@ -242,7 +242,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     master.BuildLinkSelectionMasks(links, masks.parts);
     const LinkTrackMasks existing = RecordExistingKeys(record, parts, now);
 
-    if (copy && options.pasteMode == CopiedKeys)
+    if (copy && options.pasteMode == CopiedKeys && !record.layerBelow)
         HoldLimbsAs(source);
     else
         HoldFeetHere();

@@ -194,6 +194,21 @@ TEST_F(Pasting, AHeldFootIsKeyedAsItIsPasted) {
     EXPECT_LT(FarthestApart(Places(rig, time), pasted), 0.01f);
 }
 
+TEST_F(Pasting, NothingIsHeldByALayer) {
+    KavMaster& rig = MakeMovingRig();
+    for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));
+    core->SetTime(0);
+    CopyInfo& copy = Copy(rig, PostureCopy);
+    const std::vector<Point3> places = Places(rig, 0);
+    KavMaster& other = MakeMovingRig();
+    other.CreateLayer(1, "Gesture");
+    core->SetTime(TicksPerSecond);
+    const AnimateScope animate(true);
+    EXPECT_TRUE(Paste(other, copy, false, CopiedKeys));
+    core->SetTime(0);
+    EXPECT_LT(FarthestApart(Places(other, TicksPerSecond), places), 0.01f);
+}
+
 TEST_F(Pasting, OnFootstepsKeepsTheFeetOnThem) {
     KavMaster& rig = MakeWalkingRig(6);
     core->SetTime(40 * GetTicksPerFrame());
