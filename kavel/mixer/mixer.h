@@ -153,6 +153,8 @@ class Mixer : public BaseMixer {
     SkeletonRecord& MixdownAnim();  // made on first use, then at its address for good
 
   private:
+    void CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace);
+
     struct Balance;
     void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,
                             Balance& balance);

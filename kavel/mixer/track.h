@@ -2,6 +2,7 @@
 // from clip to clip; these alternate between its two rows, so that neighbours can overlap.
 #pragma once
 
+#include "kavel/engine/posture/transition_search.h"
 #include "kavel/mixer/clip.h"
 
 namespace kavel {
@@ -98,8 +99,10 @@ class MXtrack : public IMXtrack8 {
     int weightMode = 0;  // weights are shown in place of the clips
 
   private:
-    int Optimize(int first, int last, int preferredLength, int searchEntireClip, int rangeBefore,
-                 int rangeAfter);
+    bool CanOptimize(const TransitionSearchSettings& settings);
+    int Optimize(int first, int last, const TransitionSearchSettings& settings);
+    void ClampEndTransitionPoints(int pair);
+    void ResolveRowOverlaps(ClipRow& row);
 };
 
 }  // namespace kavel

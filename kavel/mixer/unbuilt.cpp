@@ -24,31 +24,8 @@ int MXtrack::AppendTavoClip(const char*, const char*, int) {
     return 0;
 }
 
-int MXtrack::OptimizeTransitions(int, int, int, int) {
-    Unbuilt("IMXtrack::OptimizeTransitions");
-    return 0;
-}
-
-int MXtrack::OptimizeClipTransition(int, int, int, int, int) {
-    Unbuilt("IMXtrack::OptimizeClipTransition");
-    return 0;
-}
-
 void BaseMixer::ShowMixer() {
     Unbuilt("IMixer::ShowMixer");
-}
-
-int Mixer::Mixdown(int, int, int, int, float) {
-    Unbuilt("Mixer::Mixdown");
-    return 0;
-}
-
-void Mixer::CopyClipSourceToKavel(IMXclip*) {
-    Unbuilt("IMixer::CopyClipSourceToKavel");
-}
-
-void Mixer::CopyMixdownToKavel() {
-    Unbuilt("IMixer::CopyMixdownToKavel");
 }
 
 // The editor.

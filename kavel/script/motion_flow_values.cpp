@@ -11,6 +11,7 @@
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
+#include "kavel/script/value_properties.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_thread.h"
@@ -27,10 +28,6 @@ namespace {
 
 constexpr int kAskUser = 3;
 
-Value* Frames(int ticks) {
-    return new Integer(ticks / KavGetTicksPerFrame());
-}
-
 int Ticks(Value* frames) {
     return frames->as_int() * KavGetTicksPerFrame();
 }
@@ -41,49 +38,11 @@ int Percent(Value* value, const char* name) {
     return percent;
 }
 
-template <class Wrapper>
-Wrapper& Expect(const char* operation, Value* value, ValueMetaClass& c) {
-    if (value->class_tag != &c) throw TypeError(operation, value, &c);
-    return static_cast<Wrapper&>(*value);
-}
-
 // Positions count from 1.
 int Position(Value* value, int count) {
     const int position = value->as_int();
     if (position < 1 || position > count) RaiseError(TextIndexOutOfRange, value);
     return position - 1;
-}
-
-void ExpectArguments(const char* operation, int expected, int count) {
-    if (count != expected) throw ArgCountError(operation, expected + 1, count + 1);
-}
-
-void PrintDeleted(CharStream* stream, const char* word) {
-    constexpr int kDeletedText = 40027;
-    stream->write((std::string("<") + word + LoadResourceCStr(kDeletedText).Data()).c_str());
-}
-
-// A property of a record: how it is shown, read and written. Without `set` it can only be read.
-template <class Record>
-struct Property {
-    Name* const* name;
-    const char* type;
-    Value* (*get)(const Record&);
-    void (*set)(Record&, Value*);
-};
-
-template <class Record, std::size_t n>
-const Property<Record>* FindProperty(const Property<Record> (&table)[n], Value* name) {
-    for (const Property<Record>& property : table)
-        if (name == *property.name) return &property;
-    return nullptr;
-}
-
-template <class Record, std::size_t n>
-std::vector<ShownProperty> Show(const Property<Record> (&table)[n]) {
-    std::vector<ShownProperty> shown;
-    for (const Property<Record>& property : table) shown.push_back({*property.name, property.type});
-    return shown;
 }
 
 }  // namespace

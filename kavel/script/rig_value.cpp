@@ -8,13 +8,14 @@
 namespace kavel {
 
 // showProperties value pattern to:stream. The pattern chooses nothing.
-Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args, int count) {
+Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args, int count,
+                      const char* before) {
     if (positional_count(args, count) > 0) args[0]->as_text();
     Value* to = _get_key_arg(args, count, n_to);
     auto* stream = to == &unsupplied ? script_thread().output : dynamic_cast<CharStream*>(to);
     if (!stream) RaiseTypeError(TextNoStream, to);
     for (const ShownProperty& property : properties)
-        stream->format("  .%s : %s\n", property.name->text(), property.type);
+        stream->format("%s%s : %s\n", before, property.name->text(), property.type);
     return &ok;
 }
 

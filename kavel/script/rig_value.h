@@ -15,7 +15,8 @@ struct ShownProperty {
     const char* type;
 };
 // What showProperties and getPropNames answer. The stream after `to:` gets the lines.
-Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args, int count);
+Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args, int count,
+                      const char* before = "  .");
 Value* PropertyNames(const std::vector<ShownProperty>& properties);
 
 class RigValue : public TAVOWrapper {

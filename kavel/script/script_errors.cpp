@@ -38,4 +38,12 @@ void RaiseTooSmall(const char* name, const char* low) {
     throw RuntimeError(Text(TextValueOf) + name + Text(TextIsAtLeast) + low);
 }
 
+void RaiseTooLarge(const char* name, const char* high) {
+    throw RuntimeError(Text(TextValueOf) + name + Text(TextIsAtMost) + high);
+}
+
+void RaiseNotAbove(const char* name, const char* low) {
+    throw RuntimeError(Text(TextValueOf) + name + Text(TextIsAbove) + low);
+}
+
 }  // namespace kavel

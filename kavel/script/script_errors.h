@@ -20,6 +20,7 @@ enum ScriptText : int {
     TextLiesBetween = 40020,
     TextAnd = 40021,
     TextIsAtLeast = 40022,  // value of NAME must be at least LOW
+    TextIsAtMost = 40023,
     TextIndexOutOfRange = 40024,
     TextNoGait = 40025,
     TextModeNotNow = 40026,
@@ -50,6 +51,12 @@ enum ScriptText : int {
     TextNothingCopied = 40450,
     TextNoBodyTrack = 40451,  // the centre of mass has three tracks, and no keys of its own
     TextKeyNotAdded = 40452,
+    TextHostObjectsOnly = 559,
+    TextNoTrackType = 40461,
+    TextNoMixType = 40462,
+    TextNotNamed = 40463,  // a part, or what a transition keeps in place
+    TextIsAbove = 40464,
+    TextNoClipLoadOption = 40465,
 };
 
 [[noreturn]] void RaiseError(int textId);  // RuntimeError
@@ -60,5 +67,7 @@ enum ScriptText : int {
 // The bounds as people write them.
 [[noreturn]] void RaiseOutOfRange(const char* name, const char* low, const char* high);
 [[noreturn]] void RaiseTooSmall(const char* name, const char* low);
+[[noreturn]] void RaiseTooLarge(const char* name, const char* high);
+[[noreturn]] void RaiseNotAbove(const char* name, const char* low);
 
 }  // namespace kavel

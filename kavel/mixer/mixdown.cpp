@@ -1,0 +1,130 @@
+// The mix becomes keys: in the mixdown, which the mixer plays in its place, and from there in the rig.
+#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/motion_baking.h"
+#include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+void CopyMotion(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot) {
+    CopyStructureAndPosture(destination, source, withRoot);
+    CopySkeletonRecord(destination, source);
+}
+
+// Holds the mixdown that isn't there: the one before, and after an undo the one that was taken back.
+class MixdownRest : public RestoreObj {
+  public:
+    explicit MixdownRest(Mixer& mixer) : master(mixer.master), isValid(mixer.mixdownValid) {
+        CopyMotion(*kept, mixer.MixdownAnim(), true);
+    }
+    void Restore(int) override { Exchange(); }
+    void Redo() override { Exchange(); }
+
+  private:
+    void Exchange() {
+        auto* rig = static_cast<KavMaster*>(master.Get());
+        if (!rig) return;
+        Mixer& mixer = *rig->sources.mixer;
+        std::unique_ptr<SkeletonRecord> shown = std::make_unique<SkeletonRecord>(true, false);
+        CopyMotion(*shown, mixer.MixdownAnim(), true);
+        CopyMotion(mixer.MixdownAnim(), *kept, true);
+        kept = std::move(shown);
+        std::swap(mixer.mixdownValid, isValid);
+        if (!mixer.mixdownValid) mixer.SetMode(Mixer::RawMix);
+        if (rig->modes.mixerMode) ShowOtherMotion(*rig);
+    }
+
+    WeakReference master;
+    std::unique_ptr<SkeletonRecord> kept = std::make_unique<SkeletonRecord>(true, false);
+    int isValid;
+};
+
+// The extra tracks of the rig's nodes stay out of the keys.
+class WithoutExtraTracks {
+  public:
+    explicit WithoutExtraTracks(KavMaster& master)
+        : isOn(master.evaluation.extraTrackEnable), former(std::exchange(isOn, 0)) {}
+    ~WithoutExtraTracks() { isOn = former; }
+
+  private:
+    int& isOn;
+    const int former;
+};
+
+}  // namespace
+
+int Mixer::Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filterHyperExtLegs,
+                   float maxKneeAngle) {
+    constexpr int kMixdown = 40198;
+    Interval range;
+    ComputeInterval(range, true);
+    if (!master || range.IsEmpty() || UsesMissingSource()) return 0;
+    MixEdit edit(*this, kMixdown);
+    if (theHold.Holding()) theHold.Put(new MixdownRest(*this));
+    master->UpdatePostMatrices(*master->records.record);
+    const WithoutExtraTracks nodesAlone(*master);
+    if (!master->modes.mixerMode) CopyFigureFrom(*Figure());
+
+    SkeletonRecord& mixdown = MixdownAnim();
+    MixAnim().freeForm = mixdown.freeForm = 1;
+    BakeOptions options;
+    options.from = BakeSource::Mix;
+    options.keyEveryFrame = keyPerFrame != 0;
+    if (!BakeMotionSourceToKeys(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
+        edit.Cancel();
+        return 0;
+    }
+    mixdown.rootMatrix = Matrix();
+    if (enforceIK) {
+        ForEachTrack([&](MXtrack& track) {
+            FixLegsAcrossClipTransitions(mixdown, GetTransitionFeet(track),
+                                         continuityRange * KavGetTicksPerFrame());
+        });
+        ResolveLegKeys(mixdown);
+    }
+    if (filterHyperExtLegs)
+        for (LimbRecord& leg : mixdown.Legs())
+            FixKneeExtension(mixdown, leg, 0, int(leg.keys.records.size()), maxKneeAngle);
+    mixdownValid = 1;
+    if (master->modes.mixerMode && IsPlayingMixdown()) master->UpdateAfterMotionChange(0);
+    return 1;
+}
+
+// ---- Into the rig's own keys
+
+void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace) {
+    constexpr int kCopy = 253;
+    if (!master) return;
+    {
+        const RigEdit step(*master, kCopy);
+        SkeletonRecord* own = master->modes.mixerMode ? master->records.ownRecord : master->records.record;
+        while (!master->modes.mixerMode && own->layerAbove) own = own->layerAbove;
+        CopyMotion(*own, motion, withPlace);
+    }
+    master->UpdateAfterMotionChange(1);
+}
+
+void Mixer::CopyClipSourceToKavel(IMXclip* clip) {
+    const auto* own = static_cast<const MXclip*>(clip);
+    if (own && own->IsPlayable()) CopyAnimationToKavel(own->Motion(), false);
+}
+
+void Mixer::CopyMixdownToKavel() {
+    if (!mixdownValid) return;
+    MixdownAnim().footsteps.allFreeForm = 1;
+    CopyAnimationToKavel(MixdownAnim(), true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,111 @@
+// Moves the clips of a transition track so that each goes over into the next where their legs fit best.
+#include <algorithm>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/posture/transition_search.h"
+#include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/mixer.h"
+
+namespace kavel {
+namespace {
+
+void MoveWithTransitions(MXclip& clip, int offset) {
+    clip.globstart += offset;
+    clip.globend += offset;
+}
+
+}  // namespace
+
+// The first clip has no transition into it, the last none out of it; their points only stay in order.
+void MXtrack::ClampEndTransitionPoints(int pair) {
+    const int frame = KavGetTicksPerFrame();
+    if (pair == 0) {
+        MXclip& first = *transitions.front().clip;
+        if (first.prevTransOutpt >= first.transInpt) first.prevTransOutpt = first.transInpt - frame;
+        first.prevTransOutpt = std::max(first.prevTransOutpt, first.LocalToScaledLocal(first.trimstart));
+    }
+    if (pair == NumTransitions() - 2) {
+        MXclip& last = *transitions.back().clip;
+        if (last.transInpt <= last.prevTransOutpt) last.transInpt = last.prevTransOutpt + frame;
+        last.transInpt = std::min(last.transInpt, last.LocalToScaledLocal(last.trimend));
+    }
+}
+
+// Clips of one row that came to lie over each other are cut back to what their transitions need.
+void MXtrack::ResolveRowOverlaps(ClipRow& row) {
+    const auto placeOf = [&](const MXclip& clip) {
+        return std::find_if(transitions.begin(), transitions.end(),
+                            [&](const PlayedClip& played) { return played.clip == &clip; });
+    };
+    SortByStart(row);
+    for (std::size_t i = 0; i + 1 < row.size(); ++i) {
+        MXclip &clip = *row[i], &next = *row[i + 1];
+        if (clip.globend < next.globstart) continue;
+        const auto place = placeOf(clip), nextPlace = placeOf(next);
+        const bool hasNext = place != transitions.end() && place + 1 != transitions.end();
+        const bool hasBefore = nextPlace != transitions.end() && nextPlace != transitions.begin();
+        const int needed = hasNext ? place[1].clip->GlobalOutpoint() : clip.globend;
+        const int wanted = hasBefore ? nextPlace[-1].clip->GlobalInpoint() : next.globstart;
+        if (needed >= wanted) continue;
+        const int margin = (wanted - needed) / 3;
+        clip.SetTrimTimes(clip.trimstart, clip.GlobalToLocal(SnapTimeToFrame(needed + margin)));
+        next.SetTrimTimes(next.GlobalToLocal(SnapTimeToFrame(wanted - margin)), next.trimend);
+    }
+}
+
+int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& settings) {
+    constexpr int kOptimise = 40050;
+    const int frame = KavGetTicksPerFrame();
+    const MixEdit edit(*mixer, kOptimise);
+    int length = settings.preferredLength * frame;
+    for (int i = first; i <= last; ++i) {
+        MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;
+        TransitionWindow window =
+            ComputeTransitionSearchWindow(from.globstart, from.globend, to.globstart, to.globend, length);
+        int leave = from.GlobalInpoint(), enter = leave;
+        if (!settings.searchEntireClip) {
+            const int low = leave - settings.rangeBefore * frame, high = leave + settings.rangeAfter * frame;
+            window = {std::max(window.sourceLow, low), std::min(window.sourceHigh, high),
+                      std::max(window.destinationLow, low), std::min(window.destinationHigh, high)};
+        }
+        if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh)
+            continue;
+        const auto timesOf = [](const MXclip& clip) {
+            return [&clip](int t) { return clip.GlobalToSourceTime(t); };
+        };
+        SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to), leave,
+                               enter);
+        from.transInpt = leave - from.globstart;
+        for (int later = i + 1; later < NumTransitions(); ++later)
+            MoveWithTransitions(*transitions[later].clip, leave - enter);
+        to.prevTransOutpt = leave + length - to.globstart;
+        for (int pair = i; pair < NumTransitions(); ++pair) ClampEndTransitionPoints(pair);
+    }
+    for (ClipRow* row : {&rowA, &rowB}) ResolveRowOverlaps(*row);
+    return 1;
+}
+
+int MXtrack::OptimizeTransitions(int preferredLength, int searchEntireClip, int rangeBefore, int rangeAfter) {
+    const TransitionSearchSettings settings = {searchEntireClip, preferredLength, rangeBefore, rangeAfter};
+    if (!CanOptimize(settings)) return 0;
+    bool isMissing = false;
+    ForEachClip([&](const MXclip& clip) { isMissing = isMissing || !clip.IsPlayable(); });
+    if (isMissing) return 0;
+    return Optimize(0, NumTransitions() - 2, settings);
+}
+
+int MXtrack::OptimizeClipTransition(int preferredLength, int searchEntireClip, int rangeBefore,
+                                    int rangeAfter, int index) {
+    const TransitionSearchSettings settings = {searchEntireClip, preferredLength, rangeBefore, rangeAfter};
+    if (!CanOptimize(settings) || index < 0 || index >= NumTransitions()) return 0;
+    return Optimize(index, std::min(index, NumTransitions() - 2), settings);
+}
+
+bool MXtrack::CanOptimize(const TransitionSearchSettings& settings) {
+    if (tracktype != kTransitionTrack || settings.preferredLength < 0) return false;
+    if (!settings.searchEntireClip && (settings.rangeBefore < 0 || settings.rangeAfter < 0)) return false;
+    FindTransitions(false, true);
+    return true;
+}
+
+}  // namespace kavel

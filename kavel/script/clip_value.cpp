@@ -1,0 +1,176 @@
+#include <algorithm>
+
+#include "kavel/mixer/mixer.h"
+#include "kavel/script/mixer_values.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/value_properties.h"
+
+namespace kavel {
+
+ValueMetaClass TSMXclipClass("MXClip");
+
+namespace {
+
+std::string InFrames(int ticks) {
+    return std::to_string(ticks / KavGetTicksPerFrame());
+}
+
+int TimeBetween(const char* name, Value* value, int low, int high) {
+    const int time = value->as_time();
+    if (time < low || time > high) RaiseOutOfRange(name, InFrames(low).c_str(), InFrames(high).c_str());
+    return time;
+}
+
+// Of a transition's two eases, which share its length.
+float EaseArgument(const char* name, Value* value, float other) {
+    const float ease = value->as_float();
+    if (ease >= 0 && ease + other <= 1.0001f) return ease;
+    char room[16];
+    std::snprintf(room, sizeof room, "%.01f", 1 - other);
+    RaiseOutOfRange(name, "0.0", room);
+}
+
+constexpr Name* const* kFocusNames[] = {&names::focusAuto, &names::focusCom, &names::focusLftFoot,
+                                        &names::focusRgtFoot, &names::focusBthFeet};
+
+using ClipProperty = Property<MXclip, MXclip>;
+template <int MXclip::*time>
+constexpr auto kReadTime = [](MXclip& c) -> Value* { return TSTime::intern(c.*time); };
+
+constexpr ClipProperty kProperties[] = {
+    {&names::orgstart, "timevalue", kReadTime<&MXclip::orgstart>, nullptr},
+    {&names::orgend, "timevalue", kReadTime<&MXclip::orgend>, nullptr},
+    {&names::trimstart, "timevalue", kReadTime<&MXclip::trimstart>,
+     [](MXclip& c, Value* v) {
+         const int t = v->as_time();
+         if (t > c.trimend) RaiseTooLarge("trimstart", InFrames(c.trimend).c_str());
+         c.SetTrimTimes(t, c.trimend);
+     }},
+    {&names::trimend, "timevalue", kReadTime<&MXclip::trimend>,
+     [](MXclip& c, Value* v) {
+         const int t = v->as_time();
+         if (t < c.trimstart) RaiseTooSmall("trimend", InFrames(c.trimstart).c_str());
+         c.SetTrimTimes(c.trimstart, t);
+     }},
+    {&names::globstart, "timevalue", kReadTime<&MXclip::globstart>,
+     [](MXclip& c, Value* v) {
+         const int t = v->as_time();
+         if (t >= c.globend) RaiseTooLarge("globstart", InFrames(c.globend).c_str());
+         c.SetGlobalStart(t);
+     }},
+    {&names::globend, "timevalue", kReadTime<&MXclip::globend>,
+     [](MXclip& c, Value* v) {
+         const int t = v->as_time();
+         if (t <= c.globstart) RaiseTooSmall("globend", InFrames(c.globstart).c_str());
+         c.SetGlobalEnd(t);
+     }},
+    {&n_scale, "float", [](MXclip& c) -> Value* { return new Float(float(c.GetScale())); },
+     [](MXclip& c, Value* v) { c.SetScale(ScaleArgument(v)); }},
+    {&names::transInpt, "timevalue", kReadTime<&MXclip::transInpt>,
+     [](MXclip& c, Value* v) {
+         const int low = std::max(c.prevTransOutpt, c.LocalToScaledLocal(c.trimstart));
+         c.SetTransInpt(TimeBetween("transInpt", v, low, c.LocalToScaledLocal(c.trimend)));
+     }},
+    {&names::transRolling, "boolean", [](MXclip& c) { return boolean(c.transRolling); },
+     [](MXclip& c, Value* v) { v == &true_value ? c.SetTransRollingOn() : c.SetTransRollingOff(); }},
+    {&names::transEasein, "float", [](MXclip& c) -> Value* { return new Float(c.transEasein); },
+     [](MXclip& c, Value* v) {
+         c.SetTransEase(EaseArgument("transEasein", v, c.transEaseout), c.transEaseout);
+     }},
+    {&names::transEaseout, "float", [](MXclip& c) -> Value* { return new Float(c.transEaseout); },
+     [](MXclip& c, Value* v) {
+         c.SetTransEase(c.transEasein, EaseArgument("transEaseout", v, c.transEasein));
+     }},
+    {&names::prevTransOutpt, "timevalue", kReadTime<&MXclip::prevTransOutpt>,
+     [](MXclip& c, Value* v) {
+         const int high = std::min(c.transInpt, c.LocalToScaledLocal(c.trimend));
+         c.SetPrevTransOutpt(TimeBetween("transOutpt", v, c.LocalToScaledLocal(c.trimstart), high));
+     }},
+    {&names::prevTransRolling, "boolean", [](MXclip& c) { return boolean(c.prevTransRolling); },
+     [](MXclip& c, Value* v) { v == &true_value ? c.SetPrevTransRollingOn() : c.SetPrevTransRollingOff(); }},
+    {&names::fileName, "string", [](MXclip& c) -> Value* { return new String(c.GetFileAsset().FileName()); },
+     nullptr},
+    {&names::numWeights, "int", [](MXclip& c) -> Value* { return new Integer(c.NumWeights()); }, nullptr},
+    {&names::numTimeWarps, "int", [](MXclip& c) -> Value* { return new Integer(c.NumTimeWarps()); }, nullptr},
+    {&names::isTavo, "boolean", [](MXclip& c) { return boolean(c.IsTavoClip()); }, nullptr},
+    {&names::transAngle, "float", [](MXclip& c) -> Value* { return new Float(c.transAngle); },
+     [](MXclip& c, Value* v) { c.SetTransAngle(v->as_float()); }},
+    {&names::transFocus, "name",
+     [](MXclip& c) -> Value* {
+         const int focus = c.transFocus;
+         if (focus < 0 || focus >= int(std::size(kFocusNames))) return &false_value;
+         return *kFocusNames[focus];
+     },
+     [](MXclip& c, Value* v) {
+         for (int i = 0; i < int(std::size(kFocusNames)); ++i)
+             if (IsWord(v, (*kFocusNames[i])->text())) return void(c.SetTransFocus(i));
+         RaiseError(TextNotNamed, v);
+     }},
+};
+
+constexpr Name* const* kHostObjectNames[] = {
+    &names::velocityBlends, &names::subBlendNodes,   &names::subBlendNodesParents,
+    &names::transYaw,       &names::transPitch,      &names::transRoll,
+    &names::transYawAngle,  &names::transPitchAngle, &names::transRollAngle,
+    &names::transX,         &names::transY,          &names::transZ,
+    &names::tavoMapFile};
+
+const ClipProperty* FindClipProperty(Value* name) {
+    for (Name* const* hostName : kHostObjectNames)
+        if (name == *hostName) RaiseError(TextHostObjectsOnly);
+    return FindProperty(kProperties, name);
+}
+
+}  // namespace
+
+float ScaleArgument(Value* value) {
+    const float scale = value->as_float();
+    if (!(scale > 0)) RaiseNotAbove("scale", "0.0");
+    return scale;
+}
+
+Value* TSMXclip::Intern(Control* owner, int id) {
+    return RigValue::Intern<TSMXclip>(TSMXclipClass, owner, id);
+}
+
+void TSMXclip::sprin1(CharStream* stream) {
+    if (!Find()) return PrintDeleted(stream, "MXclip");
+    CStr name;
+    owner->GetClassName(name);
+    stream->format("#%s MixerClip", name.Data());
+}
+
+std::vector<ShownProperty> TSMXclip::ListProperties() {
+    Get();
+    return Show(kProperties);
+}
+
+Value* TSMXclip::showProperties(Value** args, int count) {
+    return ShowProperties(ListProperties(), args, count, "   .");
+}
+
+// The angle and the focus stand with the transition.
+Value* TSMXclip::getPropNames(Value**, int) {
+    constexpr int kBehind = 8;
+    std::vector<ShownProperty> properties = ListProperties();
+    std::rotate(properties.begin() + kBehind, properties.end() - 2, properties.end());
+    return PropertyNames(properties);
+}
+
+Value* TSMXclip::get_property(Value** args, int count) {
+    MXclip& clip = Get();
+    const ClipProperty* property = FindClipProperty(args[0]);
+    return property ? property->get(clip) : Value::get_property(args, count);
+}
+
+Value* TSMXclip::set_property(Value** args, int count) {
+    MXclip& clip = Get();
+    const ClipProperty* property = FindClipProperty(args[1]);
+    if (!property) return Value::set_property(args, count);
+    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    property->set(clip, args[0]);
+    Refresh();
+    return args[0];
+}
+
+}  // namespace kavel

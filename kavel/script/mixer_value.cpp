@@ -1,0 +1,188 @@
+#include <algorithm>
+
+#include "kavel/mixer/mixer.h"
+#include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/mixer_values.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/script_rig.h"
+#include "kavel/script/value_properties.h"
+#include "kavel/ui/mode_steps.h"
+
+namespace kavel {
+
+ValueMetaClass TSMixerClass("Mixer");
+
+namespace {
+
+float ShareArgument(const char* name, Value* value, const char* limit) {
+    const float share = value->as_float();
+    if (!(share >= 0 && share <= std::stod(limit))) RaiseOutOfRange(name, "0.0", limit);
+    return share;
+}
+
+using MixerProperty = Property<BaseMixer, BaseMixer>;
+constexpr MixerProperty kProperties[] = {
+    {&names::balanceMute, "boolean", [](BaseMixer& m) { return boolean(m.GetBalanceMute()); },
+     [](BaseMixer& m, Value* v) { m.SetBalanceMute(v == &true_value); }},
+    {&names::balanceLateralRatio, "float",
+     [](BaseMixer& m) -> Value* { return new Float(m.GetBalanceLateralRatio()); },
+     [](BaseMixer& m, Value* v) {
+         m.SetBalanceLateralRatio(ShareArgument("balanceLateralRatio", v, "1.0001"));
+     }},
+    {&names::balancePropagation, "float",
+     [](BaseMixer& m) -> Value* { return new Float(m.GetBalancePropagation()); },
+     [](BaseMixer& m, Value* v) { m.SetBalancePropagation(ShareArgument("balancePropagation", v, "1.0")); }},
+    {&names::mixType, "name",
+     [](BaseMixer& m) -> Value* { return m.IsMixdownMode() ? names::mixdown : names::rawmix; },
+     [](BaseMixer& m, Value* v) {
+         if (IsWord(v, "rawmix")) return m.SetRawMixMode();
+         if (IsWord(v, "mixdown")) return m.SetMixdownMode();
+         RaiseError(TextNoMixType, v);
+     }},
+    {&names::numTrackgroups, "int", [](BaseMixer& m) -> Value* { return new Integer(m.NumTrackgroups()); },
+     nullptr},
+    {&names::isTavo, "bool", [](BaseMixer& m) { return boolean(m.IsTavoMixer()); }, nullptr},
+    {&n_name, "name", [](BaseMixer& m) -> Value* { return new String(m.GetName() ? m.GetName() : ""); },
+     nullptr},
+};
+
+}  // namespace
+
+Value* TSMixer::intern(Control* controller) {
+    const auto& mixer = static_cast<const BaseMixer&>(*FindRig(controller).GetMixer8());
+    return RigValue::Intern<TSMixer>(TSMixerClass, controller, mixer.id);
+}
+
+void TSMixer::sprin1(CharStream* stream) {
+    if (!Find()) return PrintDeleted(stream, "Mixer");
+    CStr name;
+    owner->GetClassName(name);
+    stream->format("#%s Mixer", name.Data());
+}
+
+std::vector<ShownProperty> TSMixer::ListProperties() {
+    Get();
+    return Show(kProperties);
+}
+
+Value* TSMixer::getPropNames(Value**, int) {
+    std::vector<ShownProperty> properties = ListProperties();
+    std::rotate(properties.begin(), properties.end() - 1, properties.end());
+    return PropertyNames(properties);
+}
+
+Value* TSMixer::get_property(Value** args, int count) {
+    BaseMixer& mixer = Get();
+    const MixerProperty* property = FindProperty(kProperties, args[0]);
+    return property ? property->get(mixer) : Value::get_property(args, count);
+}
+
+Value* TSMixer::set_property(Value** args, int count) {
+    BaseMixer& mixer = Get();
+    const MixerProperty* property = FindProperty(kProperties, args[1]);
+    if (!property) return Value::set_property(args, count);
+    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    property->set(mixer, args[0]);
+    Refresh();
+    return args[0];
+}
+
+Value* TSMixer::getTrackgroup(Value** args, int count) {
+    ExpectArguments("getTrackgroup", 1, count);
+    BaseMixer& mixer = Get();
+    const int index = IndexArgument("getTrackgroup <mixer:mixer> <index:integer>", args[0]);
+    if (index < 0 || index >= mixer.NumTrackgroups()) return &false_value;
+    return TSMXtrackgroup::Intern(owner, mixer.trackgroups[index]->id);
+}
+
+Value* TSMixer::appendTrackgroup(Value**, int count) {
+    ExpectArguments("appendTrackgroup", 0, count);
+    BaseMixer& mixer = Get();
+    mixer.InsertTrackgroup(mixer.NumTrackgroups());
+    mixer.UpdateDisplay();
+    return &true_value;
+}
+
+Value* TSMixer::insertTrackgroup(Value** args, int count) {
+    ExpectArguments("insertTrackgroup", 1, count);
+    BaseMixer& mixer = Get();
+    const bool isDone =
+        mixer.InsertTrackgroup(IndexArgument("insertTrackgroup <mixer> <index:integer>", args[0]));
+    if (isDone) mixer.UpdateDisplay();
+    return boolean(isDone);
+}
+
+Value* TSMixer::deleteTrackgroup(Value** args, int count) {
+    ExpectArguments("deleteTrackgroup", 1, count);
+    BaseMixer& mixer = Get();
+    const bool isDone =
+        mixer.DeleteTrackgroup(IndexArgument("deleteTrackgroup <mixer> <index:integer>", args[0]));
+    if (isDone) mixer.UpdateDisplay();
+    return boolean(isDone);
+}
+
+Value* TSMixer::mixdown(Value** args, int count) {
+    constexpr const char* kUsage =
+        "mixdown <mixer:mixer> <KeyPerFrame:boolean> <EnforceIkConstraints:boolean> "
+        "<ContinuityRange:integer> <FilterHyperExtLegs:boolean> <MaxKneeAngle:float>";
+    constexpr float kDegreesPerRadian = 57.29583f;
+    ExpectArguments("mixdown", 5, count);
+    BaseMixer& mixer = Get();
+    const bool keyPerFrame = SwitchArgument(kUsage, args[0]), enforceIK = SwitchArgument(kUsage, args[1]);
+    const int continuityRange = IndexArgument(kUsage, args[2]) + 1;
+    const bool filterLegs = SwitchArgument(kUsage, args[3]);
+    const float kneeAngle = Expect<Float>(kUsage, args[4], Float_class).as_float();
+    if (continuityRange < 0 || continuityRange > 100) RaiseOutOfRange("mixdown", "0", "100");
+    if (!(kneeAngle >= 0 && kneeAngle <= 180)) RaiseOutOfRange("mixdown", "0.0", "180.0");
+    if (!mixer.Mixdown(keyPerFrame, enforceIK, continuityRange, filterLegs, kneeAngle / kDegreesPerRadian))
+        return &false_value;
+    mixer.UpdateDisplay();
+    if (mixer.IsMixdownMode()) RedrawNow();
+    return &true_value;
+}
+
+Value* TSMixer::copyMixdownToKavel(Value**, int count) {
+    ExpectArguments("copyMixdownToKavel", 0, count);
+    BaseMixer& mixer = Get();
+    if (!mixer.HasMixdown()) return &false_value;
+    mixer.CopyMixdownToKavel();
+    RedrawNow();
+    return &true_value;
+}
+
+Value* TSMixer::loadMixFile(Value** args, int count) {
+    ExpectArguments("LoadMixFile", 1, count);
+    const bool isLoaded = Get().LoadMixFile(args[0]->as_file_name(), 1);
+    if (isLoaded) Refresh();
+    return boolean(isLoaded);
+}
+
+Value* TSMixer::saveMixFile(Value** args, int count) {
+    ExpectArguments("SaveMixFile", 1, count);
+    return boolean(Get().SaveMixFile(args[0]->as_file_name()));
+}
+
+Value* TSMixer::clearMixer(Value**, int count) {
+    ExpectArguments("clearMixer", 0, count);
+    Get().ClearMixer();
+    Refresh();
+    return &true_value;
+}
+
+Value* TSMixer::GetMixerInterval(Value**, int count) {
+    ExpectArguments("getMixerInterval", 0, count);
+    Interval range;
+    Get().GetMixerInterval(range);
+    return new TSInterval(range.Start(), range.End());
+}
+
+// Only mixers of host objects have nodes.
+Value* TSMixer::GetNodes(Value**, int) {
+    RaiseError(TextHostObjectsOnly);
+}
+
+Value* TSMixer::SetNodes(Value**, int) {
+    RaiseError(TextHostObjectsOnly);
+}
+
+}  // namespace kavel

@@ -1,0 +1,152 @@
+#include "kavel/mixer/mixer.h"
+#include "kavel/script/mixer_values.h"
+#include "kavel/script/script_names.h"
+#include "kavel/script/value_properties.h"
+
+namespace kavel {
+
+ValueMetaClass TSMXtrackClass("MXTrack");
+
+namespace {
+
+using TrackProperty = Property<MXtrack, MXtrack>;
+constexpr TrackProperty kProperties[] = {
+    {&names::tracktype, "name",
+     [](MXtrack& t) -> Value* {
+         return t.tracktype == kTransitionTrack ? names::transtrack : names::layertrack;
+     },
+     [](MXtrack& t, Value* v) { t.SetTrackType(TrackTypeArgument(v)); }},
+    {&names::mute, "boolean", [](MXtrack& t) { return boolean(t.mute); },
+     [](MXtrack& t, Value* v) { t.SetMute(v == &true_value); }},
+    {&names::solo, "boolean", [](MXtrack& t) { return boolean(t.solo); },
+     [](MXtrack& t, Value* v) { t.SetSolo(v == &true_value); }},
+    {&names::transPreserveHgt, "boolean", [](MXtrack& t) { return boolean(t.GetTransPreserveHgt()); },
+     [](MXtrack& t, Value* v) { t.SetTransPreserveHgt(v == &true_value); }},
+    {&names::numClips, "int",
+     [](MXtrack& t) -> Value* { return new Integer(int(t.rowA.size() + t.rowB.size())); }, nullptr},
+    {&names::numTransClips, "int",
+     [](MXtrack& t) -> Value* {
+         if (t.tracktype != kTransitionTrack) return &false_value;
+         return new Integer(t.NumTransitions());
+     },
+     nullptr},
+    {&names::numWeights, "int", [](MXtrack& t) -> Value* { return new Integer(t.NumWeights()); }, nullptr},
+    {&names::isTavo, "bool", [](MXtrack& t) { return boolean(t.IsTavoTrack()); }, nullptr},
+};
+
+struct SearchArguments {
+    int length, entireClip, before, after;
+};
+
+int LengthArgument(const char* name, int length) {
+    if (length < 0) RaiseTooSmall(name, "0");
+    return length;
+}
+
+SearchArguments ReadSearch(const char* usage, Value** args) {
+    const int length = IndexArgument(usage, args[0]) + 1;
+    const bool entireClip = SwitchArgument(usage, args[1]);
+    const int before = IndexArgument(usage, args[2]) + 1, after = IndexArgument(usage, args[3]) + 1;
+    return {LengthArgument("PreferredTransLength", length), entireClip,
+            LengthArgument("SearchRangeBefore", before), LengthArgument("SearchRangeAfter", after)};
+}
+
+#define SEARCH_USAGE                                                              \
+    " <track:MXtrack> <PreferredTransLength:integer> <SearchEntireClip:boolean> " \
+    "<SearchRangeBefore:integer> <SearchRangeAfter:integer>"
+
+}  // namespace
+
+Value* TSMXtrack::Intern(Control* owner, int id) {
+    return RigValue::Intern<TSMXtrack>(TSMXtrackClass, owner, id);
+}
+
+void TSMXtrack::sprin1(CharStream* stream) {
+    if (!Find()) return PrintDeleted(stream, "MXtrack");
+    CStr name;
+    owner->GetClassName(name);
+    stream->format("#%s MixerTrack", name.Data());
+}
+
+std::vector<ShownProperty> TSMXtrack::ListProperties() {
+    Get();
+    return Show(kProperties);
+}
+
+Value* TSMXtrack::get_property(Value** args, int count) {
+    MXtrack& track = Get();
+    const TrackProperty* property = FindProperty(kProperties, args[0]);
+    return property ? property->get(track) : Value::get_property(args, count);
+}
+
+Value* TSMXtrack::set_property(Value** args, int count) {
+    MXtrack& track = Get();
+    const TrackProperty* property = FindProperty(kProperties, args[1]);
+    if (!property) return Value::set_property(args, count);
+    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    property->set(track, args[0]);
+    Refresh();
+    return args[0];
+}
+
+Value* TSMXtrack::clearTrack(Value**, int count) {
+    ExpectArguments("clear", 0, count);
+    Get().ClearTrack();
+    Refresh();
+    return &true_value;
+}
+
+Value* TSMXtrack::appendClip(Value** args, int count) {
+    ExpectArguments("appendClip", 3, count);
+    MXtrack& track = Get();
+    const bool zeroFootHeight = SwitchArgument(
+        "appendClip <track:MXtrack> <fname:string> <ZeroFootHgt:boolean> <interval:timevalue>", args[1]);
+    const std::string file = args[0]->as_file_name();
+    const int gap = LengthArgument("interval", args[2]->as_time());
+    if (!track.AppendClip(file.c_str(), zeroFootHeight, gap)) return &false_value;
+    Refresh();
+    return &true_value;
+}
+
+// On a transition track in the order in which they play.
+Value* TSMXtrack::getClip(Value** args, int count) {
+    ExpectArguments("getClip", 1, count);
+    MXtrack& track = Get();
+    const int index = IndexArgument("getClip <index:integer>", args[0]);
+    const bool hasTransitions = track.tracktype == kTransitionTrack;
+    if (hasTransitions) track.RebuildTransitions();
+    IMXclip8* clip = hasTransitions ? track.GetTransitionClip8(index) : track.GetClip8(index, IMXtrack::RowA);
+    if (!clip) return &false_value;
+    return TSMXclip::Intern(owner, static_cast<MXclip*>(clip)->id);
+}
+
+Value* TSMXtrack::optimizeTransitions(Value** args, int count) {
+    ExpectArguments("optimizeTransitions", 4, count);
+    MXtrack& track = Get();
+    const SearchArguments search = ReadSearch("optimizeTransitions" SEARCH_USAGE, args);
+    if (!track.OptimizeTransitions(search.length, search.entireClip, search.before, search.after))
+        return &false_value;
+    Refresh();
+    return &true_value;
+}
+
+Value* TSMXtrack::optimizeClipTransition(Value** args, int count) {
+    constexpr const char* kUsage = "optimizeClipTransition" SEARCH_USAGE " <ClipIndex:integer>";
+    ExpectArguments("optimizeClipTransition", 5, count);
+    MXtrack& track = Get();
+    const int index = IndexArgument(kUsage, args[4]);
+    const SearchArguments search = ReadSearch(kUsage, args);
+    if (!track.OptimizeClipTransition(search.length, search.entireClip, search.before, search.after, index))
+        return &false_value;
+    Refresh();
+    return &true_value;
+}
+
+Value* TSMXtrack::GetTrackInterval(Value**, int count) {
+    ExpectArguments("getTrackInterval", 0, count);
+    Interval range;
+    Get().GetTrackInterval(range);
+    return new TSInterval(range.Start(), range.End());
+}
+
+}  // namespace kavel

@@ -1,0 +1,110 @@
+// Scripts mix clips.
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/reservoir.h"
+#include "platform/host/edit/hold.h"
+#include "tests/kavel/script/rig_script_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class MixerValues : public RigScriptTest {
+  protected:
+    void SetUp() override {
+        RigScriptTest::SetUp();
+        KavMaster& rig = Use(MakeWalkingRig(6));
+        const std::string path = testing::TempDir() + "mixed walk.kav";
+        Run("kavel.saveKavFile com \"" + path + "\"; walk = \"" + path + "\"");
+        Run("mixer = com.mixer; appendTrackgroup mixer; group = getTrackgroup mixer 1\n"
+            "track = getTrack group 1; appendClip track walk true 0f; clip = getClip track 1");
+        mixer = rig.sources.mixer.get();
+    }
+    void TearDown() override {
+        GetReservoir().Clear();
+        RigScriptTest::TearDown();
+    }
+    // Each script with its answer; an error counts from where its message is told.
+    void Expect(const std::vector<std::pair<const char*, const char*>>& cases) {
+        for (const auto& [script, answer] : cases) {
+            const std::string result = Run(script);
+            EXPECT_NE(result.find(answer), std::string::npos) << script << " -> " << result;
+        }
+    }
+    Mixer* mixer = nullptr;
+};
+
+TEST_F(MixerValues, EditWhatTheyStandFor) {
+    Expect({{"mixer.numTrackgroups", "1"},
+            {"mixer.mixType", "#rawmix"},
+            {"mixer.balancePropagation = 1.5", "must lie between 0.0 and 1.0"},
+            {"mixer.balancePropagation = 0.5; mixer.balancePropagation", "0.5"},
+            {"getTrackgroup mixer 2", "false"},
+            {"getTrackgroup mixer 1.0", "getTrackgroup <mixer:mixer> <index:integer>"},
+            {"insertTrackgroup mixer 3", "false"},
+            {"group.name = \"body\"; group.name", "body"},
+            {"getFilter group #lftLeg", "true"},
+            {"setFilter group #lftLeg false; getFilter group #rgtLeg", "true"},
+            {"getFilter group #lftLeg", "lftLeg"},
+            {"getFilter group #neck", "neck"},
+            {"appendTrack group #transtrack; group.numTracks", "2"},
+            {"appendTrack group \"LayerTrack\"", "LayerTrack"},
+            {"deleteTrack group 2; deleteTrack group 1", "false"},
+            {"track.tracktype", "#layertrack"},
+            {"track.numTransClips", "false"},
+            {"track.mute = 1; track.mute", "false"},
+            {"track.mute = true; track.mute", "true"},
+            {"track.numClips = 3", "numClips"},
+            {"appendClip track walk true -1f", "must be at least 0"},
+            {"appendClip track \"/nowhere.kav\" true 0f", "false"},
+            {"moveClip clip 10f; clip.globstart", "10f"},
+            {"clip.scale = 0.0", "scale"},
+            {"clip.globstart = clip.globend", "globstart"},
+            {"scaleClip clip 2", "scaleClip <scale:float>"},
+            {"scaleClip clip 2.0; clip.scale", "2.0"},
+            {"localToGlobal clip 10", "30"},
+            {"globalToLocal clip 30", "10"},
+            {"clip.transEasein = 0.75", "must lie between 0.0 and 0.5"},
+            {"clip.transFocus = #focusCom; clip.transFocus", "#focusCom"},
+            {"clip.transFocus = #focuscom2", "focuscom2"},
+            {"clip.transX", "host objects"},
+            {"clip.orgstart = 0f", "orgstart"},
+            {"SetWeightAtTime clip 20f 0.25; GetWeightAtTime clip 20f", "0.25"},
+            {"GetWeight clip 100", "0.0"},
+            {"SetWeight clip 1 1.01", "setWeight"},
+            {"ActivateTimeWarp clip", "true"},
+            {"ActivateTimeWarp clip", "false"},
+            {"InsertWarpAtOrgTime clip 20f; clip.numTimeWarps", "3"},
+            {"DeleteTw clip 1", "false"}});
+    const std::string names = Run("getPropNames clip");
+    EXPECT_EQ(std::count(names.begin(), names.end(), '#'), 20) << names;
+}
+
+TEST_F(MixerValues, KnowWhenTheirRecordIsGone) {
+    const std::string before = Run("clip");
+    theHold.Begin();
+    Run("clearTrack track");
+    theHold.Accept("clear");
+    EXPECT_NE(Run("clip").find("<MXclip"), std::string::npos);
+    EXPECT_NE(Run("clip.scale").find("MXclip"), std::string::npos);
+    theHold.Undo();
+    EXPECT_EQ(Run("clip"), before);
+    EXPECT_EQ(Run("clip.scale"), "1.0");
+}
+
+TEST_F(MixerValues, MixDownWhatTheRigThenKeeps) {
+    const auto head = [&] { return Run("at time:30f (kavel.getNode com #head).position"); };
+    Run("com.mixerMode = true");
+    const auto place = [&] { return mixer->master->GetNode(part::Head, 0)->WorldMatrix(4800).Translation(); };
+    const Point3 mixed = place();
+    EXPECT_EQ(Run("copyMixdownToKavel mixer"), "false");
+    EXPECT_EQ(Run("mixdown mixer true true 6 true 170.0"), "true");
+    Run("mixer.mixType = #mixdown");
+    EXPECT_EQ(Run("mixer.mixType"), "#mixdown");
+    EXPECT_LT(Length(place() - mixed), 0.5f);
+    EXPECT_EQ(Run("copyMixdownToKavel mixer"), "true");
+    Run("clearMixer mixer; com.mixerMode = false");
+    EXPECT_LT(Length(place() - mixed), 0.5f);
+}
+
+}  // namespace
