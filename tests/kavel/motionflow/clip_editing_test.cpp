@@ -3,14 +3,15 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/edit/hold.h"
-#include "tests/fixtures/rig_test.h"
+#include "tests/kavel/script/rig_script_test.h"
 
 namespace {
 
 using namespace kavel;
 
-class ClipEditing : public RigTest {
+class ClipEditing : public RigScriptTest {
   protected:
     ClipEditing() : rig(MakeWalkingRig(6)), flow(*rig.sources.moflow) {
         OwnedMotion motion(new SkeletonRecord(true, false));
@@ -79,6 +80,19 @@ TEST_F(ClipEditing, FollowsTheFigureOfTheRig) {
     rig.EnterMotionFlowMode();
     flow.ComputeAnimation(1, 0);
     EXPECT_NEAR(stride(), own, 0.5f);
+}
+
+TEST_F(ClipEditing, IsNothingThatAScenePutsInPlaceOfTheRigsMotion) {
+    const std::size_t ownKeys = rig.records.record->arms[0].keys.records.size();
+    ASSERT_GT(ownKeys, 0u);
+    clip->motion->arms[0].keys.Clear();
+    flow.EditClip(*clip, 0);
+    const std::string path = ::testing::TempDir() + "clip_editing.scene";
+    Run("saveScene \"" + path + "\"");
+    EXPECT_EQ(rig.records.record, clip->motion.get()) << "still editing";
+    Run("openScene \"" + path + "\"");
+    ASSERT_EQ(CollectSceneRigs().size(), 1u);
+    EXPECT_EQ(CollectSceneRigs()[0]->records.record->arms[0].keys.records.size(), ownKeys);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/files/assets.h"
 #include "tests/fixtures/damage.h"
 #include "tests/kavel/script/rig_script_test.h"
 
@@ -135,6 +136,40 @@ TEST_F(FlowFiles, ComeBackByUndoAndGoAgainByRedo) {
         at += back ? -1 : 1;
         ASSERT_EQ(Describe(flow), states[at]) << i;
     }
+}
+
+TEST_F(FlowFiles, TakeAnotherFileForAClipOrKeepTheirs) {
+    MoFlow& flow = MakeFlow();
+    const std::string other = FilePath("other_clip.kav"), damaged = FilePath("damaged_clip.kav");
+    Run("kavel.saveKavFile com \"" + other + "\"");
+    std::ofstream(damaged) << "no motion";
+    struct Listing : AssetEnumCallback {
+        void TakeFile(const AssetUser& file) override { files.push_back(file.FileName()); }
+        void TakeAccessor(IAssetAccessor& accessor) override {
+            if (accessor.GetAsset().FileName() != from) return;
+            from = "";
+            isTaken = accessor.SetAsset(IAssetManager::Get().AssetFor(to.c_str()));
+            message = accessor.GetRetargetErrorMsg() ? accessor.GetRetargetErrorMsg() : "";
+        }
+        std::vector<std::string> files;
+        std::string from, to, message;
+        bool isTaken = false;
+    } listing;
+    const auto retarget = [&](const std::string& file) {
+        listing.from = flow.GetSnippet(0)->fileName.FileName();
+        listing.to = file;
+        flow.EnumAuxFiles(listing, LIST_ACCESSORS);
+        return listing.isTaken;
+    };
+    const std::string before = Describe(flow);
+    EXPECT_FALSE(retarget(damaged));
+    EXPECT_FALSE(retarget(FilePath("clip.txt")));
+    EXPECT_EQ(listing.message.find(FilePath("clip.txt")), 0u);
+    EXPECT_EQ(Describe(flow), before);
+    EXPECT_TRUE(retarget(other));
+    EXPECT_EQ(flow.GetSnippet(0)->clipName, "other_clip");
+    flow.EnumAuxFiles(listing, 0);
+    EXPECT_EQ(listing.files, (std::vector<std::string>{other, FilePath("flow_clip.kav")}));
 }
 
 }  // namespace
