@@ -71,10 +71,6 @@ int MixerMain::RenumberDisplayedKavels() {
     return 0;
 }
 
-void MixerMain::ResetSceneMixers(int) {
-    Unbuilt("MixerMain::ResetSceneMixers");
-}
-
 void RegisterKavelWithMixer(KavMaster&) {
     Unbuilt("RegisterKavelWithMixer");
 }
