@@ -2,9 +2,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_images.h"
 #include "kavel/figure/display_options.h"
+#include "kavel/figure/display_preferences.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
+#include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
@@ -17,6 +21,7 @@ enum ButtonId : int {
     BodyButton = 2001,
     FootstepsButton = 2002,
     TrajectoriesButton = 2003,
+    PreferencesButton = 2007,
     TwistLinksButton = 2043,
     LegStatesButton = 2152,
 };
@@ -45,8 +50,9 @@ class DisplayButton {
     void Check(bool on) const {
         if (button_) button_->SetChecked(on);
     }
-    void ShowEntry(const std::vector<FlyoffEntry>& entries, int current) const {
+    void ShowEntry(const std::vector<FlyoffEntry>& entries, const int (&tooltips)[3], int current) const {
         if (!button_) return;
+        button_->SetTooltip(LoadResourceCStr(tooltips[current]).Data());
         button_->SetFlyoff(entries, GetCOREInterface()->FlyoffTime(), current);
         const ButtonImages& images = entries[current].images;
         button_->SetImages(displayImages, images.outEnabled, images.inEnabled, images.outDisabled,
@@ -88,16 +94,72 @@ void KavMaster::RefreshDisplayButtons() {
 void KavMaster::UpdateFootstepDisplayButton() {
     static const std::vector<FlyoffEntry> ENTRIES = {{{6, 6, 7, 7}}, {{8, 8, 9, 9}}, {{10, 10, 11, 11}}};
     enum { WithoutNumbers, WithNumbers, None };
+    constexpr int TOOLTIPS[] = {40295, 40294, 40296};
     DisplayButton(FootstepsButton)
-        .ShowEntry(ENTRIES, display.showFootstepNumbers ? WithNumbers
-                            : display.showFootsteps     ? WithoutNumbers
-                                                        : None);
+        .ShowEntry(ENTRIES, TOOLTIPS,
+                   display.showFootstepNumbers ? WithNumbers
+                   : display.showFootsteps     ? WithoutNumbers
+                                               : None);
 }
 
 void KavMaster::UpdateBoneObjectButton() {
     static const std::vector<FlyoffEntry> ENTRIES = {{{2, 2, 3, 3}}, {{0, 0, 1, 1}}, {{4, 4, 5, 5}}};
     const int mode = display.boneDisplay;
-    DisplayButton(BodyButton).ShowEntry(ENTRIES, mode >= 1 && mode <= 3 ? mode - 1 : 0);
+    constexpr int TOOLTIPS[] = {15, 14, 40153};
+    DisplayButton(BodyButton).ShowEntry(ENTRIES, TOOLTIPS, mode >= 1 && mode <= 3 ? mode - 1 : 0);
+}
+
+void FillDisplayToolbar(HWND page) {
+    constexpr PageButton BUTTONS[] = {{BodyButton, BUTTON_PUSH, 0, 15},
+                                      {FootstepsButton, BUTTON_PUSH, 6, 40295},
+                                      {TwistLinksButton, BUTTON_CHECK, 18, 40515},
+                                      {LegStatesButton, BUTTON_CHECK, 12, 40152},
+                                      {TrajectoriesButton, BUTTON_CHECK, 14, 18},
+                                      {PreferencesButton, BUTTON_PUSH, 16, 19}};
+    LoadDisplayImageList();
+    FillPageToolbar(GetDlgItem(page, Toolbar), displayImages, BUTTONS);
+}
+
+int DisplayToolbarCommand(KavMaster& master, int command) {
+    const int button = command & 0xFFFF;
+    const bool isChoice = (command >> 16 & 0xFFFF) == BUTTON_FLYOFF_CHOSEN;
+    Interface* host = GetCOREInterface();
+    switch (button) {
+        case BodyButton:
+            if (isChoice) master.display.boneDisplay = DisplayButton(button)->FlyoffEntry() + 1;
+            master.ApplyBoneObjectDisplay();
+            break;
+        case FootstepsButton: {
+            if (!isChoice) break;
+            const int entry = DisplayButton(button)->FlyoffEntry();
+            master.SetDisplayFootsteps(entry != 2);
+            master.SetDisplayFootstepNumbers(entry == 1);
+            break;
+        }
+        case TwistLinksButton:
+            master.display.displayTwistLinks = !master.display.displayTwistLinks;
+            master.ApplyTwistLinkDisplay();
+            break;
+        case LegStatesButton:
+            master.display.displayLegStates = !master.display.displayLegStates;
+            break;
+        case TrajectoriesButton:
+            displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
+            master.RefreshKeyInfoUI();
+            master.RefreshAllKeyInfo();
+            break;
+        case PreferencesButton:
+            host->ModalDialog(resourceLibrary, kDisplayPreferencesDialog, host->MainWindow(),
+                              DisplayPrefsDlgProc, reinterpret_cast<LPARAM>(&master));
+            break;
+        default:
+            return 0;
+    }
+    master.RefreshDisplayButtons();
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    master.UpdateSelectedTrajectories();
+    host->Redraw(host->GetTime(), Interface::REDRAW_BUTTONS);
+    return 1;
 }
 
 void LoadDisplayImageList() {

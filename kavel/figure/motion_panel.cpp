@@ -29,6 +29,10 @@ void MotionPanel::AnnounceSelection(int kind) {
     endKindOverride = kind;
 }
 
+int MotionPanel::ShownKind() const {
+    return footstepsSelected ? FootstepNodes : BodyNodes;
+}
+
 MotionPanel& GetMotionPanel() {
     static MotionPanel panel;
     return panel;

@@ -34,6 +34,7 @@ struct MotionPanel {
     void ResetOpenPages();  // at a scene reset
     // Whoever changes the selection himself says before what will be selected: a kind of rig_selection.h.
     void AnnounceSelection(int kind);
+    int ShownKind() const;  // the kind whose pages belong to the selection
 
     struct Page {
         HWND window = nullptr;  // null while the page is absent

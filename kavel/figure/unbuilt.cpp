@@ -3,13 +3,27 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_preferences.h"
-#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/structure_pages.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_descriptor.h"
 
 namespace kavel {
 
-// The structure page.
+// The structure pages.
+
+LRESULT CreateStructureRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
+    Unbuilt("CreateStructureRolloutProc");
+    return 0;
+}
+
+LRESULT FigureStructureRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
+    Unbuilt("FigureStructureRolloutProc");
+    return 0;
+}
+
+void BindStructureSubWindows(KavMaster*) {
+    Unbuilt("BindStructureSubWindows");
+}
 
 void KavMaster::LoadStructureParamsFromRig() {
     Unbuilt("KavMaster::LoadStructureParamsFromRig");
@@ -115,46 +129,6 @@ void KavMaster::AttachSelectedXtras(INode* node) {
     Unbuilt("KavMaster::AttachSelectedXtras");
 }
 
-// The motion panel.
-
-void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
-    Unbuilt("KavMaster::BeginEditParams");
-}
-
-void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
-    Unbuilt("KavMaster::EndEditParams");
-}
-
-void KavMaster::AddMotionPanelRollouts(IObjParam* ip, int selectionKind, bool rebind, bool refreshKeyInfo) {
-    Unbuilt("KavMaster::AddMotionPanelRollouts");
-}
-
-void KavMaster::AddKeyframingRollouts(IObjParam* ip) {
-    Unbuilt("KavMaster::AddKeyframingRollouts");
-}
-
-void KavMaster::RebuildMotionPanel() {
-    Unbuilt("KavMaster::RebuildMotionPanel");
-}
-
-void KavMaster::RefreshRollouts(bool full, bool refreshKeyInfo) {
-    Unbuilt("KavMaster::RefreshRollouts");
-}
-
-void KavMaster::UpdateFootstepCreationButtons() {
-    Unbuilt("KavMaster::UpdateFootstepCreationButtons");
-}
-
-void KavMaster::UpdateFootstepSelectionButtons() {
-    Unbuilt("KavMaster::UpdateFootstepSelectionButtons");
-}
-
-void KavMaster::UpdateKeyInfoFootstepButton() {
-    Unbuilt("KavMaster::UpdateKeyInfoFootstepButton");
-}
-
-// What of the rig is shown.
-
 // Drawing in the viewports.
 
 int KavMaster::DrawRigExtras(int t, ViewExp* view, unsigned flags) {
@@ -200,14 +174,6 @@ void KavMaster::GetLayerGhostsBox(int t, INode* node, ViewExp* view, Box3& box) 
 LRESULT DisplayPrefsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
     Unbuilt("DisplayPrefsDlgProc");
     return 0;
-}
-
-void SaveRolloutOpenStates() {
-    Unbuilt("SaveRolloutOpenStates");
-}
-
-void ApplyRolloutOpenStates() {
-    Unbuilt("ApplyRolloutOpenStates");
 }
 
 }  // namespace kavel

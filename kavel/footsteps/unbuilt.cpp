@@ -15,10 +15,6 @@ void DeleteCrowdInterface(unsigned long, void*) {
     Unbuilt("DeleteCrowdInterface");
 }
 
-void UpdateGaitControls() {
-    Unbuilt("UpdateGaitControls");
-}
-
 LRESULT MultipleFootstepsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
     Unbuilt("MultipleFootstepsDlgProc");
     return 0;

@@ -4,6 +4,7 @@
 #include "kavel/engine/posture/twist_links.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/key_pages.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/motion_baking.h"
@@ -19,6 +20,15 @@ void TVKeyInfo::UpdateDialog() {
 // Which parts may be keyed, and keys on all of them.
 
 // The key-info page.
+
+LRESULT KeyInfoRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
+    Unbuilt("KeyInfoRolloutProc");
+    return 0;
+}
+
+void BindKeyInfoSubWindows(KavMaster*) {
+    Unbuilt("BindKeyInfoSubWindows");
+}
 
 void KavMaster::InitKeyInfoRollout(HWND window) {
     Unbuilt("KavMaster::InitKeyInfoRollout");
@@ -119,6 +129,11 @@ void KavMaster::FinishKeyParamsEdit(WPARAM wParam) {
 
 // The keyframing-tools page, and which of its buttons work.
 
+LRESULT KeyframingToolsRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
+    Unbuilt("KeyframingToolsRolloutProc");
+    return 0;
+}
+
 void KavMaster::InitKeyframingToolsRollout(HWND window) {
     Unbuilt("KavMaster::InitKeyframingToolsRollout");
 }
@@ -163,6 +178,11 @@ bool KavMaster::SelectionHasKeyAt(int t) {
 // Tracks of the centre of mass, in step with the host's tool.
 
 // Twist poses.
+
+LRESULT TwistPoseRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
+    Unbuilt("TwistPoseRolloutProc");
+    return 0;
+}
 
 bool KavMaster::NextTwistPose() {
     Unbuilt("KavMaster::NextTwistPose");

@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/mixer/mix_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "platform/host/files/scene_stream.h"
@@ -111,6 +112,14 @@ void MixerMain::PutMixMainRest(int) {
 
 void MixerMain::UpdateModeMenu() {
     Unbuilt("MixerMain::UpdateModeMenu");
+}
+
+void LoadMixWithDialog(KavMaster&) {
+    Unbuilt("LoadMixWithDialog");
+}
+
+void SaveMixWithDialog(KavMaster&) {
+    Unbuilt("SaveMixWithDialog");
 }
 
 }  // namespace kavel

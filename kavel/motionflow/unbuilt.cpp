@@ -1,6 +1,7 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/motionflow/flow_page.h"
 #include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
@@ -135,6 +136,11 @@ int RepairSharedMoFlowsAfterLoad() {
 
 void CheckSharedFigure(KavMaster&) {
     Unbuilt("CheckSharedFigure");
+}
+
+LRESULT MotionFlowRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
+    Unbuilt("MotionFlowRolloutProc");
+    return 0;
 }
 
 }  // namespace kavel

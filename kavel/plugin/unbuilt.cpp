@@ -30,10 +30,6 @@ void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizon
 
 // Controls of the motion panel that follow the rig.
 
-void KavMaster::UpdateDynamicsRollout() {
-    Unbuilt("KavMaster::UpdateDynamicsRollout");
-}
-
 void KavMaster::UpdateRandMotionDialog(HWND window) {
     Unbuilt("KavMaster::UpdateRandMotionDialog");
 }

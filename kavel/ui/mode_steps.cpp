@@ -52,7 +52,7 @@ void ShowOtherMotion(KavMaster& master) {
 
 void RebuildModePages(KavMaster& master) {
     if (IObjParam* panel = GetMotionPanel().panelInterface)
-        master.AddMotionPanelRollouts(panel, BodyNodes, false, true);
+        master.AddMotionPanelRollouts(panel, GetMotionPanel().ShownKind(), false, true);
 }
 
 void SetFootstepMode(KavMaster& master, bool on) {

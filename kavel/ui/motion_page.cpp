@@ -35,8 +35,8 @@ void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton>
     toolbar->SetImageList(images);
     for (const PageButton& button : buttons) {
         if (button.startsGroup) toolbar->AddSeparator(GAP);
-        const int out = button.firstImage, in = out + 1;
-        toolbar->AddButton(button.kind, button.id, out, in, out, in, size.imageWidth, size.imageHeight,
+        const int enabled = button.firstImage, disabled = enabled + 1;
+        toolbar->AddButton(button.kind, button.id, enabled, enabled, disabled, disabled, size.imageWidth, size.imageHeight,
                            size.width, size.height);
         ICustButton* added = toolbar->Button(button.id);
         added->SetTooltip(LoadResourceCStr(button.tooltip).Data());

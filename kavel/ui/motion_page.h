@@ -20,7 +20,7 @@ bool PassMouseToPanel(HWND page, unsigned message, WPARAM wParam, LPARAM lParam,
 struct PageButton {
     int id;
     int kind;        // of buttons.h
-    int firstImage;  // for the button out; the next one for the button in
+    int firstImage;  // the next one is for the disabled button
     int tooltip;     // a text's number
     bool startsGroup = false;
 };

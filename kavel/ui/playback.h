@@ -3,6 +3,10 @@
 
 namespace kavel {
 
-void StopRealTimePlayback();  // when it runs
+class KavMaster;
+
+void RunRealTimePlayback(KavMaster& master);  // until it is stopped
+void StopRealTimePlayback();                  // when it runs
+bool IsRealTimePlaybackRunning();
 
 }  // namespace kavel

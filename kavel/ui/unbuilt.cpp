@@ -3,7 +3,6 @@
 
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/general_actions.h"
-#include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
@@ -37,10 +36,6 @@ void SetLimbPivotAtCurrentTime(KavMaster&, int, int, bool) {
 
 void GetPivotMarkersBox(KavSlaveControl&, Box3&) {
     Unbuilt("GetPivotMarkersBox");
-}
-
-void UpdateModeButtons() {
-    Unbuilt("UpdateModeButtons");
 }
 
 void ReopenMoveAllDialog(KavMaster&) {
@@ -80,6 +75,15 @@ void LoadToolbarIcons() {
 
 void ReloadToolbarIcons(void*, NotifyRecord*) {
     Unbuilt("ReloadToolbarIcons");
+}
+
+void RunRealTimePlayback(KavMaster&) {
+    Unbuilt("RunRealTimePlayback");
+}
+
+bool IsRealTimePlaybackRunning() {
+    Unbuilt("IsRealTimePlaybackRunning");
+    return false;
 }
 
 void StopRealTimePlayback() {

@@ -5,6 +5,7 @@
 #include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_settings.h"
+#include "kavel/workbench/workbench_window.h"
 
 namespace kavel {
 
@@ -65,6 +66,10 @@ void WriteWorkbenchSettings(IOProcessor&) {
 bool ReadWorkbenchSetting(const std::string&, const std::string&) {
     Unbuilt("ReadWorkbenchSetting");
     return false;
+}
+
+void OpenWorkbenchWindow() {
+    Unbuilt("OpenWorkbenchWindow");
 }
 
 }  // namespace kavel

@@ -87,7 +87,8 @@ void KavMaster::UpdateAfterMotionChange(int redraw) {
     InvalidatePart(part::Horizontal, 0);
     UpdateSelectedTrajectories();
     if (!redraw) return;
-    if (IObjParam* panel = GetMotionPanel().panelInterface) AddMotionPanelRollouts(panel, 1, false, true);
+    if (IObjParam* panel = GetMotionPanel().panelInterface)
+        AddMotionPanelRollouts(panel, GetMotionPanel().ShownKind(), false, true);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

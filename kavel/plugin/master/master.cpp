@@ -5,6 +5,7 @@
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/motion_save_options.h"
@@ -113,6 +114,8 @@ KavMaster::KavMaster(int loading) {
 }
 
 KavMaster::~KavMaster() {
+    constexpr unsigned REMOVE_PAGES = 1;
+    if (GetMotionPanel().panelMaster == this) EndEditParams(GetCOREInterface(), REMOVE_PAGES, nullptr);
     DeleteLayers(GetOwnRecord(*this));
     records.record = records.ownRecord = nullptr;
     UnregisterMasterNotifications(*this);

@@ -1,0 +1,119 @@
+#include "kavel/figure/motion_pages.h"
+
+#include "kavel/copypaste/copy_page.h"
+#include "kavel/copypaste/layers_page.h"
+#include "kavel/figure/structure_pages.h"
+#include "kavel/footsteps/footstep_pages.h"
+#include "kavel/keytools/chain_twist.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_pages.h"
+#include "kavel/mocap/capture_page.h"
+#include "kavel/motionflow/flow_page.h"
+#include "kavel/plugin/keying/dynamics_page.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/euler_settings.h"
+#include "kavel/ui/main_page.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/panels/command_panel.h"
+#include "platform/windows/resources.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+struct PageKind {
+    int dialog, title;
+    DLGPROC procedure;
+};
+
+constexpr PageKind PAGES[MotionPageCount] = {
+    {203, 1, CreateStructureRolloutProc},      // PageCreationStructure
+    {214, 7, FigureStructureRolloutProc},      // PageFigureStructure
+    {563, 40298, ToolWindowsRolloutProc},      // PageApplications
+    {417, 12, MainRolloutProc},                // PageMain
+    {564, 40299, MixerRolloutProc},            // PageMixerMode
+    {418, 271, MotionFlowRolloutProc},         // PageMotionFlow
+    {137, 4, COMTrackRolloutProc},             // PageCOMTracks
+    {620, 499, EulerRolloutProc},              // PageEuler
+    {632, 530, TwistPoseRolloutProc},          // PageTwistPoses
+    {608, 483, ChainTwistRolloutProc},         // PageLinkModes
+    {316, 283, KeyInfoRolloutProc},            // PageKeyInfo
+    {138, 6, KeyframingToolsRolloutProc},      // PageKeyframingTools
+    {609, 40113, CopyPasteRolloutProc},        // PageCopyPaste
+    {303, 302, LayersRolloutProc},             // PageLayers
+    {275, 274, MocapRolloutDlgProc},           // PageMotionCapture
+    {302, 290, DynamicsRolloutDlgProc},        // PageDynamics
+    {150, 5, FootstepCreationRolloutProc},     // PageFootstepCreation
+    {148, 13, FootstepOperationsRolloutProc},  // PageFootstepOperations
+};
+
+// The shortcuts of the page on which footsteps are created.
+HACCEL FootstepKeys() {
+    constexpr int KEYS = 170;
+    static const HACCEL keys = LoadAccelerators(resourceLibrary, KEYS);
+    return keys;
+}
+
+bool IsOpen(HWND page) {
+    RollupPages* pages = GetCOREInterface()->RollupWindow();
+    return pages->IsRollupPanelOpen(pages->PageIndex(page));
+}
+
+void RemovePage(MotionPage page) {
+    HWND& window = GetMotionPanel().pages[page].window;
+    if (!window) return;
+    Interface* host = GetCOREInterface();
+    if (page == PageFootstepCreation && FootstepKeys()) host->RemoveKeyTable(window, FootstepKeys());
+    host->RemoveDialogWindow(window);
+    host->RemovePage(window);
+    window = nullptr;
+}
+
+}  // namespace
+
+bool IsPageShown(MotionPage page) {
+    return GetMotionPanel().pages[page].window != nullptr;
+}
+
+void BindPage(MotionPage page, KavMaster* master) {
+    const HWND window = GetMotionPanel().pages[page].window;
+    if (!window) return;
+    SetPageMaster(window, reinterpret_cast<LPARAM>(master));
+    if (page == PageKeyInfo) BindKeyInfoSubWindows(master);
+    if (page == PageCreationStructure || page == PageFigureStructure) BindStructureSubWindows(master);
+}
+
+void ShowPage(MotionPage page, KavMaster& master) {
+    MotionPanel::Page& shown = GetMotionPanel().pages[page];
+    if (shown.window) return BindPage(page, &master);
+    const PageKind& kind = PAGES[page];
+    const bool isClosed = page != PageCreationStructure && !shown.open;
+    Interface* host = GetCOREInterface();
+    shown.window =
+        host->AddPage(resourceLibrary, kind.dialog, kind.procedure, LoadResourceCStr(kind.title).Data(),
+                      reinterpret_cast<LPARAM>(&master), isClosed);
+    if (!shown.window) return;
+    host->AddDialogWindow(shown.window);
+    if (page == PageFootstepCreation && FootstepKeys()) host->AddKeyTable(shown.window, FootstepKeys());
+    if (page == PageMain) SetMainRolloutExpanded(shown.window);
+}
+
+void DropPages(std::initializer_list<MotionPage> pages, PageUse use) {
+    for (MotionPage page : pages) use == PageUse::Remove ? RemovePage(page) : BindPage(page, nullptr);
+}
+
+void SaveRolloutOpenStates() {
+    if (!GetMotionPanel().panelInterface) return;
+    for (MotionPanel::Page& page : GetMotionPanel().pages)
+        if (page.window) page.open = IsOpen(page.window);
+}
+
+void ApplyRolloutOpenStates() {
+    RollupPages* pages = GetCOREInterface()->RollupWindow();
+    for (const MotionPanel::Page& page : GetMotionPanel().pages)
+        if (page.window && IsOpen(page.window) != (page.open != 0))
+            pages->SetPanelOpen(pages->PageIndex(page.window), page.open != 0);
+}
+
+}  // namespace kavel

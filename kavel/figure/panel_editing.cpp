@@ -1,0 +1,282 @@
+// Which pages the motion panel has. The host says when it begins and ends to edit a node of a rig; modes,
+// undo and new motion rebuild the pages in between.
+#include <optional>
+#include <utility>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/figure/motion_pages.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/local_coordinates.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/floaters.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/playback.h"
+#include "platform/host/controllers/control.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum EditFlags : unsigned {
+    CREATE_PANEL = 1,  // at the beginning
+    REMOVE_PAGES = 1,  // at the end
+    MOTION_PANEL = 2,
+    OTHER_PANELS = 12,
+};
+
+void DropKeyframingPages(PageUse use = PageUse::Remove) {
+    DropPages({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
+               PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics},
+              use);
+}
+
+void DropFootstepPages(PageUse use = PageUse::Remove) {
+    DropPages({PageFootstepCreation, PageFootstepOperations, PageDynamics}, use);
+}
+
+void DropNonFigurePages() {
+    DropPages({PageEuler, PageTwistPoses, PageKeyInfo, PageKeyframingTools, PageLayers, PageMotionCapture});
+    DropFootstepPages();
+    DropPages({PageMotionFlow, PageMixerMode});
+}
+
+bool IsEditingClip(const KavMaster& master) {
+    return master.modes.motionFlowMode && master.sources.moflow->editing;
+}
+
+void ShowFootstepPages(KavMaster& master) {
+    for (MotionPage page : {PageFootstepCreation, PageFootstepOperations, PageDynamics})
+        ShowPage(page, master);
+}
+
+// While the panel is shown the host's setting is off.
+struct HostSetting {
+    void SwitchOff(Interface* host) {
+        if (!former) former = host->PanelSetting();
+        host->SetPanelSetting(0);
+    }
+    void PutBack(Interface* host) {
+        if (former) host->SetPanelSetting(*former);
+        former.reset();
+    }
+
+    std::optional<int> former;
+};
+
+HostSetting hostSetting;
+
+void FinishFootstepChanges(KavMaster& master) {
+    if (!master.footsteps.footstepsChanged) return;
+    master.ApplyPendingFootstepChanges();
+    TellCentreOfMassChanged(master);
+    master.UpdateSelectedTrajectories();
+    RedrawNow();
+}
+
+void LeaveFootstepEditing(KavMaster& master) {
+    constexpr int UNREGISTER = 2;
+    MotionPanel& panel = GetMotionPanel();
+    if (!panel.footstepsSelected) return;
+    GetCOREInterface()->SetLevel(0);
+    master.SetFootstepDeleteUser(UNREGISTER);
+    panel.footstepsSelected = master.modes.footstepMode = 0;
+}
+
+void LeaveFlowPage(KavMaster& master, int nextKind, Control* next, PageUse use) {
+    if (nextKind != OtherController && !next) return;  // it is known what comes, not of which rig
+    const KavMaster* nextRig = GetControllerMaster(next);
+    const bool goesOn = nextKind != OtherController && nextRig && nextRig->modes.motionFlowMode;
+    if (master.modes.motionFlowMode && !(goesOn && nextRig == &master)) {
+        master.sources.moflow->CloseEditorWindows(true);
+        master.UpdateMoFlowDeleteUser();
+    }
+    if (!goesOn) DropPages({PageMotionFlow}, use);
+}
+
+void LeaveAllPages(KavMaster& master, PageUse use) {
+    CloseMultipleKeysDialog();
+    if (use == PageUse::Remove) StopRealTimePlayback();
+    DropPages({PageMain, PageApplications}, use);
+    DropKeyframingPages(use);
+    DropFootstepPages(use);
+    DropPages({PageMixerMode, PageFigureStructure}, use);
+    if (use == PageUse::Remove) master.ExitMoveAllMode();
+}
+
+void EndCreatePanel(KavMaster& master, PageUse use) {
+    DropPages({PageCreationStructure}, use);
+    if (use == PageUse::Unbind || !master.records.record) return;
+    master.RebuildNodeRefs();
+    StoreFigurePose(*master.records.record);
+}
+
+void ReportMissingResources() {
+    MessageBox(GetCOREInterface()->MainWindow(), "Unable to load Kavel resources.", "Kavel",
+               MB_ICONINFORMATION);
+}
+
+bool IsAnyPageShown() {
+    for (const MotionPanel::Page& page : GetMotionPanel().pages)
+        if (page.window) return true;
+    return false;
+}
+
+void BeginCreatePanel(KavMaster& master) {
+    ShowPage(PageCreationStructure, master);
+    master.RefreshStructureRollout();
+    GetMotionPanel().panelMaster = &master;
+}
+
+}  // namespace
+
+void KavMaster::AddKeyframingRollouts(IObjParam*) {
+    if (!records.record) return;
+    if (records.record->figureMode) {
+        for (MotionPage page : {PageCOMTracks, PageLinkModes, PageCopyPaste}) ShowPage(page, *this);
+    } else if (!modes.motionFlowMode || IsEditingClip(*this)) {
+        for (MotionPage page :
+             {PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
+              PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics})
+            ShowPage(page, *this);
+    }
+}
+
+void KavMaster::AddMotionPanelRollouts(IObjParam* ip, int selectionKind, bool rebind, bool refreshKeyInfo) {
+    if (IsPageShown(PageCreationStructure) || !records.record) return;
+    SaveRolloutOpenStates();
+    const bool isFigure = records.record->figureMode != 0;
+    const bool isFlow = modes.motionFlowMode && !IsEditingClip(*this);
+    const bool hasOwnKeys = !modes.mixerMode && !isFlow;
+    if (isFigure) {
+        DropNonFigurePages();
+    } else {
+        DropPages({PageFigureStructure});
+        if (!modes.motionFlowMode) DropPages({PageMotionFlow});
+        if (!modes.mixerMode) DropPages({PageMixerMode});
+        if (selectionKind == FootstepNodes || !hasOwnKeys) DropKeyframingPages();
+        if (selectionKind == BodyNodes) DropFootstepPages();
+    }
+
+    for (MotionPage page : {PageApplications, PageMain})
+        if (rebind || !IsPageShown(page)) ShowPage(page, *this);
+    if (isFigure) {
+        AddKeyframingRollouts(ip);
+        ShowPage(PageFigureStructure, *this);
+    } else {
+        if (isFlow) ShowPage(PageMotionFlow, *this);
+        if (modes.mixerMode) ShowPage(PageMixerMode, *this);
+        if (selectionKind == FootstepNodes)
+            ShowFootstepPages(*this);
+        else if (selectionKind == BodyNodes && hasOwnKeys)
+            AddKeyframingRollouts(ip);
+    }
+    RefreshRollouts(rebind, refreshKeyInfo);
+    sources.moflow->uiShown = IsPageShown(PageMotionFlow);
+}
+
+void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
+    MotionPanel& panel = GetMotionPanel();
+    if (!resourceLibrary) {
+        ReportMissingResources();
+        panel.panelInterface = ip;
+        return;
+    }
+    if (flags & OTHER_PANELS || !(flags & (CREATE_PANEL | MOTION_PANEL))) return;
+    life.panelOpen = 1;
+    panel.panelInterface = ip;
+    if (flags & CREATE_PANEL) return BeginCreatePanel(*this);
+
+    UpdateLocalCoordsFlagFromSelection();
+    ApplyLocalCoordsFlag();
+    const bool isForced = std::exchange(panel.beginKindOverride, -1) != -1;
+    int comSelected = 0;
+    const int kind = GetSelectionKind(&comSelected);
+    UpdateSelectedPart();
+    panel.footstepsSelected = modes.footstepMode = kind == FootstepNodes;
+    if (kind == NoRigNodes) {
+        if (IsAnyPageShown()) EndEditParams(ip, REMOVE_PAGES, nullptr);
+        life.panelOpen = 0;
+        panel.panelInterface = nullptr;
+        return;
+    }
+
+    panel.panelMaster = this;
+    ip->RegisterTimeChangeCallback(this);
+    ip->AddModeChangedCallback(this);
+    ip->AddAxisChangeCallback(this);
+    UpdateMoFlowDeleteUser();
+    const bool isOther = GetControllerMaster(dynamic_cast<Control*>(previous)) != this;
+    if (displayOptions.trajectoriesShown && isOther && (previous || !isForced))
+        InvalidatePart(part::Horizontal, 0);
+    UpdateSelectedTrajectories();
+    SyncFloatersToSelection();
+    AddMotionPanelRollouts(ip, kind, isOther, false);
+    hostSetting.SwitchOff(ip);
+    if (modes.motionFlowMode) sources.moflow->ActivateTransitions();
+}
+
+void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
+    MotionPanel& panel = GetMotionPanel();
+    if (!resourceLibrary) {
+        UpdateMoFlowDeleteUser();
+        panel.panelInterface = nullptr;
+        return;
+    }
+    life.panelOpen = 0;
+    if (panel.panelMaster == this) panel.panelMaster = nullptr;
+    const PageUse use = flags & REMOVE_PAGES ? PageUse::Remove : PageUse::Unbind;
+    if (IsPageShown(PageCreationStructure)) {
+        EndCreatePanel(*this, use);
+        panel.panelInterface = nullptr;
+        return;
+    }
+    if (!panel.panelInterface) return;
+
+    hostSetting.PutBack(ip);
+    ip->UnRegisterTimeChangeCallback(this);
+    ip->RemoveModeChangedCallback(this);
+    ip->RemoveAxisChangeCallback(this);
+    auto* nextControl = dynamic_cast<Control*>(next);
+    int nextKind = std::exchange(panel.endKindOverride, -1);
+    if (nextKind == -1) nextKind = GetControllerKind(nextControl);
+    if (nextKind != OtherController)
+        UpdateLocalCoordsFlagFromSelection();
+    else
+        keyToolOptions.localCoordinates = 0;
+    ApplyLocalCoordsFlag();
+    SaveRolloutOpenStates();
+    LeaveFlowPage(*this, nextKind, nextControl, use);
+    DropOwnCommandMode();
+    if (nextKind == FootstepController) {
+        const bool isFigure = records.record && records.record->figureMode;
+        if (!isFigure) DropKeyframingPages(use);
+    } else {
+        LeaveFootstepEditing(*this);
+        nextKind == BodyPartController ? DropFootstepPages(use) : LeaveAllPages(*this, use);
+        FinishFootstepChanges(*this);
+    }
+    UpdateMoFlowDeleteUser();
+    SyncFloatersToSelection();
+    panel.panelInterface = nullptr;
+    sources.moflow->uiShown = IsPageShown(PageMotionFlow);
+}
+
+void KavMaster::RebuildMotionPanel() {
+    MotionPanel& panel = GetMotionPanel();
+    if (!panel.panelInterface) return;
+    DropOwnCommandMode();
+    StopRealTimePlayback();
+    FinishFootstepChanges(*this);
+    AddMotionPanelRollouts(panel.panelInterface, panel.ShownKind(), false, false);
+    if (modes.motionFlowMode && !IsEditingClip(*this)) CloseKeyInfoDialogs();
+    UpdateMoFlowDeleteUser();
+}
+
+}  // namespace kavel

@@ -1,0 +1,14 @@
+// The pages on which a rig's structure is set: before it is made, and in figure mode.
+#pragma once
+
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+class KavMaster;
+
+LRESULT CreateStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
+LRESULT FigureStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
+void BindStructureSubWindows(KavMaster* master);  // the page's sections serve the same rig as the page
+
+}  // namespace kavel

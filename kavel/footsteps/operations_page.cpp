@@ -1,0 +1,180 @@
+// The page for footsteps that exist: they get motion, lose it, are copied, bent and scaled.
+#include <numbers>
+
+#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "kavel/footsteps/footstep_pages.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int {
+    ScaleSpinner = 1074,
+    ScaleEdit = 1075,
+    ScaleLength = 1083,
+    ScaleWidth = 1084,
+    BendEdit = 1085,
+    BendSpinner = 1086,
+};
+constexpr int TOOLBAR = 1070;
+constexpr PageButton BUTTONS[] = {{ActivateFootsteps, BUTTON_PUSH, 0, 51},
+                                  {FreeFootsteps, BUTTON_PUSH, 2, 52},
+                                  {RemoveFootsteps, BUTTON_PUSH, 4, 53, true},
+                                  {CopyButton, BUTTON_PUSH, 6, 54, true},
+                                  {PasteFootsteps, BUTTON_CHECK, 8, 55}};
+
+bool isDragged = false;
+
+void LinkSpinner(HWND page, int id, int edit, float step) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
+    if (!spinner) return;
+    spinner->SetRange(-1e30, 1e30, 0);
+    spinner->SetStep(step);
+    spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_FLOAT);
+    ReleaseISpinner(spinner);
+}
+
+// Both say how much more, so they rest at no change.
+void ResetSpinners(HWND page) {
+    ShowSpinner(page, BendSpinner, 0);
+    ShowSpinner(page, ScaleSpinner, 1);
+}
+
+void OpenPage(HWND page) {
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 14, 162, 163);
+    SetDlgFont(page);
+    FillPageToolbar(GetDlgItem(page, TOOLBAR), images, BUTTONS);
+    HighlightToolbarButton(page, TOOLBAR, PasteFootsteps, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
+    LinkSpinner(page, BendSpinner, BendEdit, 0.05f);
+    LinkSpinner(page, ScaleSpinner, ScaleEdit, 0.01f);
+    ResetSpinners(page);
+    const FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    CheckDlgButton(page, ScaleLength, settings.scaleLength != 0);
+    CheckDlgButton(page, ScaleWidth, settings.scaleWidth != 0);
+}
+
+void MakeMotion(KavMaster& master) {
+    constexpr int UNDO = 129;
+    if (master.records.record->figureMode || master.modes.motionFlowMode) return;
+    const RigEdit step(master, UNDO);
+    master.NewFootprintKeys();
+    RedrawNow();
+}
+
+void SwitchPaste(KavMaster& master) {
+    enum { HOLDING = 3 };
+    if (!master.footsteps.footstepsChanged) {
+        GetFootstepCopy().pasteState = HOLDING;
+        return BeginFootstepPaste(master, true);
+    }
+    master.ApplyPendingFootstepChanges();
+    TellCentreOfMassChanged(master);
+    master.InvalidatePart(part::Footprints, 0);
+    master.UpdateSelectedTrajectories();
+    RedrawNow();
+}
+
+void Command(KavMaster& master, HWND page, int id) {
+    FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    if (id == ActivateFootsteps) MakeMotion(master);
+    if (id == FreeFootsteps) DeactivateFootsteps(master);
+    if (id == RemoveFootsteps) DeleteFootsteps(master, SelectedFootsteps);
+    if (id == CopyButton) CopySelectedFootsteps(master);
+    if (id == PasteFootsteps) SwitchPaste(master);
+    if (id == ScaleLength) settings.scaleLength = IsDlgButtonChecked(page, id) != 0;
+    if (id == ScaleWidth) settings.scaleWidth = IsDlgButtonChecked(page, id) != 0;
+    master.UpdateFootstepSelectionButtons();
+    master.UpdateFootstepCreationButtons();
+}
+
+void Reshape(KavMaster& master, HWND page, int spinner) {
+    constexpr float DEGREE = std::numbers::pi_v<float> / 180;
+    const float value = ReadSpinner(page, spinner);
+    master.SaveUndo(0);
+    if (spinner == BendSpinner)
+        BendSelectedFootsteps(master, value * DEGREE);
+    else
+        ScaleSelectedFootsteps(master, value);
+}
+
+bool MayReshape(int spinner) {
+    const FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    return spinner == BendSpinner || settings.scaleLength || settings.scaleWidth;
+}
+
+void Begin(KavMaster& master) {
+    SaveFootstepComOffsets(*master.records.record);
+    theHold.Begin();
+}
+
+void Finish(KavMaster& master, HWND page, int spinner, bool isAccepted) {
+    ResetSpinners(page);
+    if (isAccepted && MayReshape(spinner))
+        return ApplyFootstepEdit(master, spinner == BendSpinner ? FootstepEdit::Bend : FootstepEdit::Scale);
+    theHold.Cancel();
+    RedrawNow();
+}
+
+// A drag is one step, and each of its values counts from where the footsteps were before.
+void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool isAccepted) {
+    if (spinner != BendSpinner && spinner != ScaleSpinner) return;
+    if (message == SPINNER_BUTTON_DOWN) {
+        isDragged = true;
+        Begin(master);
+    } else if (message == SPINNER_BUTTON_UP) {
+        isDragged = false;
+        Finish(master, page, spinner, isAccepted);
+    } else if (isDragged) {
+        Reshape(master, page, spinner);
+    } else if (MayReshape(spinner)) {
+        Begin(master);
+        Reshape(master, page, spinner);
+        Finish(master, page, spinner, true);
+    } else {
+        ResetSpinners(page);
+    }
+}
+
+}  // namespace
+
+LRESULT FootstepOperationsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    HWND& shown = GetMotionPanel().pages[PageFootstepOperations].window;
+    if (message == WM_INITDIALOG) {
+        shown = page;
+        SetPageMaster(page, lParam);
+        OpenPage(page);
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(page);
+    if (!master || !master->records.record || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    switch (message) {
+        case WM_DESTROY:
+            shown = nullptr;
+            break;
+        case WM_COMMAND:
+            Command(*master, page, LOWORD(wParam));
+            break;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            OnSpinner(*master, page, message, LOWORD(wParam), HIWORD(wParam) != 0);
+            break;
+        default:
+            break;
+    }
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,104 @@
+#include "kavel/plugin/keying/dynamics_page.h"
+
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int { GravityEdit = 1071, GravitySpinner = 1072, FirstType = 1362, SecondType = 1363 };
+constexpr int LOCKS[AdaptLockCount] = {1100, 1101, 1102, 1104, 1103, 1105, 1106};
+
+void OpenPage(HWND page) {
+    SetDlgFont(page);
+    ISpinnerControl* gravity = GetISpinner(GetDlgItem(page, GravitySpinner));
+    gravity->SetRange(0.01, 1e30, 0);
+    gravity->SetStep(1);
+    gravity->AttachEdit(GetDlgItem(page, GravityEdit), SPINNER_POSITIVE_LENGTH);
+    ReleaseISpinner(gravity);
+}
+
+void SetType(KavMaster& master, int type) {
+    constexpr int UNDO = 290;
+    SkeletonRecord& record = *master.records.record;
+    const RigEdit step(master, UNDO);
+    record.dynamicsType = type;
+    if (record.horizontalKeys.records.empty())
+        record.balanceFactor = record.horizontalCurrent.balanceFactor = 0;
+}
+
+// The motion is made anew only once, at the end of a drag.
+void OnGravity(KavMaster& master, unsigned message, bool isAccepted) {
+    constexpr int UNDO = 145;
+    static bool isDragged = false;
+    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
+    if (message == SPINNER_BUTTON_UP) isDragged = false;
+    if (isDragged) return;
+    if (message == SPINNER_CHANGED || isAccepted) {
+        const RigEdit step(master, UNDO);
+        master.SetGravAccel(ReadSpinner(PageDynamics, GravitySpinner));
+    }
+    master.UpdateDynamicsRollout();
+}
+
+void Command(KavMaster& master, HWND page, int id) {
+    if (id == FirstType || id == SecondType) SetType(master, id == SecondType);
+    for (int lock = 0; lock < AdaptLockCount; ++lock)
+        if (LOCKS[lock] == id) master.SetAdaptLock(lock, int(IsDlgButtonChecked(page, id)));
+    master.UpdateDynamicsRollout();
+}
+
+}  // namespace
+
+void KavMaster::UpdateDynamicsRollout() {
+    if (!life.panelOpen || !records.record || !GetMotionPanel().pages[PageDynamics].window) return;
+    const SkeletonRecord& record = *records.record;
+    const bool isEnabled = !record.figureMode && !record.layerBelow;
+    ShowCheck(PageDynamics, FirstType, record.dynamicsType == 0);
+    ShowCheck(PageDynamics, SecondType, record.dynamicsType != 0);
+    ShowSpinner(PageDynamics, GravitySpinner, GetGravAccel());
+    for (int control : {FirstType, SecondType, GravitySpinner, GravityEdit})
+        EnableControl(PageDynamics, control, isEnabled);
+    for (int lock = 0; lock < AdaptLockCount; ++lock) {
+        ShowCheck(PageDynamics, LOCKS[lock], GetAdaptLock(lock) != 0);
+        EnableControl(PageDynamics, LOCKS[lock], isEnabled);
+    }
+}
+
+LRESULT DynamicsRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    HWND& shown = GetMotionPanel().pages[PageDynamics].window;
+    if (message == WM_INITDIALOG) {
+        shown = page;
+        SetPageMaster(page, lParam);
+        OpenPage(page);
+        GetPageMaster(page)->UpdateDynamicsRollout();
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(page);
+    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    switch (message) {
+        case WM_DESTROY:
+            shown = nullptr;
+            break;
+        case WM_COMMAND:
+            Command(*master, page, LOWORD(wParam));
+            break;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            if (LOWORD(wParam) == GravitySpinner) OnGravity(*master, message, HIWORD(wParam) != 0);
+            break;
+        default:
+            break;
+    }
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,272 @@
+// The motion panel, as an animator opens, reads and closes it.
+#include "kavel/figure/motion_panel.h"
+
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/host_user.h"
+#include "platform/host/panels/command_panel.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/user.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class Panel : public RigTest {
+  protected:
+    Panel() { GetMotionPanel().ResetOpenPages(); }
+    ~Panel() override { HostUser::ShowTask(TASK_NONE); }
+
+    void Open(KavMaster& rig, int part = part::Spine) {
+        HostUser::ShowTask(TASK_MOTION);
+        ASSERT_TRUE(HostUser::Click(rig.GetNode(part, 0)));
+    }
+    static HWND Page(MotionPage page) { return GetMotionPanel().pages[page].window; }
+    static std::vector<MotionPage> Shown() {
+        std::vector<MotionPage> shown;
+        for (int page = 0; page < MotionPageCount; ++page)
+            if (Page(MotionPage(page))) shown.push_back(MotionPage(page));
+        return shown;
+    }
+    static bool Shows(MotionPage page) { return Page(page) != nullptr; }
+    static HWND OpenPage(MotionPage page) {
+        RollupPages* pages = GetCOREInterface()->RollupWindow();
+        pages->SetPanelOpen(pages->PageIndex(Page(page)), true);
+        return Page(page);
+    }
+    static bool Press(int button, MotionPage page = PageMain) { return User::Press(Page(page), button); }
+};
+
+TEST_F(Panel, ServesTheRigOfTheSelection) {
+    KavMaster &first = MakeMovingRig(), &second = MakeMovingRig();
+    Open(first);
+    const std::vector<MotionPage> pages = Shown();
+    EXPECT_TRUE(Shows(PageMain) && Shows(PageCopyPaste) && Shows(PageLayers) && Shows(PageMotionCapture));
+    const HWND main = Page(PageMain);
+
+    HostUser::Click(second.GetNode(part::Spine, 1));
+    EXPECT_EQ(Shown(), pages);
+    EXPECT_EQ(Page(PageMain), main) << "the pages stay";
+    for (MotionPage page : pages) EXPECT_EQ(GetPageMaster(Page(page)), &second) << page;
+    EXPECT_FALSE(first.life.panelOpen);
+
+    HostUser::Click(first.GetNode(part::Spine, 0), true);  // of two rigs
+    EXPECT_EQ(Shown(), pages);
+    HostUser::Click(nullptr);
+    EXPECT_TRUE(Shown().empty());
+    EXPECT_EQ(core->RollupWindow()->PageCount(), 0);
+    EXPECT_FALSE(GetMotionPanel().panelInterface);
+}
+
+TEST_F(Panel, HasThePagesOfTheModeAlsoAfterUndo) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    const std::vector<MotionPage> keyframing = Shown();
+    const struct {
+        int button;
+        MotionPage ownPage;
+    } MODES[] = {{1079, PageCOMTracks}, {2153, PageMixerMode}, {2027, PageDynamics}};
+    for (const auto& [button, ownPage] : MODES) {
+        SCOPED_TRACE(button);
+        ASSERT_TRUE(Press(button));
+        EXPECT_TRUE(Shows(ownPage));
+        EXPECT_FALSE(Shows(PageLayers));
+        const std::vector<MotionPage> inMode = Shown();
+        ASSERT_TRUE(theHold.Undo());
+        EXPECT_EQ(Shown(), keyframing);
+        ASSERT_TRUE(theHold.Redo());
+        EXPECT_EQ(Shown(), inMode);
+        ASSERT_TRUE(Press(button));
+        EXPECT_EQ(Shown(), keyframing);
+    }
+}
+
+TEST_F(Panel, OutlivesNoRig) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    const std::string scene = core->Folder(Interface::FOLDER_TEMPORARY) + "/panel.tavo";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    HostUser::PressDelete();
+    EXPECT_TRUE(Shown().empty());
+    ASSERT_TRUE(theHold.Undo());
+    HostUser::Click(rig.GetNode(part::Spine, 0));
+    EXPECT_EQ(GetPageMaster(Page(PageMain)), &rig);
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    EXPECT_TRUE(Shown().empty());
+    core->ResetScene();
+    EXPECT_TRUE(Shown().empty());
+}
+
+TEST_F(Panel, KeepsPagesOpenOrClosedAsTheUserLeftThem) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    RollupPages* pages = core->RollupWindow();
+    const auto isOpen = [&](MotionPage page) {
+        return pages->IsRollupPanelOpen(pages->PageIndex(Page(page)));
+    };
+    EXPECT_FALSE(isOpen(PageLayers));
+    OpenPage(PageLayers);
+    pages->SetPanelOpen(pages->PageIndex(Page(PageMain)), false);
+    HostUser::Click(nullptr);
+    HostUser::Click(rig.GetNode(part::Spine, 0));
+    EXPECT_TRUE(isOpen(PageLayers));
+    EXPECT_FALSE(isOpen(PageMain));
+}
+
+TEST_F(Panel, MainPageDoesWhatItsButtonsSay) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    const struct {
+        int toolbar, button, mode;
+    } BUTTONS[] = {{3042, 1079, ModeFigure},  {3042, 2153, ModeMixer},   {3042, 2075, ModeMotionFlow},
+                   {3040, 2171, ModeMoveAll}, {3041, 2076, ModeInPlace}, {3042, 2027, ModeFootstep}};
+    for (const auto& [toolbar, button, mode] : BUTTONS) {
+        SCOPED_TRACE(button);
+        ASSERT_TRUE(Press(button));
+        EXPECT_TRUE(rig.GetActiveModes() & mode);
+        EXPECT_TRUE(IsToolbarChecked(PageMain, toolbar, button));
+        ASSERT_TRUE(Press(button));
+        EXPECT_FALSE(rig.GetActiveModes() & mode);
+        EXPECT_FALSE(IsToolbarChecked(PageMain, toolbar, button));
+    }
+    EXPECT_FALSE(Press(2057)) << "only figures are shaped with a rubber band";
+    EXPECT_FALSE(Press(1081)) << "the footstep buffer is empty";
+
+    ASSERT_TRUE(HostUser::PickFlyoff(Page(PageMain), 2076, 2));
+    EXPECT_FALSE(rig.GetActiveModes() & ModeInPlaceY);
+    ASSERT_TRUE(Press(2076));
+    EXPECT_TRUE(rig.GetActiveModes() & ModeInPlaceY);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_FALSE(rig.GetActiveModes() & ModeInPlaceY);
+
+    const std::string name = rig.GetRootName();
+    ASSERT_TRUE(HostUser::Return(Page(PageMain), 1114, "Ann"));
+    EXPECT_STREQ(rig.GetRootName(), "Ann");
+    EXPECT_EQ(std::string(rig.GetNode(part::Spine, 0)->Name()).find("Ann"), 0u);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(rig.GetRootName(), name);
+    EXPECT_NE(std::string(rig.GetNode(part::Spine, 0)->Name()).find(name), std::string::npos);
+
+    User::InDialog(308, [](HWND dialog) { User::Press(dialog, 1); });
+    ASSERT_TRUE(Press(2124));
+    EXPECT_TRUE(rig.records.record->freeForm);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_FALSE(rig.records.record->freeForm);
+}
+
+TEST_F(Panel, DisplayButtonsShowPartsOfTheRig) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    const HWND page = Page(PageMain);
+    ASSERT_TRUE(HostUser::PickFlyoff(page, 2001, 1));
+    EXPECT_EQ(rig.display.boneDisplay, 2);
+    ASSERT_TRUE(HostUser::PickFlyoff(page, 2002, 2));
+    EXPECT_TRUE(rig.GetNode(part::Footprints, 0)->Hidden());
+    ASSERT_TRUE(HostUser::PickFlyoff(page, 2002, 1));
+    EXPECT_TRUE(rig.display.showFootsteps && rig.display.showFootstepNumbers);
+    for (int button : {2152, 2003}) {
+        const int before = rig.GetDisplaySettings();
+        ASSERT_TRUE(Press(button));
+        EXPECT_TRUE(IsToolbarChecked(PageMain, 1045, button));
+        ASSERT_TRUE(Press(button));
+        EXPECT_EQ(rig.GetDisplaySettings(), before);
+    }
+}
+
+TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
+    KavMaster& rig = MakeWalkingRig(6);
+    Open(rig);
+    ASSERT_TRUE(Press(2027));
+    const HWND creation = Page(PageFootstepCreation), operations = Page(PageFootstepOperations);
+    ASSERT_TRUE(creation && operations);
+    ASSERT_TRUE(User::Press(creation, 2033));
+    EXPECT_EQ(rig.GetFSGaitMode(), 2);
+    ASSERT_TRUE(HostUser::TypeValue(creation, 1074, "7"));
+    EXPECT_EQ(rig.GetFSGroundDuration(), 7 * 160);
+
+    FootprintTrack& track = rig.records.record->footsteps;
+    const int before = track.count;
+    EXPECT_FALSE(User::Press(operations, 2039)) << "nothing is selected";
+    EXPECT_FALSE(HostUser::Spin(operations, 1086, {10}));
+    for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
+    rig.RefreshRollouts(false, true);
+    const auto placesNow = [&track] {
+        std::vector<float> values;
+        for (const Point& place : track.positions) values.insert(values.end(), &place[0], &place[0] + 3);
+        return values;
+    };
+    const std::vector<float> places = placesNow();
+    ASSERT_TRUE(HostUser::Spin(operations, 1086, {10, 40}));
+    EXPECT_NE(placesNow(), places);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(placesNow(), places);
+    ASSERT_TRUE(HostUser::Spin(operations, 1074, {2}, false));
+    EXPECT_EQ(placesNow(), places);
+    ASSERT_TRUE(HostUser::TypeValue(operations, 1074, "2"));
+    EXPECT_NE(placesNow(), places);
+    ASSERT_TRUE(theHold.Undo());
+
+    for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
+    rig.RefreshRollouts(false, true);
+    ASSERT_TRUE(User::Press(operations, 2030));
+    ASSERT_TRUE(User::Press(operations, 2039));
+    EXPECT_EQ(track.count, before - 3);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(track.count, before);
+}
+
+// For whoever wants to look: PICTURES names a folder.
+TEST_F(Panel, IsDrawn) {
+    const char* folder = std::getenv("PICTURES");
+    if (!folder) GTEST_SKIP() << "set PICTURES";
+    KavMaster& rig = MakeWalkingRig();
+    const auto draw = [&](const std::string& state) {
+        for (MotionPage page : Shown())
+            EXPECT_TRUE(
+                User::SavePicture(OpenPage(page), folder + ("/" + state) + std::to_string(page) + ".png"));
+    };
+    Open(rig);
+    draw("body");
+    Press(2027);
+    draw("steps");
+    Press(1079);
+    draw("figure");
+}
+
+TEST_F(Panel, DynamicsPageChangesOneStepAtATime) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    const HWND page = OpenPage(PageDynamics);
+    const float before = rig.GetGravAccel();
+    ASSERT_TRUE(HostUser::Spin(page, 1072, {100, 200, 450}));
+    const float spun = rig.GetGravAccel();
+    EXPECT_NE(spun, before);
+    ASSERT_TRUE(HostUser::Spin(page, 1072, {100}, false));
+    EXPECT_EQ(rig.GetGravAccel(), spun);
+    ASSERT_TRUE(HostUser::TypeValue(page, 1072, "900"));
+    EXPECT_FLOAT_EQ(rig.records.record->gravity, 1);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(rig.GetGravAccel(), spun);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(rig.GetGravAccel(), before);
+
+    ASSERT_TRUE(User::Press(page, 1103));
+    EXPECT_TRUE(rig.GetAdaptLock(4)) << "the right leg";
+    ASSERT_TRUE(User::Press(page, 1103));
+    ASSERT_TRUE(User::Press(page, 1363));
+    EXPECT_EQ(rig.GetDynamicsType(), 1);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(rig.GetDynamicsType(), 0);
+    ASSERT_TRUE(Press(1079));
+    EXPECT_FALSE(Shows(PageDynamics));
+}
+
+}  // namespace
+}  // namespace kavel
