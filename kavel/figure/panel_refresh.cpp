@@ -1,5 +1,6 @@
 // What the open pages show follows the rig: whoever changes it calls RefreshRollouts. A closed page costs
 // nothing.
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_pages.h"
 #include "kavel/figure/page_controls.h"
