@@ -89,10 +89,9 @@ void LeaveFootstepEditing(KavMaster& master) {
     panel.footstepsSelected = master.modes.footstepMode = 0;
 }
 
-void LeaveFlowPage(KavMaster& master, int nextKind, Control* next, PageUse use) {
-    if (nextKind != OtherController && !next) return;  // it is known what comes, not of which rig
+void LeaveFlowPage(KavMaster& master, Control* next, PageUse use) {
     const KavMaster* nextRig = GetControllerMaster(next);
-    const bool goesOn = nextKind != OtherController && nextRig && nextRig->modes.motionFlowMode;
+    const bool goesOn = nextRig && nextRig->modes.motionFlowMode;
     if (master.modes.motionFlowMode && !(goesOn && nextRig == &master)) {
         master.sources.moflow->CloseEditorWindows(true);
         master.UpdateMoFlowDeleteUser();
@@ -244,15 +243,16 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     ip->RemoveModeChangedCallback(this);
     ip->RemoveAxisChangeCallback(this);
     auto* nextControl = dynamic_cast<Control*>(next);
-    int nextKind = std::exchange(panel.endKindOverride, -1);
-    if (nextKind == -1) nextKind = GetControllerKind(nextControl);
+    // What was announced may not have come: then the pages would outlive the rig.
+    panel.endKindOverride = -1;
+    const int nextKind = GetControllerKind(nextControl);
     if (nextKind != OtherController)
         UpdateLocalCoordsFlagFromSelection();
     else
         keyToolOptions.localCoordinates = 0;
     ApplyLocalCoordsFlag();
     SaveRolloutOpenStates();
-    LeaveFlowPage(*this, nextKind, nextControl, use);
+    LeaveFlowPage(*this, nextControl, use);
     DropOwnCommandMode();
     if (nextKind == FootstepController) {
         const bool isFigure = records.record && records.record->figureMode;

@@ -10,6 +10,7 @@ class KavMaster;
 LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
+HIMAGELIST KeyToolImages();
 void BindKeyInfoSubWindows(KavMaster* master);  // the key-info page's sections serve the same rig as the page
 
 }  // namespace kavel

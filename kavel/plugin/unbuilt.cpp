@@ -17,25 +17,10 @@
 
 namespace kavel {
 
-// The set-multiple-keys dialog.
-
-void KavMaster::ScaleTailKeys(float factor, int component) {
-    Unbuilt("KavMaster::ScaleTailKeys");
-}
-
-void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizontal, int vertical, int phase2,
-                                          int phase0, int phase1, int phase3, int select) {
-    Unbuilt("KavMaster::SelectKeysByFootstepPhase");
-}
-
 // Controls of the motion panel that follow the rig.
 
 void KavMaster::UpdateRandMotionDialog(HWND window) {
     Unbuilt("KavMaster::UpdateRandMotionDialog");
-}
-
-void KavMaster::UpdateTailKeySpinners() {
-    Unbuilt("KavMaster::UpdateTailKeySpinners");
 }
 
 // KavSlaveControl
@@ -112,15 +97,6 @@ int KavSlaveControl::SetSelKeyValueExpr(ParamDimension* dimension, const char* t
 
 void KavSlaveControl::GetKeyRange(Interval&, unsigned) {
     Unbuilt("KavSlaveControl::GetKeyRange");
-}
-
-LRESULT SetMultipleKeysDlgProc(HWND, unsigned, WPARAM, LPARAM) {
-    Unbuilt("SetMultipleKeysDlgProc");
-    return 0;
-}
-
-void CloseMultipleKeysDialog() {
-    Unbuilt("CloseMultipleKeysDialog");
 }
 
 }  // namespace kavel

@@ -3,9 +3,12 @@
 
 namespace kavel {
 
+class KavMaster;
+
 class PivotFloater {
   public:
     static bool IsOpen();
+    static void Open(KavMaster& master);
     static void Update(bool relayout);
     static void Close(bool post);
     static void ForgetPlace();

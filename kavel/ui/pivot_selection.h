@@ -18,6 +18,7 @@ int GetCurrentPivotIndex(KavMaster& master, int limb);
 // Of the key at the current time; without one nothing happens. On demand the limb is keyed anew.
 void SetLimbPivotAtCurrentTime(KavMaster& master, int limb, int pivot, bool rekeys);
 
+void EnterPivotSelection(KavMaster& master);
 void LeavePivotSelection();  // when that mode is current
 
 // The markers around the hand or foot that is chosen, when it is this controller's. Returns the pivot that was

@@ -11,6 +11,10 @@
 
 namespace kavel {
 
+void EnterPivotSelection(KavMaster&) {
+    Unbuilt("EnterPivotSelection");
+}
+
 void LeavePivotSelection() {
     Unbuilt("LeavePivotSelection");
 }
@@ -55,6 +59,10 @@ int KavActionCB::ExecuteAction(int) {
 bool PivotFloater::IsOpen() {
     Unbuilt("PivotFloater::IsOpen");
     return false;
+}
+
+void PivotFloater::Open(KavMaster&) {
+    Unbuilt("PivotFloater::Open");
 }
 
 void PivotFloater::Update(bool) {

@@ -97,6 +97,12 @@ void PassOn(HWND window, ComboState& state, int notification) {
     }
 }
 
+// Whoever sizes a combo box gives the height of its opened list. Closed it is one line high.
+void KeepClosedHeight(HWND window) {
+    constexpr int closedHeight = rowHeight + 6;
+    if (auto record = FindWindowRecord(window)) record->height = std::min(record->height, closedHeight);
+}
+
 LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wParam, LPARAM lParam) {
     const std::intptr_t row = static_cast<std::intptr_t>(wParam);
     switch (message) {
@@ -143,8 +149,13 @@ LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wPa
         case WM_COMMAND:
             if (lParam == reinterpret_cast<LPARAM>(state.edit)) PassOn(window, state, HIWORD(wParam));
             return 1;
+        case WM_CREATE:
+            KeepClosedHeight(window);
+            return 0;
         case WM_SIZE:
-            MoveWindow(state.edit, 0, 0, GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam), 1);
+            KeepClosedHeight(window);
+            if (auto record = FindWindowRecord(window))
+                MoveWindow(state.edit, 0, 0, record->width, record->height, 1);
             return 0;
         case WM_ENABLE:
             EnableWindow(state.edit, static_cast<int>(wParam));
@@ -235,6 +246,7 @@ LRESULT DropListProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
 LRESULT ComboBoxProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
     auto state = StateOf<ComboState>(window);
     if (message == WM_CREATE) {
+        KeepClosedHeight(window);
         auto record = FindWindowRecord(window);
         state->edit = CreateWindow("Edit", "", WS_CHILD | WS_VISIBLE, 0, 0, record->width, record->height,
                                    window, editId, record->module);

@@ -1,48 +1,18 @@
 // The motion panel, as an animator opens, reads and closes it.
 #include "kavel/figure/motion_panel.h"
 
-#include <cstdlib>
 #include <string>
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
-#include "platform/host/edit/hold.h"
-#include "platform/host/host_user.h"
-#include "platform/host/panels/command_panel.h"
-#include "platform/host/scene/node.h"
-#include "platform/windows/user.h"
-#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/panel_test.h"
 
 namespace kavel {
 namespace {
 
-class Panel : public RigTest {
-  protected:
-    Panel() { GetMotionPanel().ResetOpenPages(); }
-    ~Panel() override { HostUser::ShowTask(TASK_NONE); }
-
-    void Open(KavMaster& rig, int part = part::Spine) {
-        HostUser::ShowTask(TASK_MOTION);
-        ASSERT_TRUE(HostUser::Click(rig.GetNode(part, 0)));
-    }
-    static HWND Page(MotionPage page) { return GetMotionPanel().pages[page].window; }
-    static std::vector<MotionPage> Shown() {
-        std::vector<MotionPage> shown;
-        for (int page = 0; page < MotionPageCount; ++page)
-            if (Page(MotionPage(page))) shown.push_back(MotionPage(page));
-        return shown;
-    }
-    static bool Shows(MotionPage page) { return Page(page) != nullptr; }
-    static HWND OpenPage(MotionPage page) {
-        RollupPages* pages = GetCOREInterface()->RollupWindow();
-        pages->SetPanelOpen(pages->PageIndex(Page(page)), true);
-        return Page(page);
-    }
-    static bool Press(int button, MotionPage page = PageMain) { return User::Press(Page(page), button); }
-};
+using Panel = PanelTest;
 
 TEST_F(Panel, ServesTheRigOfTheSelection) {
     KavMaster &first = MakeMovingRig(), &second = MakeMovingRig();
@@ -69,6 +39,7 @@ TEST_F(Panel, HasThePagesOfTheModeAlsoAfterUndo) {
     KavMaster& rig = MakeWalkingRig();
     Open(rig);
     const std::vector<MotionPage> keyframing = Shown();
+    Draw("body");
     const struct {
         int button;
         MotionPage ownPage;
@@ -79,6 +50,7 @@ TEST_F(Panel, HasThePagesOfTheModeAlsoAfterUndo) {
         EXPECT_TRUE(Shows(ownPage));
         EXPECT_FALSE(Shows(PageLayers));
         const std::vector<MotionPage> inMode = Shown();
+        Draw("mode" + std::to_string(button));
         ASSERT_TRUE(theHold.Undo());
         EXPECT_EQ(Shown(), keyframing);
         ASSERT_TRUE(theHold.Redo());
@@ -220,24 +192,6 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     EXPECT_EQ(track.count, before - 3);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(track.count, before);
-}
-
-// For whoever wants to look: PICTURES names a folder.
-TEST_F(Panel, IsDrawn) {
-    const char* folder = std::getenv("PICTURES");
-    if (!folder) GTEST_SKIP() << "set PICTURES";
-    KavMaster& rig = MakeWalkingRig();
-    const auto draw = [&](const std::string& state) {
-        for (MotionPage page : Shown())
-            EXPECT_TRUE(
-                User::SavePicture(OpenPage(page), folder + ("/" + state) + std::to_string(page) + ".png"));
-    };
-    Open(rig);
-    draw("body");
-    Press(2027);
-    draw("steps");
-    Press(1079);
-    draw("figure");
 }
 
 TEST_F(Panel, DynamicsPageChangesOneStepAtATime) {

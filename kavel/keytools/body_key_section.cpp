@@ -1,0 +1,143 @@
+// The section for how the body falls and lands: values of the centre of mass's keys.
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int {
+    FlightSpinner = 1073,
+    FlightEdit = 1074,
+    DynamicsSpinner = 1075,
+    DynamicsEdit = 1076,
+    BalanceEdit = 1371,
+    BalanceSpinner = 1372,
+};
+enum Mode : int { Vertical = 4, Horizontal = 5 };
+
+void LinkSpinner(HWND section, int id, int edit, double most, float step) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(section, id));
+    if (!spinner) return;
+    spinner->SetRange(0, most, 0);
+    spinner->SetStep(step);
+    spinner->AttachEdit(GetDlgItem(section, edit), SPINNER_POSITIVE_FLOAT);
+    ReleaseISpinner(spinner);
+}
+
+void Enable(int spinner, int edit, bool on) {
+    EnableControl(keyInfoSections.bodyKeys, spinner, on);
+    EnableControl(keyInfoSections.bodyKeys, edit, on);
+}
+
+// A foot leaves the ground here, or comes down.
+bool IsLiftOrLanding(const VerticalKeyRecord& key) {
+    enum { START, INSIDE, END, OUTSIDE };
+    const int a = key.phase[0], b = key.phase[1];
+    return (a == END && b >= END) || (a >= END && b == END) || (a == START && (b == START || b == OUTSIDE)) ||
+           (a == OUTSIDE && b == START);
+}
+
+template <class List>
+auto* KeyHere(List& list) {
+    const int key = keyInfoSelection.currentKey;
+    return key >= 0 && key < int(list.records.size()) ? &list.records[key] : nullptr;
+}
+
+bool HasKeyNow(const KeyTrack& track) {
+    return track.HasKeyAtTime(GetCOREInterface()->GetTime());
+}
+
+}  // namespace
+
+void KavMaster::UpdateHorizontalKeySection() {
+    const HWND section = keyInfoSections.bodyKeys;
+    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
+    const SkeletonRecord& record = *records.record;
+    ShowSpinner(section, BalanceSpinner, record.horizontalCurrent.balanceFactor);
+    Enable(BalanceSpinner, BalanceEdit,
+           HasKeyNow(*record.horizontalKeys.track) && keyInfoSelection.keyInfoMode == Horizontal &&
+               !record.layerBelow && MayEditKeyValues(*this));
+}
+
+void KavMaster::UpdateVerticalKeySection() {
+    const HWND section = keyInfoSections.bodyKeys;
+    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
+    const SkeletonRecord& record = *records.record;
+    const bool isKeyHere = HasKeyNow(*record.verticalKeys.track);
+    const bool mayEdit = isKeyHere && keyInfoSelection.keyInfoMode == Vertical && MayEditKeyValues(*this);
+    ShowSpinner(section, DynamicsSpinner, record.verticalCurrent.dynamicsBlend);
+    Enable(DynamicsSpinner, DynamicsEdit, mayEdit);
+    const bool isFlight = isKeyHere && IsLiftOrLanding(record.verticalCurrent);
+    isFlight ? ShowSpinner(section, FlightSpinner, record.verticalCurrent.ballisticTension)
+             : ShowNoValue(section, FlightSpinner);
+    Enable(FlightSpinner, FlightEdit, mayEdit && isFlight);
+}
+
+void KavMaster::SetBodyKeyValue(int control) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const float value = ReadSpinner(keyInfoSections.bodyKeys, control);
+    const auto set = [value](auto& current, auto& list, auto field) {
+        current.*field = value;
+        if (auto* key = KeyHere(list)) key->*field = value;
+    };
+    if (control == BalanceSpinner)
+        set(record.horizontalCurrent, record.horizontalKeys, &HorizontalKeyRecord::balanceFactor);
+    if (control == FlightSpinner)
+        set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::ballisticTension);
+    if (control == DynamicsSpinner)
+        set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::dynamicsBlend);
+    RefreshKeyInfo(keyInfoSelection.selectedPart, keyInfoSelection.selectedLink);
+}
+
+void KavMaster::FinishBodyKeyEdit(int control) {
+    constexpr int UNDO = 287;
+    if (!records.record) return;
+    const int now = GetCOREInterface()->GetTime();
+    if (control == DynamicsSpinner) {
+        EvaluatePosture(*records.record, now, 1);
+        RunForwardKinematics(*records.record, true);
+        UpdateDependentIKObjectKeys(0, true);
+        NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+        UpdateTrajectoriesAroundTime(now);
+    } else {
+        KeepVerticalBlendOnKey = control == BalanceSpinner;
+        KeySelectedParts(true, 0, -1, -1);
+        KeepVerticalBlendOnKey = 0;
+    }
+    AcceptUndo(UNDO);
+    RedrawNow();
+}
+
+LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        keyInfoSections.bodyKeys = section;
+        SetPageMaster(section, lParam);
+        SetDlgFont(section);
+        LinkSpinner(section, BalanceSpinner, BalanceEdit, 2, 0.1f);
+        LinkSpinner(section, FlightSpinner, FlightEdit, 1, 0.01f);
+        LinkSpinner(section, DynamicsSpinner, DynamicsEdit, 1, 0.01f);
+        return 1;
+    }
+    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    if (message == WM_DESTROY) keyInfoSections.bodyKeys = nullptr;
+    if (!master || !IsSpinnerMessage(message)) return 0;
+    const int id = LOWORD(wParam);
+    EditWithKeySpinner(
+        *master, message, HIWORD(wParam) != 0, [=] { master->SetBodyKeyValue(id); },
+        [=] { master->FinishBodyKeyEdit(id); });
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,80 @@
+#include "kavel/keytools/ik_key_dialog.h"
+
+#include "kavel/figure/page_controls.h"
+#include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int USE_DEFAULTS = 1660;
+
+struct ValueSpinner {
+    int spinner, edit;
+};
+constexpr ValueSpinner SPINNERS[3] = {{1081, 1082}, {1206, 1195}, {1083, 1084}};  // tension, continuity, bias
+
+struct KindDefaults {
+    int kind, title;
+    float IKKeyDefaults::*values[3];
+};
+constexpr KindDefaults KINDS[] = {
+    {PlantedKey,
+     586,
+     {&IKKeyDefaults::PlantedTension, &IKKeyDefaults::PlantedContinuity, &IKKeyDefaults::PlantedBias}},
+    {SlidingKey,
+     587,
+     {&IKKeyDefaults::SlidingTension, &IKKeyDefaults::SlidingContinuity, &IKKeyDefaults::SlidingBias}},
+    {FreeKey, 588, {&IKKeyDefaults::FreeTension, &IKKeyDefaults::FreeContinuity, &IKKeyDefaults::FreeBias}}};
+
+void OpenDialog(HWND dialog, const KindDefaults& kind) {
+    PlaceWindowNearCursor(dialog);
+    SetDlgFont(dialog);
+    SetWindowText(dialog, LoadResourceCStr(kind.title).Data());
+    for (int i = 0; i < 3; ++i) {
+        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, SPINNERS[i].spinner));
+        spinner->SetRange(0, 50, 0);
+        spinner->SetStep(0.1f);
+        spinner->AttachEdit(GetDlgItem(dialog, SPINNERS[i].edit), SPINNER_POSITIVE_FLOAT);
+        spinner->ShowValue(ikKeyDefaults.*kind.values[i]);
+        ReleaseISpinner(spinner);
+    }
+    CheckDlgButton(dialog, USE_DEFAULTS, ikKeyDefaults.UseTcbIkDefaults != 0);
+}
+
+void TakeValues(HWND dialog, const KindDefaults& kind) {
+    for (int i = 0; i < 3; ++i) ikKeyDefaults.*kind.values[i] = ReadSpinner(dialog, SPINNERS[i].spinner);
+}
+
+LRESULT IKKeyTcbDefaultsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, GWL_USERDATA, lParam);
+        OpenDialog(dialog, *reinterpret_cast<const KindDefaults*>(lParam));
+        return 1;
+    }
+    const auto* kind = reinterpret_cast<const KindDefaults*>(GetWindowLong(dialog, GWL_USERDATA));
+    if (!kind || (message != WM_COMMAND && message != WM_CLOSE)) return 0;
+    const int id = message == WM_CLOSE ? 0 : LOWORD(wParam);
+    if (id == USE_DEFAULTS) ikKeyDefaults.UseTcbIkDefaults = IsDlgButtonChecked(dialog, id) != 0;
+    if (id == IDOK || message == WM_CLOSE) TakeValues(dialog, *kind);
+    if (id == IDOK || id == IDCANCEL || message == WM_CLOSE) EndDialog(dialog, id == IDOK);
+    return 1;
+}
+
+}  // namespace
+
+void ShowIKKeyDefaultsDialog(int wanted) {
+    constexpr int DIALOG = 640;
+    Interface* host = GetCOREInterface();
+    for (const KindDefaults& kind : KINDS)
+        if (kind.kind == wanted)
+            host->ModalDialog(resourceLibrary, DIALOG, host->MainWindow(), IKKeyTcbDefaultsDlgProc,
+                              reinterpret_cast<LPARAM>(&kind));
+}
+
+}  // namespace kavel

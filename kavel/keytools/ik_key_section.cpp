@@ -1,0 +1,88 @@
+// The section for how the selected hands and feet are held. What its controls show is in ik_key_controls.cpp.
+#include <memory>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/followed_node_picks.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/selected_limbs.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/motion_page.h"
+#include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/pivot_selection.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int PIVOT_BUTTON = 1433, FLOATER_BUTTON = 1435;
+
+// Off only where all have it on.
+int NextJoinPivot(KavMaster& master) {
+    const std::vector<int> limbs = GetSelectedLimbs(master);
+    for (int limb : limbs)
+        if (!GetLimbRecordOfPart(*master.records.record, limb)->current.ikJoinedPivot) return 1;
+    return limbs.empty();
+}
+
+void SwitchPick(KavMaster& master, HWND section) {
+    static std::unique_ptr<AttachCMode> current;
+    if (!IsFollowButtonChecked(section)) return GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+    auto next = std::make_unique<AttachCMode>(master);
+    GetCOREInterface()->StartPick(next.get());  // ends the one before
+    current = std::move(next);
+}
+
+void SwitchPivotSelection(KavMaster& master, HWND section) {
+    ICustButton* button = GetICustButton(GetDlgItem(section, PIVOT_BUTTON));
+    const bool isOn = button && button->Checked();
+    if (button) ReleaseICustButton(button);
+    if (isOn) return EnterPivotSelection(master);
+    LeavePivotSelection();
+    master.RefreshKeyInfoUI();
+}
+
+void Command(KavMaster& master, HWND section, int id) {
+    switch (id) {
+        case BodySpace:
+        case ObjectSpace:
+            master.SetIKSpaceOrJoinOnSelection(id, id == BodySpace ? 0 : 2);
+            return master.UpdateIKKeyRollout();
+        case JoinPivot:
+            master.SetIKSpaceOrJoinOnSelection(id, NextJoinPivot(master));
+            return master.UpdateIKKeyRollout();
+        case FollowButton:
+            return SwitchPick(master, section);
+        case PIVOT_BUTTON:
+            return SwitchPivotSelection(master, section);
+        case FLOATER_BUTTON:
+            return PivotFloater::IsOpen() ? PivotFloater::Close(true) : PivotFloater::Open(master);
+        default:
+            return;
+    }
+}
+
+}  // namespace
+
+LRESULT IKKeyRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetPageMaster(section, lParam);
+        SetDlgFont(section);
+        GetPageMaster(section)->InitIKKeyRollout(section);
+        return 1;
+    }
+    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    if (message == WM_DESTROY) keyInfoSections.ikKeys = nullptr;
+    if (!master) return 0;
+    const int id = LOWORD(wParam);
+    if (message == WM_COMMAND) Command(*master, section, id);
+    if (IsSpinnerMessage(message))
+        EditWithKeySpinner(
+            *master, message, HIWORD(wParam) != 0, [=] { master->OnIKSpinnerChanged(id); },
+            [=] { master->OnIKSpinnerReleased(id); });
+    return 0;
+}
+
+}  // namespace kavel

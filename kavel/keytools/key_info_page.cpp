@@ -1,0 +1,455 @@
+// The page for the keys of what is selected: it goes from key to key, sets and moves them, and has sections
+// for what the current one holds.
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/keytools/ik_key_dialog.h"
+#include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/key_pages.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/main_page.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "kavel/ui/pivot_floater.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/command_panel.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int {
+    StepBar = 1336,
+    KeyNumber = 1337,
+    CommandBar = 1346,
+    TimeEdit = 1332,
+    TimeSpinner = 1333,
+    TrajectoriesButton = 1344,
+    SectionButton = 1514,
+    SetButton = 2023,
+    DeleteButton = 2024,
+    NextButton = 2083,
+    PreviousButton = 2084,
+};
+constexpr PageButton STEP_BUTTONS[] = {{PreviousButton, BUTTON_PUSH, 0, 289},
+                                       {NextButton, BUTTON_PUSH, 2, 288}};
+constexpr PageButton COMMAND_BUTTONS[] = {
+    {SetButton, BUTTON_PUSH, 0, 35},    {DeleteButton, BUTTON_PUSH, 2, 34},
+    {PlantedKey, BUTTON_PUSH, 30, 426}, {SlidingKey, BUTTON_PUSH, 32, 427},
+    {FreeKey, BUTTON_PUSH, 34, 428},    {TrajectoriesButton, BUTTON_CHECK, 28, 18}};
+
+struct Section {
+    int title, dialog;
+    DLGPROC procedure;
+    HWND header = nullptr, body = nullptr;
+    bool isExpanded = false;  // kept while the page is away
+};
+
+Section sections[] = {{40148, 413, KeyParamsSectionProc},
+                      {40149, 414, IKKeyRolloutProc},
+                      {40151, 415, HeadTargetRolloutProc},
+                      {40150, 416, BodyKeySectionProc},
+                      {40162, 545, PropKeySectionProc}};
+
+constexpr int FIRST_SECTION_TOP = 55, BOTTOM_MARGIN = 5;
+
+HWND Page() {
+    return GetMotionPanel().pages[PageKeyInfo].window;
+}
+
+int HeightOf(HWND window) {
+    RECT area = {};
+    GetClientRect(window, &area);
+    return area.bottom;
+}
+
+int Place(HWND window, int top) {
+    RECT area = {};
+    GetClientRect(window, &area);
+    MoveWindow(window, 0, top, area.right, area.bottom, 1);
+    ShowWindow(window, SW_SHOW);
+    return top + area.bottom;
+}
+
+LRESULT SectionHeaderProc(HWND header, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetPageMaster(header, lParam);
+        SetDlgFont(header);
+        return 1;
+    }
+    const auto section = std::ranges::find(sections, header, &Section::header);
+    KavMaster* master = GetPageMaster(header);
+    if (!master || section == std::end(sections) ||
+        PassMouseToPanel(Page(), message, wParam, lParam, GetKeyInfoSectionOffset(header)))
+        return 0;
+    if (message == WM_DRAWITEM)
+        DrawRolloutSectionHeader(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), section->isExpanded,
+                                 section->title);
+    if (message == WM_COMMAND && LOWORD(wParam) == SectionButton) {
+        section->isExpanded = !section->isExpanded;
+        master->LayoutKeyInfoSections();
+        InvalidateRect(GetDlgItem(header, SectionButton), nullptr, 1);
+    }
+    return 0;
+}
+
+void MakeSections(HWND page, LPARAM master) {
+    constexpr int HEADER = 420;
+    for (Section& section : sections) {
+        section.header = CreateDialogParam(resourceLibrary, HEADER, page, SectionHeaderProc, master);
+        section.body = CreateDialogParam(resourceLibrary, section.dialog, page, section.procedure, master);
+    }
+}
+
+const KeyTrack* ShownTrack(const SkeletonRecord& record, int part) {
+    return part < 0 ? nullptr : GetPartKeyTrack(record, part);
+}
+
+// The track of each selected part, once, or once for each link where links have keys of their own.
+template <class Action>
+void ForEachSelectedTrack(KavMaster& master, Action action) {
+    Interface* host = GetCOREInterface();
+    std::set<int> seen;
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
+        if (rig != &master || (!IsStandardPartId(part) && !IsXtraId(part)) || !seen.insert(part).second)
+            continue;
+        const KeyTrack* track = GetPartKeyTrack(*master.records.record, part);
+        if (track && track->GetNumKeys() > 0) action(part, *track);
+    }
+}
+
+bool MayMoveKey(KavMaster& master, const KeyTrack& track, int now) {
+    const int key = track.FindKeyAtOrBeforeTime(now);
+    return key >= 0 && !track.keys[key].footstepLocked && MayEditKeyValues(master);
+}
+
+void ShowKeyNumber(const KeyTrack* track, bool isKeyHere, int now) {
+    const int linkTrack = keyInfoSelection.selectedLinkTrack;
+    keyInfoSelection.currentKey = -1;
+    std::string text;
+    if (track && (isKeyHere || !track->separateTracks || linkTrack >= 0)) {
+        const int key = track->FindKeyAtOrBeforeTime(now);
+        if (isKeyHere) keyInfoSelection.currentKey = key;
+        const int number = key < 0 ? -1 : track->TrackToLinkKeyIndex(key, std::max(linkTrack, 0));
+        if (number >= 0) text = std::to_string(number + 1);
+    }
+    ShowText(PageKeyInfo, KeyNumber, text.c_str());
+    EnableControl(PageKeyInfo, KeyNumber, isKeyHere);
+}
+
+void KeyKind(KavMaster& master, int kind, int notification) {
+    if (notification == BUTTON_RIGHT_CLICKED) return ShowIKKeyDefaultsDialog(kind);
+    if (keyInfoSelection.limbOrDigitSelectionOnly)
+        master.SetIKKeyKindOnSelection(kind, true, 0);
+    else
+        master.SetPartKeyNow(false, true, true, -1, -1);
+}
+
+void Command(KavMaster& master, int button, int notification) {
+    switch (button) {
+        case PreviousButton:
+        case NextButton:
+            return master.GoToAdjacentKey(button == PreviousButton);
+        case SetButton:
+            master.SetPartKeyNow(false, true, true, -1, -1);
+            return master.RefreshKeyInfoUI();
+        case DeleteButton:
+            master.SetPartKeyNow(true, false, true, -1, -1);
+            return master.RefreshKeyInfoUI();
+        case PlantedKey:
+        case SlidingKey:
+        case FreeKey:
+            return KeyKind(master, button, notification);
+        case TrajectoriesButton:
+            displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
+            master.RefreshDisplayButtons();
+            master.RefreshKeyInfoUI();
+            master.RefreshAllKeyInfo();
+            master.UpdateSelectedTrajectories();
+            TellCentreOfMassChanged(master);
+            return RedrawNow();
+        default:
+            return;
+    }
+}
+
+}  // namespace
+
+bool MayEditKeyValues(KavMaster& master) {
+    const SkeletonRecord& record = *master.records.record;
+    return !master.IsDrivenByMotionFlow() && !record.figureMode && !record.talentFigMode &&
+           !master.IsBaseWithLayersAndSwitches() && (record.layerActive || !record.layerBelow);
+}
+
+int GetKeyInfoSectionOffset(HWND window) {
+    int top = FIRST_SECTION_TOP;
+    for (const Section& section : sections) {
+        if (section.header == window) return top;
+        top += HeightOf(section.header);
+        if (section.body == window) return top;
+        if (section.isExpanded) top += HeightOf(section.body);
+    }
+    return 0;
+}
+
+void BindKeyInfoSubWindows(KavMaster* master) {
+    for (const Section& section : sections)
+        for (HWND window : {section.header, section.body})
+            if (window) SetPageMaster(window, reinterpret_cast<LPARAM>(master));
+}
+
+KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
+    KavMaster* master = GetPageMaster(section);
+    if (!master || !master->records.record) return nullptr;
+    return PassMouseToPanel(Page(), message, wParam, lParam, GetKeyInfoSectionOffset(section)) ? nullptr
+                                                                                               : master;
+}
+
+bool IsSpinnerMessage(unsigned message) {
+    return message == SPINNER_BUTTON_DOWN || message == SPINNER_CHANGED || message == SPINNER_BUTTON_UP;
+}
+
+void EditWithKeySpinner(KavMaster& master, unsigned message, bool isAccepted,
+                        const std::function<void()>& change, const std::function<void()>& finish) {
+    static bool isDragged = false;
+    if (message == SPINNER_BUTTON_DOWN) {
+        isDragged = true;
+        theHold.Begin();
+    } else if (message == SPINNER_CHANGED) {
+        if (!isDragged) theHold.Begin();
+        master.SaveUndo(0);
+        change();
+        if (!isDragged) finish();
+    } else {
+        isDragged = false;
+        if (isAccepted) return finish();
+        theHold.Cancel();
+        master.NotifyAllControllersChanged();
+        master.RefreshKeyInfoUI();
+        RedrawNow();
+    }
+}
+
+void KavMaster::InitKeyInfoRollout(HWND window) {
+    constexpr int LATEST = 99999999;
+    constexpr float STEP = 10;
+    static const HIMAGELIST small = LoadButtonImages(11, 9, 4, 295, 296);
+    FillPageToolbar(GetDlgItem(window, StepBar), small, STEP_BUTTONS, {11, 9, 16, 18});
+    FillPageToolbar(GetDlgItem(window, CommandBar), KeyToolImages(), COMMAND_BUTTONS);
+    ICustToolbar* bar = GetICustToolbar(GetDlgItem(window, CommandBar));
+    for (int kind : {PlantedKey, SlidingKey, FreeKey}) {
+        ICustButton* button = bar->Button(kind);
+        button->ReportRightClick(true);
+        ReleaseICustButton(button);
+    }
+    ReleaseICustToolbar(bar);
+    ISpinnerControl* time = GetISpinner(GetDlgItem(window, TimeSpinner));
+    time->SetRange(0, LATEST, 0);
+    time->SetStep(STEP);
+    time->AttachEdit(GetDlgItem(window, TimeEdit), SPINNER_TIME);
+    ReleaseISpinner(time);
+}
+
+void KavMaster::LayoutKeyInfoSections() {
+    int top = FIRST_SECTION_TOP;
+    for (const Section& section : sections) {
+        top = Place(section.header, top);
+        if (section.isExpanded)
+            top = Place(section.body, top);
+        else
+            ShowWindow(section.body, SW_HIDE);
+    }
+    RollupPages* pages = GetCOREInterface()->RollupWindow();
+    const int page = pages->PageIndex(Page());
+    if (page >= 0)
+        pages->SetPageHeight(page, top + BOTTOM_MARGIN);
+    else  // it is being made
+        MoveWindow(Page(), 0, 0, 196, top + BOTTOM_MARGIN, 0);
+    UpdateKeyInfoRollout();
+}
+
+void KavMaster::RefreshKeyInfoUI() {
+    UpdateKeyInfoRollout();
+    if (PivotFloater::IsOpen()) PivotFloater::Update(false);
+}
+
+void KavMaster::UpdateKeyInfoRollout() {
+    if (!IsKeyInfoPageOpen() || !life.panelOpen || !records.record) return;
+    const SkeletonRecord& record = *records.record;
+    const KeyInfoSelection& shown = keyInfoSelection;
+    const int now = GetCOREInterface()->GetTime();
+    int maySet = 0, mayDelete = 0, third = 0;
+    GetKeyButtonStates(maySet, mayDelete, third, false, true);
+    const auto enable = [](int bar, int button, bool on) {
+        EnableToolbarButton(PageKeyInfo, bar, button, on);
+    };
+    enable(CommandBar, SetButton, maySet);
+    enable(CommandBar, DeleteButton, mayDelete);
+    bool anyLimbKeys = false;
+    const bool areLimbs = shown.limbOrDigitSelectionOnly && CanSetIKKeysOnSelection(anyLimbKeys);
+    for (int kind : {PlantedKey, SlidingKey, FreeKey})
+        enable(CommandBar, kind, areLimbs && maySet && !record.layerBelow);
+
+    const KeyTrack* track = ShownTrack(record, shown.selectedGroupPart);
+    const bool isKeyHere = track && shown.keyInfoMode && shown.selectedPart >= 0 &&
+                           shown.selectedLinkTrack >= 0 &&
+                           track->HasLinkKeyAtTime(now, LinkTrackBit(shown.selectedLinkTrack));
+    const bool hasKeys = SelectionHasKeys();
+    for (int button : {PreviousButton, NextButton}) enable(StepBar, button, hasKeys);
+    ShowToolbarCheck(PageKeyInfo, CommandBar, TrajectoriesButton, displayOptions.trajectoriesShown);
+    ShowKeyNumber(track, isKeyHere, now);
+    const bool mayMove = isKeyHere && MayMoveKey(*this, *track, now);
+    EnableControl(PageKeyInfo, TimeSpinner, mayMove);
+    EnableControl(PageKeyInfo, TimeEdit, mayMove);
+
+    UpdateKeyTimeSpinner();
+    UpdateKeyParamsSection();
+    UpdateIKKeyRollout();
+    UpdateHeadTargetRollout();
+    UpdateVerticalKeySection();
+    UpdateHorizontalKeySection();
+    UpdatePropKeySection();
+}
+
+void KavMaster::UpdateKeyTimeSpinner() {
+    constexpr int LATEST_FRAME = 10000;
+    if (!IsKeyInfoPageOpen() || !records.record) return;
+    const int now = GetCOREInterface()->GetTime(), frame = GetTicksPerFrame();
+    const KeyTrack* track = ShownTrack(*records.record, keyInfoSelection.selectedPart);
+    const int key = track ? track->FindKeyAtOrBeforeTime(now) : -1;
+    if (key >= 0 && !track->keys[key].footstepLocked) {
+        int first = 0, last = LATEST_FRAME * frame;
+        if (!records.record->freeForm) records.record->footsteps.GetTimeRange(&first, &last);
+        if (key > 0) first = track->keys[key - 1].time + frame;
+        if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
+        ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), TimeSpinner));
+        spinner->SetRange(first, last, 0);
+        ReleaseISpinner(spinner);
+    }
+    ShowSpinner(PageKeyInfo, TimeSpinner, now);
+}
+
+void KavMaster::SetCurrentKeyTime(int control) {
+    if (control != TimeSpinner || !records.record || keyInfoSelection.selectedPart < 0) return;
+    KeyTrack* track = GetPartKeyTrack(*records.record, keyInfoSelection.selectedPart);
+    const int key = keyInfoSelection.currentKey;
+    if (!track || key < 0 || key >= track->GetNumKeys()) return;
+    track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, TimeSpinner)));
+    RefreshPartKeyInfo(keyInfoSelection.selectedPart, 1);
+}
+
+void KavMaster::FinishKeyTimeEdit(int control) {
+    constexpr int UNDO = 287;
+    if (control != TimeSpinner) return;
+    const int time = int(ReadSpinner(PageKeyInfo, TimeSpinner));
+    evaluation.evalValid = 0;
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    InvalidatePart(keyInfoSelection.selectedPart, 0);
+    UpdateSelectedTrajectories();
+    AcceptUndo(UNDO);
+    GetCOREInterface()->SetTime(time);
+}
+
+void KavMaster::GoToAdjacentKey(bool previous) {
+    if (!records.record) return;
+    const int now = GetCOREInterface()->GetTime();
+    // Beyond the last key the search goes on at the first one.
+    std::optional<int> near, wrapped;
+    const auto take = [previous](std::optional<int>& best, int time) {
+        if (!best || (previous ? time > *best : time < *best)) best = time;
+    };
+    ForEachSelectedTrack(*this, [&](int part, const KeyTrack& track) {
+        const unsigned links = GetSelectedLinkMask(part, false, 1);
+        const int key = previous ? track.FindLinkKeyBeforeTimeWrap(now, links)
+                                 : track.FindLinkKeyAfterTimeWrap(now, links);
+        if (key < 0 || key >= track.GetNumKeys()) return;
+        const int time = track.keys[key].time;
+        take((previous ? time < now : time > now) ? near : wrapped, time);
+    });
+    GetCOREInterface()->SetTime(near ? *near : wrapped.value_or(now));
+}
+
+bool KavMaster::SelectionHasKeys() {
+    bool any = false;
+    if (records.record) ForEachSelectedTrack(*this, [&any](int, const KeyTrack&) { any = true; });
+    return any;
+}
+
+int KavMaster::IsKeyActionEnabled(int action) {
+    enum {
+        SET_KEY = 40015,
+        SET_PLANTED = 40138,
+        SET_SLIDING = 40141,
+        SET_FREE = 40142,
+        CHOOSE_PIVOT = 40198
+    };
+    if (!records.record) return 0;
+    if (!GetMotionPanel().panelInterface) UpdateSelectedPart();
+    int maySet = 0, mayUpdate = 0, third = 0;
+    GetKeyButtonStates(maySet, mayUpdate, third, false, true);
+    if (action == SET_KEY) return maySet;
+    if (action == SET_PLANTED || action == SET_SLIDING || action == SET_FREE) {
+        bool anyKeys = false;
+        return maySet && keyInfoSelection.limbOrDigitSelectionOnly && !records.record->layerBelow &&
+               CanSetIKKeysOnSelection(anyKeys);
+    }
+    if (action != CHOOSE_PIVOT) return 1;
+    const LimbRecord* limb = GetLimbRecordOfPart(*records.record, keyInfoSelection.selectedPart);
+    return mayUpdate && limb && limb->current.ikSpace && !IsNearZero(limb->current.ikBlend);
+}
+
+LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    HWND& shown = GetMotionPanel().pages[PageKeyInfo].window;
+    if (message == WM_INITDIALOG) {
+        shown = page;
+        SetPageMaster(page, lParam);
+        SetDlgFont(page);
+        KavMaster& master = *GetPageMaster(page);
+        master.InitKeyInfoRollout(page);
+        MakeSections(page, lParam);
+        master.LayoutKeyInfoSections();
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(page);
+    if (!master || !master->records.record || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    switch (message) {
+        case WM_DESTROY:
+            shown = nullptr;
+            for (Section& section : sections) section.header = section.body = nullptr;
+            break;
+        case WM_COMMAND:
+            Command(*master, LOWORD(wParam), HIWORD(wParam));
+            break;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP: {
+            const int id = LOWORD(wParam);
+            EditWithKeySpinner(
+                *master, message, HIWORD(wParam) != 0, [=] { master->SetCurrentKeyTime(id); },
+                [=] { master->FinishKeyTimeEdit(id); });
+            break;
+        }
+        default:
+            break;
+    }
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,189 @@
+// The section for how a key shapes the motion around it, and for where its node is.
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/fields.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+struct ValueSpinner {
+    int spinner, edit;
+    float TCBParams::*value;
+};
+constexpr ValueSpinner VALUES[] = {{1334, 1335, &TCBParams::easeTo},
+                                   {1079, 1080, &TCBParams::easeFrom},
+                                   {1081, 1082, &TCBParams::tension},
+                                   {1083, 1084, &TCBParams::bias},
+                                   {1206, 1195, &TCBParams::continuity}};
+constexpr int PLACE_SPINNERS[] = {1085, 1087, 1089};  // x, y, z; the edit field has the next number
+constexpr int GRAPH = 1179;
+
+KeyTrack* ShownTrack(KavMaster& master) {
+    const int part = keyInfoSelection.selectedPart;
+    return part < 0 || !keyInfoSelection.keyInfoMode ? nullptr
+                                                     : GetPartKeyTrack(*master.records.record, part);
+}
+
+// The key at the current time that the selected links belong to; null without one.
+TCBParams* CurrentValues(KavMaster& master) {
+    KeyTrack* track = ShownTrack(master);
+    const int linkTrack = keyInfoSelection.selectedLinkTrack, now = GetCOREInterface()->GetTime();
+    if (!track || linkTrack < 0 || !track->HasLinkKeyAtTime(now, LinkTrackBit(linkTrack))) return nullptr;
+    return &track->LinkKeyTCB(track->FindKeyAtOrBeforeTime(now), linkTrack);
+}
+
+void LinkSpinner(HWND section, int id, int edit, double low, double high, int kind) {
+    constexpr float STEP = 0.1f;
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(section, id));
+    if (!spinner) return;
+    spinner->SetRange(low, high, 0);
+    spinner->SetStep(STEP);
+    spinner->AttachEdit(GetDlgItem(section, edit), kind);
+    ReleaseISpinner(spinner);
+}
+
+void ShowGraph(HWND section, const TCBParams* values) {
+    const HWND graph = GetDlgItem(section, GRAPH);
+    EnableWindow(graph, values != nullptr);
+    if (!values) return;
+    const auto centred = [](float value) { return value * 0.04f - 1; };
+    const float shown[ITcbGraph::VALUE_COUNT] = {centred(values->tension), centred(values->continuity),
+                                                 centred(values->bias), values->easeFrom * 0.02f,
+                                                 values->easeTo * 0.02f};
+    SendMessage(graph, TCB_GRAPH_VALUES, 0, reinterpret_cast<LPARAM>(shown));
+}
+
+// Which coordinates of the node can be set, by axis.
+bool MayPlace(KavMaster& master, int axis) {
+    enum { LIMBS = 3, VERTICAL = 4, HORIZONTAL = 5, PROP = 7 };
+    const KeyInfoSelection& shown = keyInfoSelection;
+    switch (shown.keyInfoMode) {
+        case VERTICAL:
+            return axis == 2;
+        case HORIZONTAL:
+            return axis != 2;
+        case PROP:
+            return true;
+        case LIMBS:
+            if (IsLimbPartId(shown.selectedPart) &&
+                shown.selectedLink == GetLinkCount(*master.records.record, shown.selectedPart) - 1)
+                return true;
+            break;
+        default:
+            break;
+    }
+    return IsXtraId(shown.selectedPart) && shown.selectedLink == 0;
+}
+
+INode* ShownNode(KavMaster& master) {
+    const KeyInfoSelection& shown = keyInfoSelection;
+    return shown.selectedLink < 0 || !shown.keyInfoMode
+               ? nullptr
+               : master.GetNode(shown.selectedPart, shown.selectedLink);
+}
+
+Point3 PlaceOf(INode& node) {
+    return node.WorldMatrix(GetCOREInterface()->GetTime()).Translation();
+}
+
+void MoveTo(KavMaster& master, int axis, float value) {
+    INode* node = ShownNode(master);
+    if (!node || !MayPlace(master, axis)) return;
+    const KeyInfoSelection& shown = keyInfoSelection;
+    Point3 way(0, 0, 0);
+    way[axis] = value - PlaceOf(*node)[axis];
+    master.MovePartByDelta(shown.selectedPart, shown.selectedLink, way.x, way.y, way.z);
+    master.KeySelectedParts(true, 0, -1, -1);
+    master.NotifyAllControllersChanged();
+    RedrawNow();
+}
+
+}  // namespace
+
+void KavMaster::InitKeyParamsSection(HWND section) {
+    constexpr double MOST = 50, FARTHEST = 1e30;
+    keyInfoSections.keyParams = section;
+    for (const auto& [spinner, edit, value] : VALUES)
+        LinkSpinner(section, spinner, edit, 0, MOST, SPINNER_POSITIVE_FLOAT);
+    for (int spinner : PLACE_SPINNERS)
+        LinkSpinner(section, spinner, spinner + 1, -FARTHEST, FARTHEST, SPINNER_LENGTH);
+}
+
+void KavMaster::UpdateKeyParamsSection() {
+    const HWND section = keyInfoSections.keyParams;
+    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
+    const TCBParams* values = CurrentValues(*this);
+    const bool mayEdit = values && MayEditKeyValues(*this);
+    for (const auto& [spinner, edit, value] : VALUES) {
+        values ? ShowSpinner(section, spinner, values->*value) : ShowNoValue(section, spinner);
+        EnableControl(section, spinner, mayEdit);
+        EnableControl(section, edit, mayEdit);
+    }
+    ShowGraph(section, values);
+    UpdateKeyPositionSpinners();
+}
+
+void KavMaster::UpdateKeyPositionSpinners() {
+    const HWND section = keyInfoSections.keyParams;
+    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
+    INode* node = ShownNode(*this);
+    for (int axis = 0; axis < 3; ++axis) {
+        const int spinner = PLACE_SPINNERS[axis];
+        node ? ShowSpinner(section, spinner, PlaceOf(*node)[axis]) : ShowNoValue(section, spinner);
+        const bool mayPlace = node && MayPlace(*this, axis);
+        EnableControl(section, spinner, mayPlace);
+        EnableControl(section, spinner + 1, mayPlace);
+    }
+}
+
+void KavMaster::ApplyKeyParamsSpinner(WPARAM wParam, HWND section) {
+    const int id = LOWORD(wParam);
+    for (int axis = 0; axis < 3; ++axis)
+        if (PLACE_SPINNERS[axis] == id) return MoveTo(*this, axis, ReadSpinner(section, id));
+    TCBParams* values = CurrentValues(*this);
+    if (!values) return;
+    for (const auto& [spinner, edit, value] : VALUES)
+        if (spinner == id) values->*value = ReadSpinner(section, id);
+    RefreshPartKeyInfo(keyInfoSelection.selectedPart, 1);
+    ShowGraph(section, values);
+}
+
+void KavMaster::FinishKeyParamsEdit(WPARAM) {
+    constexpr int UNDO = 287;
+    evaluation.evalValid = 0;
+    KeySelectedParts(true, 0, -1, -1);
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    UpdateTrajectoriesAroundTime(GetCOREInterface()->GetTime());
+    AcceptUndo(UNDO);
+    RedrawNow();
+}
+
+LRESULT KeyParamsSectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetPageMaster(section, lParam);
+        SetDlgFont(section);
+        GetPageMaster(section)->InitKeyParamsSection(section);
+        return 1;
+    }
+    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    if (message == WM_DESTROY) keyInfoSections.keyParams = nullptr;
+    if (!master || !IsSpinnerMessage(message)) return 0;
+    EditWithKeySpinner(
+        *master, message, HIWORD(wParam) != 0, [=] { master->ApplyKeyParamsSpinner(wParam, section); },
+        [=] { master->FinishKeyParamsEdit(wParam); });
+    return 0;
+}
+
+}  // namespace kavel

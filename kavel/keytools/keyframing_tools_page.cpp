@@ -1,0 +1,290 @@
+// The page with tools for whole animations: clear and mirror them, anchor limbs, give links keys of their
+// own, bend the path.
+#include <iterator>
+#include <numbers>
+#include <string>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/key_pages.h"
+#include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/limb_anchors.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int UPPER_BAR = 1067, LOWER_BAR = 1068;
+enum Control : int {
+    XtraTracks = 1354,
+    BendEdit = 1434,
+    BendSpinner = 1435,
+    AllTracksInView = 1576,
+    XtraList = 1664,
+    LeftArmAnchor = 2044,
+    RightArmAnchor,
+    LeftLegAnchor,
+    RightLegAnchor,
+    MultipleKeys = 2104,
+    ParentLinks = 2111,
+    MirrorButton = 2127,
+    ClearSelected = 2172,
+    ClearAll = 2173,
+    ExtraTracks = 2185,
+    Manipulate = 2186,
+};
+constexpr PageButton UPPER_BUTTONS[] = {{ExtraTracks, BUTTON_CHECK, 40, 40328},
+                                        {ClearSelected, BUTTON_PUSH, 36, 40310, true},
+                                        {ClearAll, BUTTON_PUSH, 38, 40311},
+                                        {LeftArmAnchor, BUTTON_CHECK, 20, 37, true},
+                                        {RightArmAnchor, BUTTON_CHECK, 22, 38}};
+constexpr PageButton LOWER_BUTTONS[] = {
+    {Manipulate, BUTTON_CHECK, 42, 40329},       {MirrorButton, BUTTON_PUSH, 14, 343, true},
+    {ParentLinks, BUTTON_CHECK, 6, 342},         {MultipleKeys, BUTTON_PUSH, 4, 284},
+    {LeftLegAnchor, BUTTON_CHECK, 24, 39, true}, {RightLegAnchor, BUTTON_CHECK, 26, 40}};
+
+struct TrackGroup {
+    int check, part;
+};
+constexpr TrackGroup TRACK_GROUPS[] = {
+    {1345, part::LeftArm}, {1346, part::Spine},       {1347, part::Neck},
+    {1348, part::Tail},    {1349, part::LeftLeg},     {1350, part::Pony1},
+    {1351, part::Pony2},   {1352, part::LeftFingers}, {1353, part::LeftToes}};
+struct Anchor {
+    int button, limb;
+};
+constexpr Anchor ANCHORS[] = {{LeftArmAnchor, part::LeftArm},
+                              {RightArmAnchor, part::RightArm},
+                              {LeftLegAnchor, part::LeftLeg},
+                              {RightLegAnchor, part::RightLeg}};
+
+bool mirrorsInPlace = false;  // the choice of the mirror button
+
+void ShowMirrorChoice() {
+    constexpr int MIRROR = 343, IN_PLACE = 654;
+    ICustToolbar* bar =
+        GetICustToolbar(GetDlgItem(GetMotionPanel().pages[PageKeyframingTools].window, LOWER_BAR));
+    if (!bar) return;
+    ICustButton* button = bar->Button(MirrorButton);
+    if (button->FlyoffEntryCount() == 0)
+        button->SetFlyoff({{{14, 14, 15, 15}}, {{44, 44, 45, 45}}}, GetCOREInterface()->FlyoffTime(),
+                          mirrorsInPlace);
+    button->SetTooltip(LoadResourceCStr(mirrorsInPlace ? IN_PLACE : MIRROR).Data());
+    ReleaseICustButton(button);
+    ReleaseICustToolbar(bar);
+}
+
+void Mirror(KavMaster& master, int notification) {
+    if (notification != BUTTON_FLYOFF_CHOSEN) {
+        mirrorsInPlace ? master.MirrorInPlace() : master.Mirror();
+        return;
+    }
+    mirrorsInPlace = !mirrorsInPlace;  // of two
+    ShowMirrorChoice();
+}
+
+// Of the chosen Xtra, or of all: those which differ are split first.
+void SwitchXtraTracks(KavMaster& master) {
+    const int chosen = master.life.selectedKeyTool;
+    const int on = chosen >= 0 ? !master.GetSeparateTracks(XtraIndexToId(chosen))
+                               : master.GetXtrasSeparateTracksState() != 1;
+    for (int xtra = 0; xtra < GetXtraCount(*master.records.record); ++xtra)
+        if (chosen < 0 || xtra == chosen) master.SetSeparateTracks(XtraIndexToId(xtra), on);
+}
+
+void SwitchTracks(KavMaster& master, HWND page, int check) {
+    constexpr int UNDO = 322;
+    const RigEdit step(master, UNDO);
+    keyToolOptions.interactiveRequest = 1;
+    if (check == XtraTracks) SwitchXtraTracks(master);
+    for (const TrackGroup& group : TRACK_GROUPS)
+        if (group.check == check) master.SetSeparateTracks(group.part, IsDlgButtonChecked(page, check) != 0);
+    keyToolOptions.interactiveRequest = 0;
+}
+
+void OnXtraList(KavMaster& master, HWND page, int notification) {
+    if (notification == CBN_SETFOCUS) DisableAccelerators();
+    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    if (notification != CBN_SELCHANGE) return;
+    master.life.selectedKeyTool = int(SendMessage(GetDlgItem(page, XtraList), CB_GETCURSEL, 0, 0)) - 1;
+    master.FillXtraTracksCombo(page);
+}
+
+void SwitchAnchor(KavMaster& master, int part) {
+    LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
+    limb.holdFlag = !limb.holdFlag;
+    master.SetLimbAnchor(part);  // as the flag says
+}
+
+void Command(KavMaster& master, HWND page, int id, int notification) {
+    if (id == XtraList) return OnXtraList(master, page, notification);
+    for (const Anchor& anchor : ANCHORS)
+        if (anchor.button == id) SwitchAnchor(master, anchor.limb);
+    if (id >= TRACK_GROUPS[0].check && id <= XtraTracks) SwitchTracks(master, page, id);
+    if (id == AllTracksInView) master.SetShowAllTracksInTV(IsDlgButtonChecked(page, id) != 0);
+    if (id == MultipleKeys) master.DoSetMultipleKeysDlg();
+    if (id == ParentLinks) keyToolOptions.keyParentLinks = !keyToolOptions.keyParentLinks;
+    if (id == MirrorButton) Mirror(master, notification);
+    if (id == ClearSelected) master.ClearSelectedAnimation();
+    if (id == ClearAll) master.ClearAllAnimation();
+    if (id == ExtraTracks) master.SetEnableSubAnims(!master.GetEnableSubAnims());
+    if (id == Manipulate) master.SetManipSubAnims(!master.GetManipSubAnims());
+    if (id == ExtraTracks) RedrawNow();
+    master.RefreshKeyInfoUI();
+    master.UpdateKeyframingToolsRollout();
+}
+
+// The spinner tells the whole angle since the press; the path takes each step of it.
+void OnBend(KavMaster& master, unsigned message, bool isAccepted) {
+    constexpr float DEGREE = std::numbers::pi_v<float> / 180;
+    static bool isDragged = false;
+    static float bent = 0;
+    if (message == SPINNER_BUTTON_DOWN) {
+        isDragged = true;
+        bent = 0;
+        return theHold.Begin();
+    }
+    if (message == SPINNER_CHANGED) {
+        if (!isDragged) theHold.Begin();
+        const float angle = ReadSpinner(PageKeyframingTools, BendSpinner), former = isDragged ? bent : 0;
+        master.SaveUndo(0);
+        master.BendHorizontalKeys((angle - former) * DEGREE);
+        bent = angle;
+        if (isDragged) return;
+    }
+    isDragged = false;
+    ShowSpinner(PageKeyframingTools, BendSpinner, 0);
+    if (message == SPINNER_CHANGED || isAccepted) return master.FinishPathBend();
+    theHold.Cancel();
+    RedrawNow();
+}
+
+// Undefined for other parts than limbs and their digits.
+bool MayKeyParentLinks(KavMaster& master) {
+    enum { ONE_DIGIT_PART = 2, LIMBS = 3 };
+    const int mode = keyInfoSelection.keyInfoMode;
+    int limb = 0, digits = 0;
+    return (mode == ONE_DIGIT_PART || mode == LIMBS) &&
+           GetLimbGroupParts(keyInfoSelection.selectedGroupPart, &limb, &digits) &&
+           master.GetSeparateTracks(limb);
+}
+
+}  // namespace
+
+HIMAGELIST KeyToolImages() {
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 46, 140, 142);
+    return images;
+}
+
+void KavMaster::InitKeyframingToolsRollout(HWND window) {
+    FillPageToolbar(GetDlgItem(window, UPPER_BAR), KeyToolImages(), UPPER_BUTTONS);
+    FillPageToolbar(GetDlgItem(window, LOWER_BAR), KeyToolImages(), LOWER_BUTTONS);
+    const COLORREF highlight = GetColorManager()->Colour(COLOUR_HIGHLIGHT_3);
+    HighlightToolbarButton(window, UPPER_BAR, ExtraTracks, highlight);
+    for (int button : {Manipulate, ParentLinks}) HighlightToolbarButton(window, LOWER_BAR, button, highlight);
+    ShowMirrorChoice();
+    ISpinnerControl* bend = GetISpinner(GetDlgItem(window, BendSpinner));
+    bend->SetRange(-1e30, 1e30, 0);
+    bend->SetStep(0.05f);
+    bend->AttachEdit(GetDlgItem(window, BendEdit), SPINNER_FLOAT);
+    ReleaseISpinner(bend);
+}
+
+void KavMaster::UpdateKeyframingToolsRollout() {
+    const HWND page = GetMotionPanel().pages[PageKeyframingTools].window;
+    if (!life.panelOpen || !page || !records.record) return;
+    const SkeletonRecord& record = *records.record;
+    const bool isFree = !IsBaseWithLayersAndSwitches(), isBase = isFree && !record.layerBelow;
+    for (const Anchor& anchor : ANCHORS) {
+        ShowAnchorButton(anchor.limb, GetLimbRecordOfPart(record, anchor.limb)->holdFlag != 0);
+        EnableAnchorButton(anchor.limb, isBase && !record.figureMode && !IsDrivenByMotionFlow());
+    }
+    for (int button : {ExtraTracks, ClearSelected, ClearAll})
+        EnableToolbarButton(page, UPPER_BAR, button, isFree);
+    for (int button : {Manipulate, MultipleKeys}) EnableToolbarButton(page, LOWER_BAR, button, isFree);
+    EnableToolbarButton(page, LOWER_BAR, MirrorButton, isBase);
+    EnableToolbarButton(page, LOWER_BAR, ParentLinks, MayKeyParentLinks(*this));
+    ShowToolbarCheck(page, UPPER_BAR, ExtraTracks, GetEnableSubAnims());
+    ShowToolbarCheck(page, LOWER_BAR, Manipulate, GetManipSubAnims());
+    ShowToolbarCheck(page, LOWER_BAR, ParentLinks, keyToolOptions.keyParentLinks);
+    for (const TrackGroup& group : TRACK_GROUPS) {
+        ShowCheck(page, group.check, GetSeparateTracks(group.part) != 0);
+        EnableControl(page, group.check, isBase && !record.figureMode);
+    }
+    ShowCheck(page, AllTracksInView, GetShowAllTracksInTV());
+    FillXtraTracksCombo(page);
+}
+
+void KavMaster::UpdateKeyframingButtonsEnable() {
+    UpdateKeyInfoRollout();
+}
+
+void KavMaster::FillXtraTracksCombo(HWND window) {
+    constexpr int ALL_XTRAS = 651, SEPARATE = 652;
+    if (!records.record) return;
+    const SkeletonRecord& record = *records.record;
+    const int count = GetXtraCount(record);
+    int& chosen = life.selectedKeyTool;
+    if (chosen < -1 || chosen >= count) chosen = -1;
+    const HWND list = GetDlgItem(window, XtraList);
+    const auto add = [list](const std::string& text) {
+        SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
+    };
+    SendMessage(list, CB_RESETCONTENT, 0, 0);
+    if (count > 0) add(LoadResourceCStr(ALL_XTRAS).Data());
+    for (int xtra = 0; xtra < count; ++xtra) {
+        const bool isSeparate = GetSeparateTracks(XtraIndexToId(xtra)) != 0;
+        add(record.xtras[xtra]->name +
+            (isSeparate ? std::string("  ") + LoadResourceCStr(SEPARATE).Data() : ""));
+    }
+    SendMessage(list, CB_SETCURSEL, count > 0 ? chosen + 1 : -1, 0);
+
+    const int state = chosen >= 0 ? GetSeparateTracks(XtraIndexToId(chosen)) : GetXtrasSeparateTracksState();
+    ShowCheck(window, XtraTracks, state < 0 ? BST_INDETERMINATE : state != 0);
+    EnableControl(window, XtraTracks,
+                  count > 0 && !record.figureMode && !record.layerBelow && !IsBaseWithLayersAndSwitches());
+}
+
+LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    HWND& shown = GetMotionPanel().pages[PageKeyframingTools].window;
+    if (message == WM_INITDIALOG) {
+        shown = page;
+        SetPageMaster(page, lParam);
+        SetDlgFont(page);
+        GetPageMaster(page)->InitKeyframingToolsRollout(page);
+        GetPageMaster(page)->UpdateKeyframingToolsRollout();
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(page);
+    if (!master || !master->records.record || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    switch (message) {
+        case WM_DESTROY:
+            shown = nullptr;
+            break;
+        case WM_COMMAND:
+            Command(*master, page, LOWORD(wParam), HIWORD(wParam));
+            break;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            if (LOWORD(wParam) == BendSpinner) OnBend(*master, message, HIWORD(wParam) != 0);
+            break;
+        default:
+            break;
+    }
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,99 @@
+// The section for what a prop goes along with: for its place one parent, for its rotation another.
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/panels/look.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int PLACE_LIST = 1592, ROTATION_LIST = 1593, PROP_MODE = 7;
+
+void FillList(HWND section, int id) {
+    constexpr int PARENTS[] = {40290, 75, 40292, 40291};  // by the record's number
+    const HWND list = GetDlgItem(section, id);
+    SendMessage(list, CB_RESETCONTENT, 0, 0);
+    for (int text : PARENTS)
+        SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(LoadResourceCStr(text).Data()));
+}
+
+PropRecord* ShownProp(KavMaster& master) {
+    const int part = keyInfoSelection.selectedPart;
+    const bool isProp = master.records.record && keyInfoSelection.keyInfoMode == PROP_MODE &&
+                        part >= part::Prop1 && part <= part::Prop3;
+    return isProp ? &master.records.record->props[part - part::Prop1] : nullptr;
+}
+
+void SetParent(KavMaster& master, HWND section, int id, int PropKeyRecord::*parent) {
+    constexpr int UNDO = 287;
+    PropRecord* prop = ShownProp(master);
+    const int key = keyInfoSelection.currentKey;
+    if (!prop || key < 0 || key >= int(prop->keys.records.size())) return;
+    const int chosen = int(SendMessage(GetDlgItem(section, id), CB_GETCURSEL, 0, 0));
+    const RigEdit step(master, UNDO);
+    prop->current.*parent = prop->keys.records[key].*parent = chosen >= 1 && chosen <= 3 ? chosen : 0;
+    RedrawNow();
+}
+
+}  // namespace
+
+void KavMaster::UpdatePropKeySection() {
+    const HWND section = keyInfoSections.propKeys;
+    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
+    const PropRecord* prop = ShownProp(*this);
+    const bool mayEdit = prop && prop->keys.track->HasKeyAtTime(GetCOREInterface()->GetTime()) &&
+                         !records.record->layerBelow && MayEditKeyValues(*this);
+    const auto show = [&](int list, int parent) {
+        EnableControl(section, list, mayEdit);
+        if (prop)
+            SendMessage(GetDlgItem(section, list), CB_SETCURSEL, parent >= 1 && parent <= 3 ? parent : 0, 0);
+    };
+    show(PLACE_LIST, prop ? prop->current.posSpace : 0);
+    show(ROTATION_LIST, prop ? prop->current.rotSpace : 0);
+}
+
+void KavMaster::SetPropKeyPosSpace(HWND section) {
+    SetParent(*this, section, PLACE_LIST, &PropKeyRecord::posSpace);
+}
+
+void KavMaster::SetPropKeyRotSpace(HWND section) {
+    SetParent(*this, section, ROTATION_LIST, &PropKeyRecord::rotSpace);
+}
+
+LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        keyInfoSections.propKeys = section;
+        SetPageMaster(section, lParam);
+        SetDlgFont(section);
+        for (int list : {PLACE_LIST, ROTATION_LIST}) FillList(section, list);
+        return 1;
+    }
+    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    if (message == WM_DESTROY) keyInfoSections.propKeys = nullptr;
+    if (!master || message != WM_COMMAND) return 0;
+    switch (HIWORD(wParam)) {
+        case CBN_SELCHANGE:
+            if (LOWORD(wParam) == PLACE_LIST) master->SetPropKeyPosSpace(section);
+            if (LOWORD(wParam) == ROTATION_LIST) master->SetPropKeyRotSpace(section);
+            break;
+        case CBN_SETFOCUS:
+            DisableAccelerators();
+            break;
+        case CBN_KILLFOCUS:
+            EnableAccelerators();
+            break;
+        default:
+            break;
+    }
+    return 0;
+}
+
+}  // namespace kavel

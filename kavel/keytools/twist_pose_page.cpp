@@ -1,0 +1,233 @@
+// The page for the poses from which upper arms and thighs take their twist, and for the bias of the links
+// below.
+#include "kavel/engine/posture/link_sizes.h"
+#include "kavel/engine/posture/twist_links.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/key_pages.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int {
+    BiasSpinner = 1083,
+    BiasEdit = 1084,
+    DeletePose = 1210,
+    BuiltInPoses = 1211,
+    StepBar = 1336,
+    TwistEdit = 1393,
+    PoseList = 1634,
+    CreatePose = 1635,
+    SetPose = 1641,
+    TwistSpinner = 1642,
+    NextButton = 2083,
+    PreviousButton = 2084,
+};
+constexpr PageButton STEP_BUTTONS[] = {{PreviousButton, BUTTON_PUSH, 0, 289},
+                                       {NextButton, BUTTON_PUSH, 2, 288}};
+
+// What the selected link has.
+struct Shown {
+    explicit Shown(KavMaster& master) : part(keyInfoSelection.selectedPart) {
+        const int link = keyInfoSelection.selectedLink;
+        if (!IsLimbPartId(part) || link < 0) return;
+        if (link == TwistPoseLink(part)) table = master.GetTwistPoseTable(part);
+        const LinkRole role = GetPartLinkRole(*master.records.record, part, link);
+        if (role == LowerLink || role == HorseLink)
+            twistPart = TwistPartOfLink(*master.records.record, part, link);
+    }
+    bool HasPose() const { return table && table->Has(table->current); }
+
+    int part;
+    TwistPoseTable* table = nullptr;  // null for other links
+    int twistPart = -1;               // of a lower link
+};
+
+void FillList(HWND page, const Shown& shown) {
+    const HWND list = GetDlgItem(page, PoseList);
+    SendMessage(list, CB_RESETCONTENT, 0, 0);
+    if (!shown.table) return;
+    for (const TwistPose& pose : shown.table->poses)
+        SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(pose.name));
+    SendMessage(list, CB_SETCURSEL, shown.table->current, 0);
+}
+
+void ShowValue(HWND page, int spinner, int edit, bool isThere, float value) {
+    isThere ? ShowSpinner(page, spinner, value) : ShowNoValue(page, spinner);
+    EnableControl(page, spinner, isThere);
+    EnableControl(page, edit, isThere);
+}
+
+// One step of undo, or none when it fails.
+template <class Edit>
+void Run(int undo, Edit edit) {
+    theHold.Begin();
+    edit() ? AcceptUndo(undo) : theHold.Cancel();
+}
+
+void Apply(KavMaster& master, int part, bool oppositeToo) {
+    master.ApplyTwistPose(part, master.GetCurrentTwistPoseIndex(part), oppositeToo);
+}
+
+bool GoTo(KavMaster& master, int step) {
+    const int part = keyInfoSelection.selectedPart;
+    if (!master.SetCurrentTwistPose(part, master.GetCurrentTwistPoseIndex(part) + step)) return false;
+    Apply(master, part, false);
+    master.UpdateTwistPoseRollout();
+    return true;
+}
+
+void OnList(KavMaster& master, HWND page, int notification) {
+    const HWND list = GetDlgItem(page, PoseList);
+    const int part = keyInfoSelection.selectedPart;
+    if (notification == CBN_SETFOCUS) DisableAccelerators();
+    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    if (notification == CBN_DROPDOWN) master.UpdateTwistPoseRollout();
+    if (notification == CBN_EDITCHANGE) {
+        char name[64] = "";
+        GetWindowText(list, name, sizeof name);
+        master.SetTwistPoseName(part, master.GetCurrentTwistPoseIndex(part), name);
+    }
+    if (notification != CBN_SELCHANGE) return;
+    master.SetCurrentTwistPose(part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));
+    Apply(master, part, false);
+    master.UpdateTwistPoseRollout();
+}
+
+void Command(KavMaster& master, int id) {
+    constexpr int CREATE = 531, DELETE = 532, SET = 533;
+    const int part = keyInfoSelection.selectedPart, current = master.GetCurrentTwistPoseIndex(part);
+    if (id == NextButton) master.NextTwistPose();
+    if (id == PreviousButton) master.PreviousTwistPose();
+    if (id == CreatePose)
+        Run(CREATE, [&] { return master.CreateTwistPose(part) && (Apply(master, part, false), true); });
+    if (id == DeletePose) Run(DELETE, [&] { return master.DeleteTwistPose(part, current); });
+    if (id == BuiltInPoses) Run(SET, [&] { return master.SetDefaultTwistPoses(part); });
+    if (id == SetPose)
+        Run(SET, [&] { return master.SetTwistPose(part, current) && (Apply(master, part, false), true); });
+    master.UpdateTwistPoseRollout();
+}
+
+void TakeValue(KavMaster& master, HWND page, int spinner) {
+    const Shown shown(master);
+    const float value = ReadSpinner(page, spinner);
+    if (!shown.HasPose()) {
+        if (spinner == BiasSpinner && shown.twistPart >= 0) master.SetTwistBias(shown.twistPart, value);
+        return;
+    }
+    if (spinner == TwistSpinner)
+        master.SetTwistPoseTwist(shown.part, shown.table->current, value);
+    else
+        master.SetTwistPoseBias(shown.part, shown.table->current, value);
+    Apply(master, shown.part, true);
+}
+
+void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool isAccepted) {
+    constexpr int TWIST = 534, BIAS = 535;
+    static bool isDragged = false;
+    if (spinner != TwistSpinner && spinner != BiasSpinner) return;
+    if (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged)) theHold.Begin();
+    if (message == SPINNER_BUTTON_DOWN) {
+        isDragged = true;
+        return;
+    }
+    if (message == SPINNER_BUTTON_UP) isDragged = false;
+    if (message == SPINNER_BUTTON_UP && !isAccepted) {
+        theHold.Cancel();
+        return master.UpdateTwistPoseRollout();
+    }
+    master.SaveUndo(0);
+    TakeValue(master, page, spinner);
+    if (!isDragged) AcceptUndo(spinner == TwistSpinner ? TWIST : BIAS);
+}
+
+void OpenPage(HWND page) {
+    static const HIMAGELIST images = LoadButtonImages(11, 9, 4, 295, 296);
+    SetDlgFont(page);
+    FillPageToolbar(GetDlgItem(page, StepBar), images, STEP_BUTTONS, {11, 9, 16, 18});
+    SetUpWeightSpinner(page, BiasSpinner, BiasEdit);
+    ISpinnerControl* twist = GetISpinner(GetDlgItem(page, TwistSpinner));
+    twist->SetRange(-180, 180, 0);
+    twist->SetStep(1);
+    twist->AttachEdit(GetDlgItem(page, TwistEdit), SPINNER_INT);
+    ReleaseISpinner(twist);
+}
+
+}  // namespace
+
+bool KavMaster::NextTwistPose() {
+    return GoTo(*this, 1);
+}
+
+bool KavMaster::PreviousTwistPose() {
+    return GoTo(*this, -1);
+}
+
+void KavMaster::UpdateTwistPoseRollout() {
+    const HWND page = GetMotionPanel().pages[PageTwistPoses].window;
+    if (!life.panelOpen || !page || !records.record) return;
+    const Shown shown(*this);
+    const bool hasPose = shown.HasPose();
+    const TwistPose* pose = hasPose ? &shown.table->poses[shown.table->current] : nullptr;
+    FillList(page, shown);
+    EnableControl(page, PoseList, hasPose);
+    for (int button : {DeletePose, SetPose}) EnableControl(page, button, hasPose);
+    for (int button : {CreatePose, BuiltInPoses}) EnableControl(page, button, shown.table != nullptr);
+    EnableToolbarButton(page, StepBar, PreviousButton, hasPose && shown.table->current > 0);
+    EnableToolbarButton(page, StepBar, NextButton, hasPose && shown.table->Has(shown.table->current + 1));
+    ShowValue(page, TwistSpinner, TwistEdit, hasPose, pose ? pose->twist : 0);
+    const bool isLower = shown.twistPart >= 0;
+    ShowValue(page, BiasSpinner, BiasEdit, hasPose || isLower,
+              pose      ? pose->bias
+              : isLower ? kavel::GetTwistBias(*records.record, shown.twistPart)
+                        : 0);
+}
+
+LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    constexpr unsigned TAKE_FOCUS = 0x402;
+    HWND& shown = GetMotionPanel().pages[PageTwistPoses].window;
+    if (message == WM_INITDIALOG) {
+        shown = page;
+        SetPageMaster(page, lParam);
+        OpenPage(page);
+        GetPageMaster(page)->UpdateTwistPoseRollout();
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(page);
+    if (!master || !master->records.record || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    switch (message) {
+        case WM_DESTROY:
+            shown = nullptr;
+            break;
+        case TAKE_FOCUS:
+            SetFocus(page);
+            break;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == PoseList)
+                OnList(*master, page, HIWORD(wParam));
+            else
+                Command(*master, LOWORD(wParam));
+            break;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            OnSpinner(*master, page, message, LOWORD(wParam), HIWORD(wParam) != 0);
+            break;
+        default:
+            break;
+    }
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,196 @@
+#include "kavel/plugin/keying/multiple_keys_dialog.h"
+
+#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int {
+    Apply = 1122,
+    SelectButton = 1123,
+    DeselectButton = 1124,
+    TouchDown = 1130,
+    LiftOff = 1132,
+    Inside = 1133,
+    Outside = 1134,
+    LeftLeg = 1135,
+    RightLeg,
+    HorizontalTrack,
+    VerticalTrack,
+};
+struct FactorSpinner {
+    int spinner, edit;
+};
+constexpr FactorSpinner FACTORS[3] = {{1073, 1074}, {1076, 1075}, {1078, 1077}};  // by the tail's values
+
+bool IsAnyChecked(HWND dialog, std::initializer_list<int> boxes) {
+    for (int box : boxes)
+        if (IsDlgButtonChecked(dialog, box)) return true;
+    return false;
+}
+
+void EnableSelection(HWND dialog) {
+    const bool on = IsAnyChecked(dialog, {LeftLeg, RightLeg, HorizontalTrack, VerticalTrack}) &&
+                    IsAnyChecked(dialog, {TouchDown, Inside, LiftOff, Outside});
+    for (int button : {SelectButton, DeselectButton}) EnableControl(dialog, button, on);
+}
+
+void TellSelectionChanged(KavMaster& master, int part) {
+    TellChanged(GetNodeControl(master, part, 0));
+}
+
+void ClearSelection(KavMaster& master) {
+    for (int part = -1; NextPartId(*master.records.record, part);) {
+        KeyTrack* track = GetPartKeyTrack(*master.records.record, part);
+        if (!track || part == part::Footprints) continue;
+        track->SetSelection(BitArray(track->GetNumKeys()));
+        track->ClearLinkTrackSelection(-1);
+        TellSelectionChanged(master, part);
+    }
+}
+
+void Select(KavMaster& master, HWND dialog, bool on) {
+    const auto isChecked = [dialog](int box) { return int(IsDlgButtonChecked(dialog, box)); };
+    master.SelectKeysByFootstepPhase(isChecked(LeftLeg), isChecked(RightLeg), isChecked(HorizontalTrack),
+                                     isChecked(VerticalTrack), isChecked(LiftOff), isChecked(TouchDown),
+                                     isChecked(Inside), isChecked(Outside), on);
+}
+
+void Open(KavMaster& master, HWND dialog) {
+    SetDlgFont(dialog);
+    for (const auto& [id, edit] : FACTORS) {
+        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
+        spinner->SetRange(-1e30, 1e30, 0);
+        spinner->SetStep(0.01f);
+        spinner->AttachEdit(GetDlgItem(dialog, edit), SPINNER_POSITIVE_FLOAT);
+        spinner->ShowValue(1);
+        ReleaseISpinner(spinner);
+    }
+    EnableSelection(dialog);
+    master.UpdateTailKeySpinners();
+    GetCOREInterface()->AddDialogWindow(dialog);
+}
+
+// A factor works once, when the user lets go.
+void OnFactor(KavMaster& master, HWND dialog, unsigned message, int id, bool isAccepted) {
+    static bool isDragged = false;
+    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
+    if (message == SPINNER_BUTTON_UP) isDragged = false;
+    if (isDragged) return;
+    for (int component = 0; component < 3; ++component)
+        if (FACTORS[component].spinner == id && (message == SPINNER_CHANGED || isAccepted))
+            master.ScaleTailKeys(ReadSpinner(dialog, id), component);
+    ShowSpinner(dialog, id, 1);
+}
+
+}  // namespace
+
+void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizontal, int vertical, int phase2,
+                                          int phase0, int phase1, int phase3, int select) {
+    if (!records.record) return;
+    SkeletonRecord& record = *records.record;
+    const int wanted[] = {phase0, phase1, phase2, phase3};
+    const auto matches = [&wanted](int phase) { return phase >= 0 && phase < 4 && wanted[phase]; };
+    if (select) ClearSelection(*this);
+    const auto selectIn = [&](int part, const auto& list, auto isWanted) {
+        for (size_t key = 0; key < list.records.size(); ++key)
+            if (isWanted(list.records[key])) list.track->SetKeySelected(int(key), select != 0);
+        TellSelectionChanged(*this, part);
+    };
+    const auto legMatches = [&](const LimbKeyRecord& key) { return matches(key.footstepPhase); };
+    if (leftLeg) selectIn(part::LeftLeg, GetLimbRecordOfPart(record, part::LeftLeg)->keys, legMatches);
+    if (rightLeg) selectIn(part::RightLeg, GetLimbRecordOfPart(record, part::RightLeg)->keys, legMatches);
+    if (vertical)
+        selectIn(part::Vertical, record.verticalKeys, [&](const VerticalKeyRecord& key) {
+            return matches(key.phase[0]) || matches(key.phase[1]);
+        });
+    if (horizontal)
+        selectIn(part::Horizontal, record.horizontalKeys, [&](const HorizontalKeyRecord& key) {
+            return matches(key.legStates[0]) || matches(key.legStates[1]);
+        });
+    RedrawNow();
+}
+
+void KavMaster::ScaleTailKeys(float factor, int component) {
+    constexpr int UNDO = 127;
+    if (!records.record || component < 0 || component > 2) return;
+    SkeletonRecord& record = *records.record;
+    const WaitCursor wait;
+    const RigEdit step(*this, UNDO);
+    const KeyTrack& track = *record.tail.keys.track;
+    for (int key = 0; key < track.GetNumKeys(); ++key)
+        if (track.keys[key].selected)
+            ScaleChainKeyValues(record.tail.keys, GetLinkCount(record, part::Tail), factor, key, component);
+    InvalidatePart(part::Tail, 0);
+    if (record.figureMode || record.talentFigMode) return;
+    EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+    RunForwardKinematics(record, true);
+    TellCentreOfMassChanged(*this);
+    UpdateDependentIKObjectKeys(0, true);
+    UpdateSelectedTrajectories();
+    RedrawNow();
+}
+
+void KavMaster::UpdateTailKeySpinners() {
+    if (!multipleKeysDialog || !records.record) return;
+    const KeyTrack* track = GetPartKeyTrack(*records.record, part::Tail);
+    bool any = false;
+    for (int key = 0; track && key < track->GetNumKeys(); ++key)
+        any |= track->IsKeySelectedInAnyLinkTrack(key);
+    for (const auto& [spinner, edit] : FACTORS)
+        for (int control : {spinner, edit}) EnableControl(multipleKeysDialog, control, any);
+}
+
+LRESULT SetMultipleKeysDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        multipleKeysDialog = dialog;
+        SetPageMaster(dialog, lParam);
+        Open(*GetPageMaster(dialog), dialog);
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(dialog);
+    if (!master) return 0;
+    const int id = LOWORD(wParam);
+    switch (message) {
+        case WM_CLOSE:
+            DestroyWindow(dialog);
+            return 1;
+        case WM_DESTROY:
+            GetCOREInterface()->RemoveDialogWindow(dialog);
+            multipleKeysDialog = nullptr;
+            return 0;
+        case WM_COMMAND:
+            if (id == Apply) master->SetMultipleKeys();
+            if (id == SelectButton || id == DeselectButton) Select(*master, dialog, id == SelectButton);
+            EnableSelection(dialog);
+            return 0;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            OnFactor(*master, dialog, message, id, HIWORD(wParam) != 0);
+            return 0;
+        default:
+            return 0;
+    }
+}
+
+void CloseMultipleKeysDialog() {
+    if (multipleKeysDialog) SendMessage(multipleKeysDialog, WM_CLOSE, 0, 0);
+}
+
+}  // namespace kavel
