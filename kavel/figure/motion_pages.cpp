@@ -81,7 +81,6 @@ void BindPage(MotionPage page, KavMaster* master) {
     if (!window) return;
     SetPageMaster(window, reinterpret_cast<LPARAM>(master));
     if (page == PageKeyInfo) BindKeyInfoSubWindows(master);
-    if (page == PageCreationStructure || page == PageFigureStructure) BindStructureSubWindows(master);
 }
 
 void ShowPage(MotionPage page, KavMaster& master) {

@@ -5,10 +5,7 @@
 
 namespace kavel {
 
-class KavMaster;
-
 LRESULT CreateStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT FigureStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
-void BindStructureSubWindows(KavMaster* master);  // the page's sections serve the same rig as the page
 
 }  // namespace kavel

@@ -2,69 +2,15 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/display_preferences.h"
-#include "kavel/figure/structure_pages.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_descriptor.h"
 
 namespace kavel {
 
-// The structure pages.
-
-LRESULT CreateStructureRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
-    Unbuilt("CreateStructureRolloutProc");
-    return 0;
-}
-
-LRESULT FigureStructureRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
-    Unbuilt("FigureStructureRolloutProc");
-    return 0;
-}
-
-void BindStructureSubWindows(KavMaster*) {
-    Unbuilt("BindStructureSubWindows");
-}
-
-void KavMaster::LoadStructureParamsFromRig() {
-    Unbuilt("KavMaster::LoadStructureParamsFromRig");
-}
-
-void KavMaster::SetStructureControlsFromParams(HWND window) {
-    Unbuilt("KavMaster::SetStructureControlsFromParams");
-}
-
-void KavMaster::ApplyStructureEnableStates(HWND window) {
-    Unbuilt("KavMaster::ApplyStructureEnableStates");
-}
+// The sections of the structure pages.
 
 void KavMaster::LayoutStructureSections() {
     Unbuilt("KavMaster::LayoutStructureSections");
-}
-
-void KavMaster::RefreshStructureChecks(HWND window) {
-    Unbuilt("KavMaster::RefreshStructureChecks");
-}
-
-void KavMaster::RefreshStructureRollout() {
-    Unbuilt("KavMaster::RefreshStructureRollout");
-}
-
-void KavMaster::UpdateStructureControls(HWND window) {
-    Unbuilt("KavMaster::UpdateStructureControls");
-}
-
-void KavMaster::UpdateStructureControlsIfOpen(HWND window) {
-    Unbuilt("KavMaster::UpdateStructureControlsIfOpen");
-}
-
-int KavMaster::OnStructureCommand(HWND window, WPARAM wParam, LPARAM lParam) {
-    Unbuilt("KavMaster::OnStructureCommand");
-    return 0;
-}
-
-int KavMaster::OnStructureSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    Unbuilt("KavMaster::OnStructureSpinner");
-    return 0;
 }
 
 void KavMaster::OnTwistSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -169,11 +115,6 @@ void KavMaster::DrawLayerGhost(SkeletonRecord& layer, ViewExp* view, GraphicsWin
 
 void KavMaster::GetLayerGhostsBox(int t, INode* node, ViewExp* view, Box3& box) {
     Unbuilt("KavMaster::GetLayerGhostsBox");
-}
-
-LRESULT DisplayPrefsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
-    Unbuilt("DisplayPrefsDlgProc");
-    return 0;
 }
 
 }  // namespace kavel

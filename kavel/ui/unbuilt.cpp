@@ -2,7 +2,6 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/general_actions.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
@@ -44,16 +43,6 @@ void GetPivotMarkersBox(KavSlaveControl&, Box3&) {
 
 void ReopenMoveAllDialog(KavMaster&) {
     Unbuilt("ReopenMoveAllDialog");
-}
-
-ActionTable* GeneralActionTable() {
-    Unbuilt("GeneralActionTable");
-    return nullptr;
-}
-
-int KavActionCB::ExecuteAction(int) {
-    Unbuilt("KavActionCB::ExecuteAction");
-    return 0;
 }
 
 bool PivotFloater::IsOpen() {

@@ -91,13 +91,7 @@ void RedrawWithPanel(KavMaster& master) {
 
 void RefreshStructurePage(KavMaster& master) {
     const MotionPanel& panel = GetMotionPanel();
-    if (HWND structure = panel.pages[PageFigureStructure].window) {
-        master.RefreshStructureRollout();
-        master.UpdateStructureControls(structure);
-    } else if (HWND creation = panel.pages[PageCreationStructure].window) {
-        master.RefreshStructureChecks(creation);
-        master.UpdateStructureControlsIfOpen(creation);
-    }
+    for (MotionPage page : STRUCTURE_PAGES) master.UpdateStructureControlsIfOpen(panel.pages[page].window);
 }
 
 void TellFigureChanged(KavMaster& master) {

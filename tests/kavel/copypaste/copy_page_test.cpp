@@ -53,6 +53,8 @@ class CopyPasteEditing : public RigTest {
     }
     ~CopyPasteEditing() override {
         DestroyWindow(page);
+        constexpr unsigned REMOVE_PAGES = 1;
+        rig.EndEditParams(core, REMOVE_PAGES, nullptr);  // those of the modes that were entered
         GetMotionPanel() = {};
         copyPasteOptions = {};
     }

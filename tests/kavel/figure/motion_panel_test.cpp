@@ -152,6 +152,29 @@ TEST_F(Panel, DisplayButtonsShowPartsOfTheRig) {
     }
 }
 
+TEST_F(Panel, DisplayPreferencesAreTakenBackOnCancel) {
+    KavMaster &rig = MakeWalkingRig(), &other = MakeMovingRig();
+    Open(rig);
+    const unsigned standard = rig.display.footstepColors[0];
+    for (const int button : {2, 1}) {
+        User::InDialog(287, [button](HWND dialog) {
+            User::AnswerBox(6);
+            EXPECT_TRUE(User::Press(dialog, 1321));
+            EXPECT_TRUE(User::Press(dialog, 1325));
+            EXPECT_TRUE(User::Select(dialog, 1208, {1}));
+            EXPECT_TRUE(User::Press(dialog, 1329));
+            if (const char* folder = std::getenv("PICTURES"))
+                User::SavePicture(dialog, std::string(folder) + "/preferences.png");
+            User::Press(dialog, button);
+        });
+        ASSERT_TRUE(Press(2007));
+        const bool isKept = button == 1;
+        EXPECT_EQ(rig.display.footstepColors[0] != standard, isKept);
+        EXPECT_EQ(rig.display.showFootsteps == 0, isKept);
+        EXPECT_EQ(other.display.playbackIncluded == 0, isKept);
+    }
+}
+
 TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     KavMaster& rig = MakeWalkingRig(6);
     Open(rig);

@@ -1,0 +1,46 @@
+// Commands of menus and keys do what the panel's buttons do.
+#include "kavel/ui/general_actions.h"
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/actions.h"
+#include "tests/fixtures/panel_test.h"
+
+namespace kavel {
+namespace {
+
+using Actions = PanelTest;
+
+bool RunIt(int id) {
+    return HostUser::RunAction(GENERAL_ACTION_TABLE, id);
+}
+
+TEST_F(Actions, SwitchWhatTheyNameAndSayWhetherItIsOn) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    ActionTable& table = *GeneralActionTable();
+    for (const int id : {40144, 40146, 40154, 40155, 40151, 40152, 40160, 40148, 40165, 40185}) {
+        SCOPED_TRACE(id);
+        const bool before = table.IsChecked(id);
+        ASSERT_TRUE(RunIt(id));
+        EXPECT_NE(table.IsChecked(id), before);
+        ASSERT_TRUE(RunIt(id));
+        EXPECT_EQ(table.IsChecked(id), before);
+    }
+    for (int i = 0; i < table.Count(); ++i) {
+        CStr text;
+        EXPECT_TRUE(table.GetDescriptionText(table.Action(i)->commandId, text)) << table.Action(i)->commandId;
+    }
+    HostUser::Click(rig.GetNode(part::Spine, 0));  // modes select the centre of mass
+    core->SetTime(2400);
+    ASSERT_TRUE(RunIt(40015));
+    EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->GetNumKeys(), 3);
+    ASSERT_TRUE(theHold.Undo());
+    HostUser::Click(nullptr);
+    EXPECT_FALSE(table.IsItemVisible(40144));
+    EXPECT_FALSE(RunIt(40144)) << "no rig is selected";
+}
+
+}  // namespace
+}  // namespace kavel
