@@ -174,4 +174,28 @@ TEST_F(MixFiles, GoWithTheScene) {
     EXPECT_LT(Length(head(*rigs[0], 4800) - place), 0.05f);
 }
 
+TEST_F(MixFiles, TheMixdownGoesWithTheSceneToo) {
+    Mixer& mixer = MakeMix();
+    mixer.master->EnterMixerMode(true);
+    ASSERT_TRUE(mixer.Mixdown(0, 1, 6, 1, 2.9f));
+    theHold.Undo();
+    EXPECT_FALSE(mixer.HasMixdown());
+    theHold.Redo();
+    mixer.SetMixdownMode();
+    const auto foot = [](KavMaster& rig, int t) {
+        return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(t).Translation();
+    };
+    const Point3 place = foot(*mixer.master, 4800);
+    const std::string path = FilePath("mixdown.scene");
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    KavMaster& rig = *CollectSceneRigs().at(0);
+    Mixer& loaded = *rig.sources.mixer;
+    ASSERT_TRUE(loaded.HasMixdown());
+    EXPECT_FALSE(loaded.IsMixdownMode());
+    loaded.ClearMixer();
+    loaded.SetMixdownMode();
+    EXPECT_LT(Length(foot(rig, 4800) - place), 0.05f);
+}
+
 }  // namespace
