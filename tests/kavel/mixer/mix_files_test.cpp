@@ -58,7 +58,10 @@ class MixFiles : public RigTest {
         GetReservoir().Clear();
         RigTest::TearDown();
     }
-    std::string FilePath(const char* name) { return testing::TempDir() + name; }
+    // Tests run side by side.
+    std::string FilePath(const char* name) {
+        return testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + name;
+    }
 
     Mixer& MakeMix() {
         KavMaster& rig = MakeWalkingRig(6);

@@ -1,4 +1,5 @@
 // Clips share what was read from a file, as long as it fits their rig.
+#include <filesystem>
 #include <fstream>
 
 #include "kavel/engine/rig/part_accessors.h"
@@ -15,6 +16,7 @@ using namespace kavel;
 
 class ClipSources : public RigTest {
   protected:
+    ClipSources() { std::filesystem::create_directories(folder); }
     void TearDown() override {
         GetReservoir().Clear();
         RigTest::TearDown();
@@ -27,7 +29,9 @@ class ClipSources : public RigTest {
         return GetReservoir().FindOrAddMotionSource(file, *rig.records.record,
                                                     {.loadOption1 = zeroFootHeight}, ReportNothing);
     }
-    const std::string path = testing::TempDir() + "steps.kav";
+    const std::string folder =  // tests run side by side
+        testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name();
+    const std::string path = folder + "/steps.kav";
 };
 
 TEST_F(ClipSources, AreSharedByRigsWithTheSameLegs) {

@@ -14,7 +14,8 @@ class MixerValues : public RigScriptTest {
     void SetUp() override {
         RigScriptTest::SetUp();
         KavMaster& rig = Use(MakeWalkingRig(6));
-        const std::string path = testing::TempDir() + "mixed walk.kav";
+        const std::string path =
+            testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + " walk.kav";
         Run("kavel.saveKavFile com \"" + path + "\"; walk = \"" + path + "\"");
         Run("mixer = com.mixer; appendTrackgroup mixer; group = getTrackgroup mixer 1\n"
             "track = getTrack group 1; appendClip track walk true 0f; clip = getClip track 1");
