@@ -1,9 +1,12 @@
 // A rig is evaluated once for each time. This one has fingers, toes, a tail and ponytails, a key on every
-// part each five frames, and is asked for random times of a long animation. The yardstick is the least that a
-// rig takes: one 4x4 matrix product for each link.
+// part each five frames, and is asked for the frames of a long animation as they are played, or for random
+// ones. The yardstick is the least that a rig takes, one 4x4 matrix product for each link: the counter
+// "products" tells how many times as much an evaluation takes.
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <ctime>
 #include <memory>
 #include <random>
 #include <vector>
@@ -71,29 +74,6 @@ int CountLinks(const SkeletonRecord& rig) {
     return links;
 }
 
-std::vector<int> RandomTimes() {
-    std::mt19937 random(1);
-    std::vector<int> times(1024);
-    for (int& time : times) time = int(random() % kLastTime);
-    return times;
-}
-
-void Evaluate(benchmark::State& state, bool held) {
-    const auto rig = AnimatedRig(held);
-    const std::vector<int> times = RandomTimes();
-    size_t next = 0;
-    for (auto _ : state) {
-        EvaluatePosture(*rig, times[next++ % times.size()], 1);
-        RunForwardKinematics(*rig, true);
-    }
-    state.counters["links"] = CountLinks(*rig);
-}
-
-void ForwardKinematics(benchmark::State& state) {
-    const auto rig = AnimatedRig(false);
-    for (auto _ : state) RunForwardKinematics(*rig, true);
-}
-
 struct Matrix {
     float m[4][4];
 };
@@ -106,19 +86,57 @@ Matrix operator*(const Matrix& a, const Matrix& b) {
     return product;
 }
 
-void MatrixProducts(benchmark::State& state) {
-    const int links = CountLinks(*AnimatedRig(false));
+// What the products of the rig's links take, in seconds of this processor at this moment.
+double SecondsOfProducts(const SkeletonRecord& rig) {
+    constexpr int kRounds = 20, kRepeats = 2000;
     const Matrix turn = {{{0.6f, 0.8f, 0, 0}, {-0.8f, 0.6f, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
-    std::vector<Matrix> matrices(links, turn);
-    for (auto _ : state) {
-        for (Matrix& matrix : matrices) matrix = matrix * turn;
-        benchmark::ClobberMemory();
+    std::vector<Matrix> matrices(CountLinks(rig), turn);
+    std::clock_t shortest = 0;
+    for (int round = 0; round < kRounds; ++round) {
+        const std::clock_t start = std::clock();
+        for (int i = 0; i < kRepeats; ++i) {
+            for (Matrix& matrix : matrices) matrix = matrix * turn;
+            benchmark::ClobberMemory();
+        }
+        const std::clock_t taken = std::clock() - start;
+        shortest = round == 0 ? taken : std::min(shortest, taken);
     }
+    return double(shortest) / CLOCKS_PER_SEC / kRepeats;
 }
 
-BENCHMARK(MatrixProducts)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(Evaluate, Free, false)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(Evaluate, Held, true)->Unit(benchmark::kMicrosecond);
+// Repeats the work and tells what it takes, in units of the rig's products too.
+template <class Work>
+void Measure(benchmark::State& state, const SkeletonRecord& rig, Work work) {
+    const std::clock_t start = std::clock();
+    for (auto _ : state) work();
+    const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC / double(state.iterations());
+    state.counters["products"] = seconds / SecondsOfProducts(rig);
+}
+
+std::vector<int> Frames(bool played) {
+    std::mt19937 random(1);
+    std::vector<int> times(1024);
+    for (int i = 0; i < int(times.size()); ++i)
+        times[i] = played ? i * kTicksPerFrame : int(random() % kLastTime);
+    return times;
+}
+
+void Evaluate(benchmark::State& state, bool held, bool played) {
+    const auto rig = AnimatedRig(held);
+    const std::vector<int> times = Frames(played);
+    size_t next = 0;
+    Measure(state, *rig, [&] { EvaluatePosture(*rig, times[next++ % times.size()], 1); });
+}
+
+void ForwardKinematics(benchmark::State& state) {
+    const auto rig = AnimatedRig(false);
+    Measure(state, *rig, [&] { RunForwardKinematics(*rig, true); });
+}
+
+BENCHMARK_CAPTURE(Evaluate, FreePlayed, false, true)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Evaluate, HeldPlayed, true, true)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Evaluate, FreeRandom, false, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Evaluate, HeldRandom, true, false)->Unit(benchmark::kMicrosecond);
 BENCHMARK(ForwardKinematics)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -1,5 +1,8 @@
 #include "kavel/engine/keys/interpolation.h"
 
+#include <cstdint>
+#include <cstring>
+
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/quaternions.h"
@@ -9,18 +12,6 @@
 
 namespace kavel {
 namespace {
-
-// Weights of the differences to the neighbours in the two tangents of a key.
-struct TangentWeights {
-    explicit TangentWeights(const TCBFactors& f) {
-        const float slack = (1 - f.tension) / 2;
-        inBefore = f.inFactor * slack * (1 + f.bias) * (1 - f.continuity);
-        inAfter = f.inFactor * slack * (1 - f.bias) * (1 + f.continuity);
-        outBefore = f.outFactor * slack * (1 + f.bias) * (1 + f.continuity);
-        outAfter = f.outFactor * slack * (1 - f.bias) * (1 - f.continuity);
-    }
-    float inBefore, inAfter, outBefore, outAfter;
-};
 
 void ControlPoints(const TangentWeights& weights, float previous, float key, float next, float& inControl,
                    float& outControl) {
@@ -53,6 +44,60 @@ TCBFactors SecondKeyFactors(const KeyTrack& track, int link, const KeySegment& s
 
 Quat ToQuat(const float q[4]) {
     return {q[0], q[1], q[2], q[3]};
+}
+
+void Store(const Quat& q, float out[4]);
+
+// What shapes the curve of a rotation between two keys: the keys' values and their tangents' weights.
+struct RotationKeys {
+    float rotations[4][4];
+    float outBefore, outAfter, inBefore, inAfter;
+};
+static_assert(sizeof(RotationKeys) == 20 * sizeof(float));  // compared byte by byte
+
+// The curve itself: from the first inner key to the second, drawn towards a control rotation of each.
+struct RotationCurve {
+    RotationCurve() = default;
+    explicit RotationCurve(const RotationKeys& keys) {
+        const auto& q = keys.rotations;
+        const Quat from = ToQuat(q[1]), to = ToQuat(q[2]);
+        const Quat before = LnDif(ToQuat(q[0]), from), between = LnDif(from, to),
+                   after = LnDif(to, ToQuat(q[3]));
+        const Quat start = before * keys.outBefore + between * keys.outAfter;
+        const Quat end = between * keys.inBefore + after * keys.inAfter;
+        float outControl[4], inControl[4];
+        Store(from * Exp((start - between) * 0.5f), outControl);
+        Store(to * Exp((between - end) * 0.5f), inControl);
+        outer = SlerpArc(q[1], q[2]);
+        inner = SlerpArc(outControl, inControl);
+    }
+
+    void At(float u, float out[4]) const {
+        float onOuter[4], onInner[4];
+        outer.At(u, onOuter);
+        inner.At(u, onInner);
+        QuatSlerp(onOuter, onInner, out, 2 * u * (1 - u));
+    }
+
+    SlerpArc outer, inner;
+};
+
+// The curves used last. Playback asks for the same ones many times over, and they take far longer to make
+// than to follow. A curve is known by all that shapes it, so that no edit of a key can leave an old one in
+// use; the place of the first key's value only says where to look.
+const RotationCurve& GetRotationCurve(const float* place, const RotationKeys& keys) {
+    struct Known {
+        bool isMade;
+        RotationKeys keys;
+        RotationCurve curve;
+    };
+    constexpr int kBits = 15;  // places for a thousand rigs; only those in use take up memory
+    static Known known[1 << kBits];
+    const std::uint64_t spread = reinterpret_cast<std::uintptr_t>(place) * 0x9E3779B97F4A7C15u;
+    Known& found = known[spread >> (64 - kBits)];
+    if (!found.isMade || std::memcmp(&found.keys, &keys, sizeof keys) != 0)
+        found = {true, keys, RotationCurve(keys)};
+    return found.curve;
 }
 
 void Store(const Quat& q, float out[4]) {
@@ -103,6 +148,18 @@ float InterpolateAlongHandles(const KeyTrack& track, float v1, float v2, int lin
 
 }  // namespace
 
+TangentWeights::TangentWeights(const TCBFactors& f) {
+    const float slack = (1 - f.tension) / 2;
+    inBefore = f.inFactor * slack * (1 + f.bias) * (1 - f.continuity);
+    inAfter = f.inFactor * slack * (1 - f.bias) * (1 + f.continuity);
+    outBefore = f.outFactor * slack * (1 + f.bias) * (1 + f.continuity);
+    outAfter = f.outFactor * slack * (1 - f.bias) * (1 - f.continuity);
+}
+
+SegmentShape::SegmentShape(const KeyTrack& track, int link, const KeySegment& segment)
+    : SegmentShape(FirstKeyFactors(track, link, segment), SecondKeyFactors(track, link, segment),
+                   segment.fraction) {}
+
 float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float v3, int link,
                      const KeySegment& segment) {
     return InterpolateTCB(TangentWeights(FirstKeyFactors(track, link, segment)),
@@ -120,24 +177,27 @@ void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float 
 
 void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
                         const float q3[4], int link, const KeySegment& segment, float out[4]) {
+    InterpolateTCBQuat(SegmentShape(track, link, segment), q0, q1, q2, q3, out);
+}
+
+void InterpolateTCBQuat(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
+                        const float q3[4], float out[4]) {
     // Most links, above all those of fingers, keep their pose over many keys.
     const auto isFirst = [q1](const float* q) { return std::equal(q1, q1 + 4, q); };
     if (isFirst(q2) && isFirst(q0) && isFirst(q3)) return QuatCopy(out, q1);
-    InterpolateTCBQuat(FirstKeyFactors(track, link, segment), SecondKeyFactors(track, link, segment), q0, q1,
-                       q2, q3, segment.fraction, out);
+    FollowRotationCurve(shape, q0, q1, q2, q3, out);
 }
 
-void InterpolateTCBQuat(const TCBFactors& first, const TCBFactors& second, const float q0[4],
-                        const float q1[4], const float q2[4], const float q3[4], float u, float out[4]) {
-    const TangentWeights leaving(first), arriving(second);
-    const Quat from = ToQuat(q1), to = ToQuat(q2);
-    const Quat before = LnDif(ToQuat(q0), from), between = LnDif(from, to), after = LnDif(to, ToQuat(q3));
-    const Quat start = before * leaving.outBefore + between * leaving.outAfter;
-    const Quat end = between * arriving.inBefore + after * arriving.inAfter;
-    float outControl[4], inControl[4];
-    Store(from * Exp((start - between) * 0.5f), outControl);
-    Store(to * Exp((between - end) * 0.5f), inControl);
-    QuatSquad(q1, outControl, inControl, q2, out, u);
+void FollowRotationCurve(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
+                         const float q3[4], float out[4]) {
+    RotationKeys keys;
+    const float* rotations[4] = {q0, q1, q2, q3};
+    for (int i = 0; i < 4; ++i) QuatCopy(keys.rotations[i], rotations[i]);
+    keys.outBefore = shape.first.outBefore;
+    keys.outAfter = shape.first.outAfter;
+    keys.inBefore = shape.second.inBefore;
+    keys.inAfter = shape.second.inAfter;
+    GetRotationCurve(q1, keys).At(shape.u, out);
 }
 
 void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,

@@ -9,6 +9,22 @@ struct KeySegment;
 struct KeyTrack;
 struct TCBFactors;
 
+// How far the tangents of a key follow the differences to its neighbours.
+struct TangentWeights {
+    explicit TangentWeights(const TCBFactors& factors);
+    float inBefore, inAfter, outBefore, outAfter;
+};
+
+// How the two keys of a segment shape every curve in it, and the place on it. Links that share their keys
+// share this.
+struct SegmentShape {
+    SegmentShape(const KeyTrack& track, int link, const KeySegment& segment);
+    SegmentShape(const TCBFactors& first, const TCBFactors& second, float u)
+        : first(first), second(second), u(u) {}
+    TangentWeights first, second;
+    float u;
+};
+
 // Kochanek-Bartels. The link is a link track, whose values may differ from the whole key's.
 float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float v3, int link,
                      const KeySegment& segment);
@@ -17,9 +33,11 @@ void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float 
 // The key quaternions lie in one hemisphere.
 void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
                         const float q3[4], int link, const KeySegment& segment, float out[4]);
-// With the factors of the segment's two keys, at u from 0 to 1.
-void InterpolateTCBQuat(const TCBFactors& first, const TCBFactors& second, const float q0[4],
-                        const float q1[4], const float q2[4], const float q3[4], float u, float out[4]);
+void InterpolateTCBQuat(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
+                        const float q3[4], float out[4]);
+// The same without a look at whether the rotation changes at all: then the last digits differ.
+void FollowRotationCurve(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
+                         const float q3[4], float out[4]);
 
 // The same curve with neutral values and evenly spaced keys, without a track.
 void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,

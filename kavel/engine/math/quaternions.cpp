@@ -34,41 +34,47 @@ void QuatMultiplyInverse(const float a[4], const float b[4], float out[4]) {
     QuatMultiply(a, inverse, out);
 }
 
-void QuatSlerp(const float a[4], const float b[4], float out[4], float t) {
+SlerpArc::SlerpArc(const float a[4], const float b[4]) : kind(Straight), angle(0), sine(0) {
     constexpr double kNearlyParallel = 0.0001;
     constexpr double kHalfTurn = 3.14159265358979323846;
+    QuatCopy(from, a);
+    QuatCopy(to, b);
     const double cosine = QuatDot(a, b);
-    double fromA = 1 - double(t);
-    double fromB = t;
-    float target[4] = {b[0], b[1], b[2], b[3]};
     if (cosine + 1 <= kNearlyParallel) {
         // Opposite ends fix no great circle: take the one through a quaternion that is perpendicular to a.
-        target[0] = -a[1];
-        target[1] = a[0];
-        target[2] = -a[3];
-        target[3] = a[2];
-        fromA = std::cos(kHalfTurn * t);
-        fromB = std::sin(kHalfTurn * t);
+        kind = HalfTurn;
+        angle = kHalfTurn;
+        to[0] = -from[1];
+        to[1] = from[0];
+        to[2] = -from[3];
+        to[3] = from[2];
     } else if (1 - cosine > kNearlyParallel) {
-        const double angle = std::acos(cosine);
-        fromA = std::sin((1 - double(t)) * angle) / std::sin(angle);
-        fromB = std::sin(t * angle) / std::sin(angle);
+        kind = Curved;
+        angle = std::acos(cosine);
+        sine = std::sin(angle);
     }
-    for (int i = 0; i < 4; ++i) out[i] = float(fromA * a[i] + fromB * target[i]);
+}
+
+void SlerpArc::At(float t, float out[4]) const {
+    double share = 1 - double(t), toShare = t;
+    if (kind == Curved) {
+        share = std::sin(share * angle) / sine;
+        toShare = std::sin(t * angle) / sine;
+    } else if (kind == HalfTurn) {
+        share = std::cos(angle * t);
+        toShare = std::sin(angle * t);
+    }
+    for (int i = 0; i < 4; ++i) out[i] = float(share * from[i] + toShare * to[i]);
+}
+
+void QuatSlerp(const float a[4], const float b[4], float out[4], float t) {
+    SlerpArc(a, b).At(t, out);
 }
 
 void SlerpAligned(float t, const float a[4], const float b[4], float out[4]) {
     float aligned[4] = {b[0], b[1], b[2], b[3]};
     QuatAlign(a, aligned);
     QuatSlerp(a, aligned, out, t);
-}
-
-void QuatSquad(const float q0[4], const float q1[4], const float q2[4], const float q3[4], float out[4],
-               float t) {
-    float outer[4], inner[4];
-    QuatSlerp(q0, q3, outer, t);
-    QuatSlerp(q1, q2, inner, t);
-    QuatSlerp(outer, inner, out, 2 * t * (1 - t));
 }
 
 }  // namespace kavel

@@ -58,8 +58,18 @@ void QuatSlerp(const float a[4], const float b[4], float out[4], float t);
 // The same after aligning b to a.
 void SlerpAligned(float t, const float a[4], const float b[4], float out[4]);
 
-// From q0 to q3, drawn towards the inner rotations q1 and q2.
-void QuatSquad(const float q0[4], const float q1[4], const float q2[4], const float q3[4], float out[4],
-               float t);
+// The way of QuatSlerp, for whoever follows it more than once: most of the work is done when it is made.
+struct SlerpArc {
+    SlerpArc() = default;
+    SlerpArc(const float a[4], const float b[4]);
+    void At(float t, float out[4]) const;
+
+    enum Kind { Straight, Curved, HalfTurn };
+    Kind kind;
+    float from[4];
+    float to[4];
+    double angle;
+    double sine;
+};
 
 }  // namespace kavel

@@ -28,7 +28,7 @@ void InterpolateBase(ChainRecord& chain, const KeySegment& segment) {
     }
 }
 
-void InterpolateLink(ChainRecord& chain, int link, const KeySegment& segment) {
+void InterpolateLink(ChainRecord& chain, int link, const KeySegment& segment, const SegmentShape& shape) {
     const ChainKeyList& list = chain.keys;
     const auto& keys = list.records;
     float* rotation = chain.current.rotations[link];
@@ -38,9 +38,9 @@ void InterpolateLink(ChainRecord& chain, int link, const KeySegment& segment) {
                                    keys[segment.second].eulers + 3 * link, list.eulerOrder, link, segment,
                                    rotation, angles);
     } else {
-        InterpolateTCBQuat(*list.track, keys[segment.previous].rotations[link],
-                           keys[segment.first].rotations[link], keys[segment.second].rotations[link],
-                           keys[segment.following].rotations[link], link, segment, rotation);
+        InterpolateTCBQuat(shape, keys[segment.previous].rotations[link], keys[segment.first].rotations[link],
+                           keys[segment.second].rotations[link], keys[segment.following].rotations[link],
+                           rotation);
         QuatToEulerAngles(&angles[2], &angles[0], &angles[1], rotation, list.eulerMode, list.eulerOrder);
     }
 }
@@ -49,10 +49,16 @@ void InterpolateLink(ChainRecord& chain, int link, const KeySegment& segment) {
 
 void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase) {
     if (chain.keys.records.empty()) return;
+    const KeyTrack& track = *chain.keys.track;
+    KeySegment segment = track.GetLinkTrackSegment(time, 0);
+    SegmentShape shape(track, 0, segment);
+    if (withBase && chain.entryCount >= 3) InterpolateBase(chain, segment);
     for (int link = 0; link < chain.entryCount / 3; ++link) {
-        const KeySegment segment = chain.keys.track->GetLinkTrackSegment(time, link);
-        if (link == 0 && withBase) InterpolateBase(chain, segment);
-        InterpolateLink(chain, link, segment);
+        if (link > 0 && track.separateTracks) {
+            segment = track.GetLinkTrackSegment(time, link);
+            shape = SegmentShape(track, link, segment);
+        }
+        InterpolateLink(chain, link, segment, shape);
     }
 }
 

@@ -164,16 +164,22 @@ void RunLimbForwardKinematics(LimbRecord& limb, const float parent[16], bool sca
     RunHandFootForwardKinematics(limb, IsLegLimb(limb) ? parent : limb.linkWorld[5], end);
 }
 
-void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], const float end[4]) {
+void PlaceHandFoot(LimbRecord& limb, const float parent[16], const float end[4]) {
     HandFootRecord& hand = limb.hand;
     MatrixCopy(hand.parentMatrix, parent);
     SetTranslation(hand.parentMatrix, end);
     hand.rotationMatrix = Matrix();
     MatrixSetRotationFromQuat(limb.current.pose.rotation, hand.rotationMatrix);
     Place(hand.parentMatrix, hand.rotationMatrix, hand.worldMatrix);
+    for (int d = 0; d < hand.digitCount; ++d)
+        Place(hand.worldMatrix, hand.digits[d].base, hand.digits[d].worldBase);
+}
+
+void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], const float end[4]) {
+    PlaceHandFoot(limb, parent, end);
+    HandFootRecord& hand = limb.hand;
     for (int d = 0; d < hand.digitCount; ++d) {
         DigitChain& digit = hand.digits[d];
-        Place(hand.worldMatrix, digit.base, digit.worldBase);
         digit.UpdateTransformsFindLowest(limb.current.pose.digits[d], hand.kind);
         for (int k = 0; k < digit.linkCount; ++k) FinishNode(digit.links[k].box, digit.links[k].node);
     }

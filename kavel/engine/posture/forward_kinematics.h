@@ -23,6 +23,7 @@ void RunChainForwardKinematics(ChainRecord& chain);                 // from its 
 void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay);  // from the limb's base in the world on
 // The links and the hand or foot, from the limb's base in the world on. A foot keeps the axes of the parent.
 void RunLimbForwardKinematics(LimbRecord& limb, const float parent[16], bool scaledDisplay);
+void PlaceHandFoot(LimbRecord& limb, const float parent[16], const float end[4]);  // to where its digits begin
 void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], const float end[4]);
 void RunHeadForwardKinematics(SkeletonRecord& record);  // and the ponytails
 void RunPropForwardKinematics(PropRecord& prop, SkeletonRecord& record);

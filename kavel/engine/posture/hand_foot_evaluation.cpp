@@ -19,24 +19,33 @@ namespace {
 // The poses of the keys around a time.
 struct Surroundings {
     Surroundings(const LimbKeyList& list, int time, int linkTrack)
-        : track(*list.track), linkTrack(linkTrack), segment(track.GetLinkTrackSegment(time, linkTrack)) {
+        : track(list.track.get()),
+          linkTrack(linkTrack),
+          segment(track->GetLinkTrackSegment(time, linkTrack)),
+          shape(*track, linkTrack, segment) {
         const int indices[4] = {segment.previous, segment.first, segment.second, segment.following};
         for (int i = 0; i < 4; ++i) keys[i] = &list.records[indices[i]];
     }
 
-    // The curve of a rotation that get finds in a key. Only with phases a foot's contact shapes it.
+    // The curve of a rotation that get finds in a key.
     template <typename Get>
-    void Interpolate(Get get, bool withPhases, float out[4]) const {
-        const float* q[4] = {get(*keys[0]), get(*keys[1]), get(*keys[2]), get(*keys[3])};
-        if (!withPhases) return InterpolateTCBQuat(track, q[0], q[1], q[2], q[3], linkTrack, segment, out);
-        const int phases[4] = {keys[0]->footstepPhase, keys[1]->footstepPhase, keys[2]->footstepPhase,
-                               keys[3]->footstepPhase};
-        InterpolateLimbKeyQuat(track, q, linkTrack, segment, phases, out);
+    void Interpolate(Get get, float out[4]) const {
+        InterpolateTCBQuat(shape, get(*keys[0]), get(*keys[1]), get(*keys[2]), get(*keys[3]), out);
     }
 
-    const KeyTrack& track;
+    // The same of a foot, whose contacts shape the curve.
+    template <typename Get>
+    void InterpolateFoot(Get get, float out[4]) const {
+        const float* const q[4] = {get(*keys[0]), get(*keys[1]), get(*keys[2]), get(*keys[3])};
+        const int phases[4] = {keys[0]->footstepPhase, keys[1]->footstepPhase, keys[2]->footstepPhase,
+                               keys[3]->footstepPhase};
+        InterpolateLimbKeyQuat(*track, q, linkTrack, segment, phases, out);
+    }
+
+    const KeyTrack* track;
     int linkTrack;
     KeySegment segment;
+    SegmentShape shape;
     const LimbKeyRecord* keys[4];
 };
 
@@ -58,50 +67,61 @@ void InterpolateLean(const Surroundings& around, float* lean) {
     const auto isInAir = [](const LimbKeyRecord* key) { return key->footstepPhase == InAir; };
     if (std::max(std::abs(leanOf(1)), std::abs(leanOf(2))) <= kNoticeable) return;
     if (std::any_of(around.keys, around.keys + 4, isInAir)) return;
-    *lean = InterpolateTCB(around.track, leanOf(0), leanOf(1), leanOf(2), leanOf(3), around.linkTrack,
+    *lean = InterpolateTCB(*around.track, leanOf(0), leanOf(1), leanOf(2), leanOf(3), around.linkTrack,
                            around.segment);
 }
 
-void EvaluateFingers(const SkeletonRecord& record, const LimbKeyList& list, int time, HandFootPose& out) {
+void EvaluateFingers(const SkeletonRecord& record, const LimbKeyList& list, int time, Surroundings around,
+                     HandFootPose& out) {
     constexpr int kFingers = part::LeftFingers;
     const int links = std::min(GetLinkCount(record, kFingers), kMaxDigitLinks);
     const int fingers = std::min(record.arms[1].hand.digitCount, kMaxDigits);
     for (int d = 0; d < fingers && links > 0; ++d) {
-        const Surroundings around(list, time, GetLinkTrackIndex(record, kFingers, links * d, false));
+        if (list.track->separateTracks)
+            around = Surroundings(list, time, GetLinkTrackIndex(record, kFingers, links * d, false));
         for (int l = 0; l < links; ++l) {
             const auto linkOf = [d, l](const LimbKeyRecord& key) -> const DigitRecord::Link& {
                 return key.pose.digits[d].links[l];
             };
             DigitRecord::Link& link = out.digits[d].links[l];
             if (list.digitEulerMode) {
-                InterpolateEulerKeysBezier(around.track, linkOf(*around.keys[1]).angles,
+                InterpolateEulerKeysBezier(*around.track, linkOf(*around.keys[1]).angles,
                                            linkOf(*around.keys[2]).angles, list.digitEulerOrder,
                                            GetCombinedLinkIndex(record, kFingers, links * d + l),
                                            around.segment, link.rotation, link.angles);
                 continue;
             }
-            around.Interpolate([&](const LimbKeyRecord& key) { return linkOf(key).rotation.value; }, false,
+            around.Interpolate([&](const LimbKeyRecord& key) { return linkOf(key).rotation.value; },
                                link.rotation);
             around.Interpolate([&](const LimbKeyRecord& key) { return linkOf(key).derivedRotation.value; },
-                               false, link.derivedRotation);
+                               link.derivedRotation);
         }
     }
 }
 
-void EvaluateToes(const SkeletonRecord& record, const LimbKeyList& list, int time, HandFootPose& out) {
+void EvaluateToes(const SkeletonRecord& record, const LimbKeyList& list, int time, Surroundings around,
+                  HandFootPose& out) {
     constexpr int kToes = part::LeftToes;
     const int links = GetLinkCount(record, kToes);
     const int toes = std::min(record.legs[0].hand.digitCount, kMaxDigits);
+    float t = 0;
+    double bendShare = 0;
     for (int d = 0; d < toes; ++d) {
-        const Surroundings around(list, time, GetLinkTrackIndex(record, kToes, links * d, false));
-        const float t = float(SineEaseLerp(0, 1, around.segment.fraction));
+        if (list.track->separateTracks)
+            around = Surroundings(list, time, GetLinkTrackIndex(record, kToes, links * d, false));
+        if (d == 0 || list.track->separateTracks) {
+            t = float(SineEaseLerp(0, 1, around.segment.fraction));
+            bendShare = SineEaseLerp(0, 1, t);
+        }
         const DigitRecord &from = around.keys[1]->pose.digits[d], &to = around.keys[2]->pose.digits[d];
         DigitRecord& toe = out.digits[d];
         QuatSlerp(from.links[0].rotation, to.links[0].rotation, toe.links[0].rotation, t);
         QuatSlerp(from.links[0].derivedRotation, to.links[0].derivedRotation, toe.links[0].derivedRotation,
                   t);
-        for (int l : {1, 2})
-            toe.SetBendAngle(l, float(SineEaseLerp(from.GetBendAngle(l), to.GetBendAngle(l), t)));
+        for (int l : {1, 2}) {
+            const double bend = from.GetBendAngle(l);
+            toe.SetBendAngle(l, float(bend + (to.GetBendAngle(l) - bend) * bendShare));
+        }
     }
 }
 
@@ -115,9 +135,10 @@ void InterpolateLimbKeyQuat(const KeyTrack& track, const float* const rotations[
         if (phase == LiftOff) factors.bias = 1;
         return factors;
     };
-    InterpolateTCBQuat(factorsOf(segment.previous, segment.first, segment.second, footstepPhases[1]),
-                       factorsOf(segment.first, segment.second, segment.following, footstepPhases[2]),
-                       rotations[0], rotations[1], rotations[2], rotations[3], segment.fraction, out);
+    const SegmentShape shape(factorsOf(segment.previous, segment.first, segment.second, footstepPhases[1]),
+                             factorsOf(segment.first, segment.second, segment.following, footstepPhases[2]),
+                             segment.fraction);
+    FollowRotationCurve(shape, rotations[0], rotations[1], rotations[2], rotations[3], out);
 }
 
 void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
@@ -127,20 +148,24 @@ void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& l
     const Surroundings around(list, time, end.linkTrack);
     HandFootPose& pose = out.pose;
     if (list.eulerMode)
-        InterpolateEulerKeysBezier(around.track, around.keys[1]->pose.euler, around.keys[2]->pose.euler,
+        InterpolateEulerKeysBezier(*around.track, around.keys[1]->pose.euler, around.keys[2]->pose.euler,
                                    list.eulerOrder, GetCombinedLinkIndex(record, end.part, end.link),
                                    around.segment, pose.rotation, pose.euler);
-    else
-        around.Interpolate([](const LimbKeyRecord& key) { return key.pose.rotation.value; }, !isArm,
-                           pose.rotation);
-    around.Interpolate([](const LimbKeyRecord& key) { return key.pose.orientation.value; }, !isArm,
-                       pose.orientation);
+    const auto rotationOf = [](const LimbKeyRecord& key) { return key.pose.rotation.value; };
+    const auto orientationOf = [](const LimbKeyRecord& key) { return key.pose.orientation.value; };
+    if (isArm) {
+        if (!list.eulerMode) around.Interpolate(rotationOf, pose.rotation);
+        around.Interpolate(orientationOf, pose.orientation);
+    } else {
+        if (!list.eulerMode) around.InterpolateFoot(rotationOf, pose.rotation);
+        around.InterpolateFoot(orientationOf, pose.orientation);
+    }
     if (!isArm) UpdateAnglesFromQuat(pose);
     InterpolateLean(around, &pose.angles[1]);
     if (isArm)
-        EvaluateFingers(record, list, time, pose);
+        EvaluateFingers(record, list, time, around, pose);
     else
-        EvaluateToes(record, list, time, pose);
+        EvaluateToes(record, list, time, around, pose);
 }
 
 void EvaluateHandFootPoseAtTime(const SkeletonRecord& record, const LimbKeyList& list, LimbKeyRecord& out,

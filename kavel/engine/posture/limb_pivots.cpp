@@ -39,7 +39,7 @@ void CopyPivot(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.digitPivot = key.digitPivot;
 }
 
-// Forward kinematics of one limb: evaluation places several of them in every frame.
+// Forward kinematics of one limb down to where its digits begin: all that a pivot is found from.
 void RunLimb(SkeletonRecord& record, LimbRecord& limb) {
     if (IsLegLimb(limb)) {
         UpdateLegWorldBase(record, limb);
@@ -48,7 +48,10 @@ void RunLimb(SkeletonRecord& record, LimbRecord& limb) {
         RunChainForwardKinematics(record.spine);
         UpdateArmWorldBase(record, limb);
     }
-    RunLimbForwardKinematics(limb, record.comMatrix, record.scaledDisplay);
+    UpdateLimbLinkMatrices(limb, record.scaledDisplay);
+    Point end;
+    GetLimbEndPosition(limb, end);
+    PlaceHandFoot(limb, IsLegLimb(limb) ? record.comMatrix : limb.linkWorld[5], end);
 }
 
 // The pivot of the current posture, whose matrices are up to date, and the way from there to the limb's end.

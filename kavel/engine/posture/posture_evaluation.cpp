@@ -202,15 +202,15 @@ void FollowTargetAboveLayers(SkeletonRecord& record, int time) {
     TurnHeadToTarget(record);
 }
 
-// The layers below first.
-void EvaluateLayer(SkeletonRecord& record, int time, int mode) {
-    if (AwaitsGeneration(record)) return;
+// The layers below first. True when it leaves all matrices of the rig up to date.
+bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
+    if (AwaitsGeneration(record)) return false;
     if (record.layerBelow) {
         EvaluateLayer(*record.layerBelow, time, mode);
         ResetUnkeyedPartPostures(record);
         if (!record.layerActive) {
             ShowLayerBelow(record);
-            return;
+            return false;
         }
     }
     ComputeGroundLevel(record, time);
@@ -224,21 +224,26 @@ void EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     if (HasKeys(record.pelvisKeys)) EvaluatePelvisKeys(record, time);
     if (HasComHeight(record)) UpdateComHeight(record, time);
 
-    // What hangs from it.
-    EvaluateSpine(record, time);
+    // What hangs from it. The body is balanced against its spine, which therefore has its pose by now.
+    const bool hasSpinePose = !record.layerBelow && HasKeys(record.horizontalKeys);
+    if (hasSpinePose)
+        UpdateSpineBase(record);
+    else
+        EvaluateSpine(record, time);
     EvaluateTail(record, time);
     EvaluateHeadAndNeck(record, time, false);
     EvaluatePonytails(record, time);
     EvaluateXtras(record, time);
     EvaluateProps(record, time);
     EvaluateLimbs(record, time, mode, LimbPass::BeforeLayerSum);
-    if (!record.layerBelow) return;
+    if (!record.layerBelow) return true;
 
     AddToLayersBelow(record);
     for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     FollowTargetAboveLayers(record, time);
     RunForwardKinematics(record, true);
     EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);
+    return true;
 }
 
 // Limbs that are held stay where they are when the body moves.
@@ -264,11 +269,14 @@ float ChainLength(const ChainRecord& chain) {
 }  // namespace
 
 void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
-    if (AwaitsGeneration(record)) return;
-    record.extraTrackEffects.clear();
-    SkeletonRecord* top = &record;
-    while (top->layerAbove) top = top->layerAbove;
-    EvaluateLayer(*top, time, mode);
+    bool hasMatrices = false;
+    if (!AwaitsGeneration(record)) {
+        record.extraTrackEffects.clear();
+        SkeletonRecord* top = &record;
+        while (top->layerAbove) top = top->layerAbove;
+        hasMatrices = EvaluateLayer(*top, time, mode);
+    }
+    if (!hasMatrices) RunForwardKinematics(record, true);
 }
 
 void EvaluateComAndSpine(SkeletonRecord& record, int time) {

@@ -1,5 +1,4 @@
-// From the keys to the current posture at a time. Forward kinematics then gives the matrices; a record with
-// layers has them already.
+// From the keys to the current posture at a time, and to all matrices of the rig.
 //
 // Layers are evaluated from the base up, and each adds its posture to that of the layer below it.
 #pragma once

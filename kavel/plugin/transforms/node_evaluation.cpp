@@ -104,14 +104,15 @@ void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int m
 
 void KavMaster::SelectPostureSource(int t) {
     if (!records.record) return;
-    if (IsDrivenByMotionFlow()) {
-        sources.moflow->EvaluateScriptAtTime(*records.record, t);
-    } else if (!modes.mixerMode) {
+    if (!IsDrivenByMotionFlow() && !modes.mixerMode) {
         EvaluatePosture(*records.record, t, 1);
     } else {
-        sources.mixer->EvaluatePosture(t);
+        if (IsDrivenByMotionFlow())
+            sources.moflow->EvaluateScriptAtTime(*records.record, t);
+        else
+            sources.mixer->EvaluatePosture(t);
+        RunForwardKinematics(*records.record, true);
     }
-    RunForwardKinematics(*records.record, true);
     // Without footsteps the rig stands on its feet as they are now, whatever was posed before.
     if (records.record->footsteps.count == 0) ComputeGroundLevel(*records.record, t);
 }
