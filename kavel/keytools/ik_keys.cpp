@@ -38,12 +38,21 @@ void TakeKind(LimbKeyRecord& pose, int kind) {
     pose.ikJoinedPivot = kind == PlantedKey;
 }
 
+// The footstep that a foot swings to stays its own contact when the foot is put down before it.
+void KeepNextFootstep(LimbRecord& limb, int time) {
+    const std::size_t next = limb.keys.track->FindKeyAfterTime(time);
+    if (next >= limb.keys.records.size()) return;
+    LimbKeyRecord& key = limb.keys.records[next];
+    if (key.footstepPhase == TouchDown) key.ikJoinedPivot = 0;
+}
+
 // On footsteps a foot that is put down in the air needs a pivot, and one that is let go is in the air.
 void FollowFootstepPhase(SkeletonRecord& record, LimbRecord& limb, LimbKeyRecord& key, int kind, int time) {
     const bool isInAir = limb.current.footstepPhase == InAir;
     if (kind == FreeKey && !isInAir) {
         key.footstepPhase = limb.current.footstepPhase = InAir;
     } else if (kind != FreeKey && isInAir) {
+        KeepNextFootstep(limb, time);
         ChoosePlantedPivot(record, limb);
         ComputeLimbPivotAtTime(record, limb, time);
     }

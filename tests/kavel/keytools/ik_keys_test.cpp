@@ -1,6 +1,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/controllers/control.h"
@@ -72,6 +73,21 @@ TEST_F(IKKeys, LetAFootSlideFromWhereItIsInTheAir) {
             rig.evaluation.evalValid = 0;
             EXPECT_TRUE(foot->WorldMatrix(time).Equals(place, 0.02f)) << frame << " " << side;
         }
+    }
+}
+
+TEST_F(IKKeys, LateInASwingLeaveTheFootItsNextFootstep) {
+    const int late = 27 * GetTicksPerFrame(), standing = 38 * GetTicksPerFrame();
+    for (const auto set : {&KavMaster::SetSlidingKey, &KavMaster::SetPlantedKey}) {
+        KavMaster& rig = MakeWalkingRig();
+        const FootprintTrack& steps = rig.records.record->footsteps;
+        int side = 0;
+        while (steps.GetPhaseAt(side, late) < InAir) ASSERT_LT(++side, 2);
+        INode* foot = rig.GetNode(side ? part::LeftLeg : part::RightLeg, 2);
+        const Matrix3 place = foot->WorldMatrix(standing);
+        (rig.*set)(late, foot);
+        rig.evaluation.evalValid = 0;
+        EXPECT_TRUE(foot->WorldMatrix(standing).Equals(place, 0.02f));
     }
 }
 
