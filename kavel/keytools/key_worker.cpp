@@ -106,6 +106,7 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTr
         if (IsLegGroupPartId(part)) ReleaseFoot(*GetLimbRecordOfPart(record, part));
         SetPartKeyAtTime(record, part, t, mode, masks.Get(part));
         NotifyPartControllerChanged(part);
+        if (!GetLimbRecordOfPart(record, part)) restorePosture();  // the motion was followed up at other times
         for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
             if (HasLimb(parts, limb))
                 UpdateIKKeyRun(*this, record, *GetLimbRecordOfPart(record, limb), t, mode != SetKeyAndUpdate);
