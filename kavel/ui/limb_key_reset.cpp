@@ -101,6 +101,8 @@ void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.solePivot = key.solePivot;
     pose.digitPivot = key.digitPivot;
     pose.pose.orientation = key.pose.orientation;
+    pose.footstepPoint = key.footstepPoint;
+    pose.pose.footstepRotation = key.pose.footstepRotation;
 }
 
 void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i, bool withSubAnims) {

@@ -84,6 +84,33 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
     EXPECT_TRUE(hand->WorldMatrix(15 * FRAME).Equals(before, 0.01f));
 }
 
+// Each frame of a stride: with one or two feet down, while they roll, and in a swing.
+TEST_F(PartKeying, OfTheWholeFigureLeavesItWhereItWalks) {
+    for (const int legLinks : {3, 4}) {
+        rig = &MakeWalkingRig(4, {.legLinks = legLinks});
+        std::vector<INode*> nodes;
+        core->ClearSelection();
+        for (int part = -1; NextPartId(*rig->records.record, part);) {
+            for (int link = 0; part != part::Footprints && link < kMaxLinks; ++link) {
+                INode* node = rig->GetNode(part, link);
+                if (!node) continue;
+                core->Select(node, false);
+                nodes.push_back(node);
+            }
+        }
+        for (int time = 30 * FRAME; time <= 60 * FRAME; time += FRAME) {
+            core->SetTime(time, false);
+            std::vector<Matrix3> places;
+            for (INode* node : nodes) places.push_back(node->WorldMatrix(time));
+            rig->SetKey(time, nullptr, 0, 0, 0);
+            for (size_t i = 0; i < nodes.size(); ++i)
+                EXPECT_TRUE(nodes[i]->WorldMatrix(time).Equals(places[i], 0.05f))
+                    << nodes[i]->Name() << " at frame " << time / FRAME;
+            theHold.Undo();
+        }
+    }
+}
+
 TEST_F(PartKeying, SaysWhyAKeyCannotBeSet) {
     rig = &MakeRig();
     SkeletonRecord& record = *rig->records.record;
