@@ -10,6 +10,7 @@
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -119,9 +120,12 @@ float HeadingOf(const float centre[16]) {
     return std::atan2(-centre[2], centre[0]);
 }
 
+// Where its node stands: the body itself moves against the bend of the spine.
 Matrix CentreOfMassAt(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
-    return record.comMatrix;
+    Matrix centre = record.comMatrix;
+    VecAdd(centre + 12, record.comOffset, centre + 12);
+    return centre;
 }
 
 // Back to where the centre of mass stood, and the way it faced.

@@ -133,6 +133,15 @@ TEST_F(Mirror, InPlaceTheBodyStaysWhereItIsNow) {
     EXPECT_GT(a.x * b.x + a.y * b.y, 0);
 }
 
+TEST_F(Mirror, InPlaceAWalkWithABentSpineStaysWhereItIs) {
+    KavMaster& rig = MakeWalkingRig();
+    rig.SetKavelRotation(Quat(0.561f, 0.561f, 0.4305f, 0.4305f), 0, rig.GetNode(part::Spine, 1), 1);
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const Point3 before = centre->WorldMatrix(0).Translation();
+    EXPECT_TRUE(rig.MirrorInPlace());
+    EXPECT_LT(Length(centre->WorldMatrix(0).Translation() - before), 0.05f);
+}
+
 TEST_F(Mirror, IsRefusedInFigureMode) {
     KavMaster& rig = MakeMovingRig();
     rig.records.record->figureMode = 1;
