@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
@@ -64,6 +65,19 @@ void GenerateToEnd(SkeletonRecord& record, int first) {
     SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(scratch, record, true);
     RebuildMotionFromFootsteps(record, scratch, from);
+}
+
+// Parts with Euler angles move by the tangents of their keys, which new ones don't have yet.
+void SmoothNewKeys(SkeletonRecord& record, int from) {
+    for (int part = -1; NextPartId(record, part);) {
+        int order = 0;
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        if (!track || track->keys.empty() || GetPartRotationSettings(record, part, &order) <= 0) continue;
+        const int first = track->FindKeyAtOrAfterTime(from), last = track->GetNumKeys() - 1;
+        const int links = std::max(GetLinkCount(record, part), 1);
+        for (int link = 0; link < links && first <= last; ++link)
+            RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);
+    }
 }
 
 void FreeLegKeys(SkeletonRecord& record, int footstep) {
@@ -142,7 +156,7 @@ void KavMaster::NewFootprintKeys() {
     const WaitCursor wait;
     SaveUndo(0);
     record.freeForm = track.allFreeForm = 0;
-    SaveAndClearRotationModes(record);
+    const bool hasEulers = SaveAndClearRotationModes(record);
 
     const int last = track.count - 1;
     int first = 0;
@@ -161,8 +175,9 @@ void KavMaster::NewFootprintKeys() {
     else
         GenerateBetweenActive(record, first, nextActive - 1);
     for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
-    RestoreRotationModes(record);
+    if (hasEulers) RestoreRotationModes(record);
     RefreshEulerParts(record);
+    if (hasEulers) SmoothNewKeys(record, track.EntryOf(first).start);
 
     evaluation.evalValid = 0;
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));

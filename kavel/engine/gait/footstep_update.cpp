@@ -30,7 +30,7 @@ void PrepareFootsteps(SkeletonRecord& record) {
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
-    SaveAndClearRotationModes(record);
+    const bool hasEulers = SaveAndClearRotationModes(record);
     PrepareFootsteps(record);
     int from = 0, to = 0;
     GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
@@ -41,7 +41,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     BuildAirbornePeriods(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
-    RestoreRotationModes(record);
+    if (hasEulers) RestoreRotationModes(record);
     RefreshEulerParts(record);
 }
 

@@ -514,11 +514,15 @@ void ResetAllRotationModes(SkeletonRecord& record) {
     });
 }
 
-void SaveAndClearRotationModes(SkeletonRecord& record) {
+bool SaveAndClearRotationModes(SkeletonRecord& record) {
+    bool hasEulers = false;
+    ForEachRotationPair(record, [&](const RotationPair& pair, KeyTrack*) { hasEulers |= *pair.mode != 0; });
+    if (!hasEulers) return false;
     ForEachRotationPair(record, [](const RotationPair& pair, KeyTrack*) {
         *pair.saved = *pair.mode;
         *pair.mode = 0;
     });
+    return true;
 }
 
 void RestoreRotationModes(SkeletonRecord& record) {

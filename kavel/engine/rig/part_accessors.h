@@ -109,8 +109,9 @@ int GetPartRotationSettings(const SkeletonRecord& record, int part, int* order);
 // -1 leaves a value as it is. True when the mode changed, or without that the order.
 bool SetRotationPair(const RotationPair& pair, int mode, int order);
 void ResetAllRotationModes(SkeletonRecord& record);  // to quaternions; tracks drop their tangents
-// Between the two, every part works with quaternions.
-void SaveAndClearRotationModes(SkeletonRecord& record);
+// Between the two, every part works with quaternions. False when they all do already, as in an edit that is
+// part of another: there is nothing to restore then.
+bool SaveAndClearRotationModes(SkeletonRecord& record);
 void RestoreRotationModes(SkeletonRecord& record);
 
 }  // namespace kavel
