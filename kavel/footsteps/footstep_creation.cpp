@@ -185,11 +185,12 @@ void FprintAddMouseProc::Abort() {
 
 void SetCreationState(KavMaster& master, bool createForm, bool on) {
     if (!master.records.record) return;
+    FootstepCreationSettings& settings = GetFootstepCreationSettings();
     if (!on) {
         Host().SetTool(Interface::TOOL_SELECT);
+        settings.createAtCurrentTime = 0;
         return;
     }
-    FootstepCreationSettings& settings = GetFootstepCreationSettings();
     settings.createAtCurrentTime = createForm;
     if (!createForm) settings.insertIndex = master.records.record->footsteps.count;
     CreationMode().createForm = createForm;
@@ -236,7 +237,8 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     const int index = settings.insertIndex = std::clamp(settings.insertIndex, 0, track.count);
     SaveUndo(UNDO_PROMPT_FOOTSTEP);
 
-    int start = settings.createAtCurrentTime ? -1 : FindNextFootstepStart(track, gait, true, false);
+    const bool startsNow = settings.createAtCurrentTime && where != AT_END;
+    int start = startsNow ? -1 : FindNextFootstepStart(track, gait, true, false);
     if (start < 0) start = std::max(Host().GetTime(), 0);
     const float place[4] = {position.x, position.z, -position.y, 1};
     const int ground = std::max(FootstepTimingOf(gait).ground, 2 * KavGetTicksPerFrame());
@@ -252,6 +254,7 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
 
 void PrepareFootstepCreation(KavMaster& master) {
     FprintAddCMode& mode = CreationMode();
+    if (KavMaster* former = mode.Master(); former && former != &master) LeaveFootstepCreation(*former);
     mode.mouse.master = WeakReference(&master);
     mode.isFirstEntry = true;
     FootprintTrack& track = master.records.record->footsteps;

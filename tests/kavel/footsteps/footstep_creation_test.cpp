@@ -68,6 +68,34 @@ TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     ExpectSoundGait(*rig.records.record);
 }
 
+TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    rig.records.record->turnKeys.eulerMode = 1;
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    EXPECT_EQ(rig.records.record->turnKeys.eulerMode, 1);
+}
+
+TEST_F(Footsteps, AreAppendedAfterCreationAtTheCurrentTimeHasEnded) {
+    AddRow(Walking, 4);
+    rig.SetFSCreateState(1);
+    rig.SetFSCreateState(0);
+    AddAhead(300, 0, 0);
+    EXPECT_GT(Track().EntryOf(4).start, Track().EntryOf(3).start);
+}
+
+TEST_F(Footsteps, AreCreatedForOneRigAtATime) {
+    AddRow(Walking, 4);
+    KavMaster& other = MakeWalkingRig();
+    rig.SetFSAppendState(1);
+    other.SetFSAppendState(1);
+    EXPECT_EQ(rig.GetFSAppendState(), 0);
+    EXPECT_EQ(other.GetFSAppendState(), 1);
+    other.SetFSAppendState(0);
+    EXPECT_EQ(other.GetFSAppendState(), 0);
+}
+
 TEST_F(Footsteps, PlacedOneByOneLeadAlongACurve) {
     AddRow(Walking, 2);
     const float radius = 400, stride = 0.7f * rig.records.record->legs[0].totalLength;
