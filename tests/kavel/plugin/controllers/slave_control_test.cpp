@@ -155,6 +155,7 @@ TEST_F(NodeControls, MoveKeysOfTheCentreOfMass) {
     const HorizontalKeyRecord before = record.horizontalKeys.records[1];
     const float height = record.verticalKeys.records[1].comHeight;
     const Point3 move(0, 5, 7);
+    comTrackSelection.lock = 1;  // else the tracks follow the tool
     const auto drag = [&](int mask, Point3 by) {
         comTrackSelection.trackMask = mask;
         core->SetLevel(1, 1);
@@ -172,7 +173,7 @@ TEST_F(NodeControls, MoveKeysOfTheCentreOfMass) {
     EXPECT_NEAR(record.verticalKeys.records[1].comHeight, height + 7, 0.001f);
     drag(COMHorizontal | COMTurn, move);
     EXPECT_NEAR(record.horizontalKeys.records[1].position[2], before.position[2] - 5, 0.001f) << "no single track";
-    comTrackSelection.trackMask = 0;
+    comTrackSelection = {};
 }
 
 }  // namespace
