@@ -31,11 +31,6 @@ int KavSlaveControl::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& t
     return 0;
 }
 
-void KavSlaveControl::EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent,
-                                      IObjParam* ip, unsigned flags) {
-    Unbuilt("KavSlaveControl::EditTrackParams");
-}
-
 int KavSlaveControl::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
                                   float timeZoom, int timeScroll, float valueZoom, int valueScroll,
                                   unsigned flags) {
