@@ -1,7 +1,6 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/value_curve_undo.h"
 
@@ -9,11 +8,6 @@ namespace kavel {
 
 void TVCurveHandler::MouseCycleCompleted(int) {
     Unbuilt("TVCurveHandler::MouseCycleCompleted");
-}
-
-int CurveActionCB::ExecuteAction(int) {
-    Unbuilt("CurveActionCB::ExecuteAction");
-    return 0;
 }
 
 void TVCurveHandler::SelectCurveKey(int, int) {
