@@ -112,7 +112,7 @@ void KavelSubAnims::CollapseRotation(const Interval& range) {
     if (!node) return;
     INode* parent = node->Parent();
     const auto sample = [parent](QuatTime& samples, KavSlaveControl& track, Interval& over) {
-        samples.SampleRange(track, parent, over, 0, 1, false);
+        samples.SampleRange(track, parent, over, 0, 1, true);
     };
     Collapse<QuatTime>(*this, rotationTrack, *owner, parent, range, sample, [this] { SetRotSubAnimParam(false); });
 }
@@ -122,7 +122,7 @@ void KavelSubAnims::CollapsePosition(const Interval& range) {
     if (!owner || !owner->GetNode()) return;
     INode* root = GetCOREInterface()->Root();
     const auto sample = [root](PosTime& samples, KavSlaveControl& track, Interval& over) {
-        samples.SampleRange(track, root, over, 0, 1);
+        samples.SampleRange(track, root, over, 0, 1, true);
     };
     Collapse<PosTime>(*this, positionTrack, *owner, root, range, sample, [this] { SetPosSubAnimParam(false); });
 }
