@@ -1,11 +1,11 @@
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "kavel/curves/track_queries.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -49,25 +49,6 @@ BitArray CollectCollapseFrames(Interval& range, KavSlaveControl& owner, Control&
     range = Interval(range.Start() + first * ticks, range.Start() + last * ticks);
     return between;
 }
-
-// Keys are written without the extra tracks, which would count twice.
-class WithoutExtraTracks {
-  public:
-    explicit WithoutExtraTracks(KavMaster& master)
-        : master(master), before(std::exchange(master.evaluation.extraTrackEnable, 0)) {
-        master.evaluation.evalValid = 0;
-    }
-    ~WithoutExtraTracks() {
-        master.evaluation.extraTrackEnable = before;
-        master.evaluation.evalValid = 0;
-    }
-    WithoutExtraTracks(const WithoutExtraTracks&) = delete;
-    WithoutExtraTracks& operator=(const WithoutExtraTracks&) = delete;
-
-  private:
-    KavMaster& master;
-    int before;
-};
 
 // sample: fills the samples for a range. switchOff: of the track that is collapsed.
 template <class Samples, class Sample, class SwitchOff>
