@@ -33,7 +33,8 @@ class CheckForNonTVKeyInfo : public DependentEnumProc {
     explicit CheckForNonTVKeyInfo(ReferenceTarget* controller) : controller(controller) {}
     int proc(ReferenceMaker* maker) override {
         if (maker == controller) return CONTINUE;
-        if (maker->SuperClassID() == SUPER_CLASS_REFERENCE_MAKER) return SKIP;  // dialogs, and who only watches
+        if (maker->SuperClassID() == SUPER_CLASS_REFERENCE_MAKER)
+            return SKIP;  // dialogs, and who only watches
         found = true;
         return STOP;
     }

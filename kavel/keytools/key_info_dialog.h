@@ -1,5 +1,5 @@
-// The track view's dialog for the selected keys of one track. It edits all of them at once, and shows a value only
-// where they agree.
+// The track view's dialog for the selected keys of one track. It edits all of them at once, and shows a value
+// only where they agree.
 //
 // Each track has at most one, which keeps the track's controller alive. It closes by itself when nobody else
 // refers to that any more.

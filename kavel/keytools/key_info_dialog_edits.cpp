@@ -99,7 +99,8 @@ float* TVKeyInfo::KindValue(int control, int key) {
 
 void TVKeyInfo::SetUpKindControls() {
     for (const KindSpinner& value : KIND_SPINNERS)
-        if (value.kind == kind) SetUpPositiveSpinner(window, value.spinner, value.edit, value.most, value.step);
+        if (value.kind == kind)
+            SetUpPositiveSpinner(window, value.spinner, value.edit, value.most, value.step);
     if (kind != Prop) return;
     for (int list : {PLACE_PARENT, ROTATION_PARENT}) FillPropParentCombo(GetDlgItem(window, list));
 }
@@ -124,7 +125,8 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
     const NodeKeys keys(*controller);
     const KeyTrack& track = *keys.track;
     const bool isOne = selected.size() == 1;
-    for (int button : {KeyInfoPrevious, KeyInfoNext}) EnableToolbarButton(window, KeyInfoSteps, button, isOne);
+    for (int button : {KeyInfoPrevious, KeyInfoNext})
+        EnableToolbarButton(window, KeyInfoSteps, button, isOne);
     if (!isOne) {
         ShowNoValue(window, KeyInfoTime);
         EnableSpinner(window, KeyInfoTime, KeyInfoTimeEdit, false);
@@ -170,8 +172,8 @@ void TVKeyInfo::ShowKindSpinners(const std::vector<int>& selected, bool mayEdit)
         if (shown.spinner == FlightSpinner && !selected.empty() &&
             !IsBallisticTensionKey(record.verticalKeys.records[selected[0]])) {
             common.reset();
-            isEnabled &= selected.size() > 1 && *KindValue(FlightSpinner, selected[0]) !=
-                                                    *KindValue(FlightSpinner, selected[1]);
+            isEnabled &= selected.size() > 1 &&
+                         *KindValue(FlightSpinner, selected[0]) != *KindValue(FlightSpinner, selected[1]);
         }
         ShowCommon(window, shown.spinner, common);
         EnableSpinner(window, shown.spinner, shown.edit, isEnabled);
@@ -194,7 +196,8 @@ void TVKeyInfo::ShowLimbChoices(const std::vector<int>& selected, bool mayEdit) 
 }
 
 void TVKeyInfo::ShowPropParents(const std::vector<int>& selected, bool mayEdit) {
-    const auto& poses = controller->master->records.record->props[controller->part - part::Prop1].keys.records;
+    const auto& poses =
+        controller->master->records.record->props[controller->part - part::Prop1].keys.records;
     const auto show = [&](int list, int PropKeyRecord::*parent) {
         const auto common = CommonValue(selected, [&](int key) { return poses[key].*parent; });
         EnableControl(window, list, common && (mayEdit || selected.size() > 1));

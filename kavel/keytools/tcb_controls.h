@@ -1,5 +1,5 @@
-// Controls for how a key shapes the motion around it: five spinners and a graph. Every dialog that has them uses
-// the same numbers.
+// Controls for how a key shapes the motion around it: five spinners and a graph. Every dialog that has them
+// uses the same numbers.
 #pragma once
 
 #include "kavel/engine/keys/key_track.h"

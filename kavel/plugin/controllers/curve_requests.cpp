@@ -23,9 +23,10 @@ bool MaySelectOnCurves(const KavSlaveControl& control) {
 }  // namespace
 
 int KavSlaveControl::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
-                                  float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
-    return ShowsCurves(*this) ? curveHandler->PaintFCurves(dimension, dc, graph, paint, timeZoom, timeScroll, valueZoom,
-                                                           valueScroll, flags)
+                                  float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                                  unsigned flags) {
+    return ShowsCurves(*this) ? curveHandler->PaintFCurves(dimension, dc, graph, paint, timeZoom, timeScroll,
+                                                           valueZoom, valueScroll, flags)
                               : 0;
 }
 
@@ -34,9 +35,10 @@ int KavSlaveControl::GetFCurveExtents(ParamDimension* dimension, float& low, flo
 }
 
 int KavSlaveControl::HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph,
-                               float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
-    return MaySelectOnCurves(*this) ? curveHandler->HitCurves(dimension, hits, hit, graph, timeZoom, timeScroll,
-                                                              valueZoom, valueScroll, flags)
+                               float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                               unsigned flags) {
+    return MaySelectOnCurves(*this) ? curveHandler->HitCurves(dimension, hits, hit, graph, timeZoom,
+                                                              timeScroll, valueZoom, valueScroll, flags)
                                     : HIT_NO_CURVE;
 }
 
@@ -46,14 +48,16 @@ void KavSlaveControl::MoveValues(ParamDimension* dimension, float delta, unsigne
 }
 
 void KavSlaveControl::ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) {
-    if (MayEditKeys(*this) && !(flags & NOT_THE_VALUES)) curveHandler->ScaleValues(dimension, origin, scale, flags);
+    if (MayEditKeys(*this) && !(flags & NOT_THE_VALUES))
+        curveHandler->ScaleValues(dimension, origin, scale, flags);
 }
 
-void KavSlaveControl::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom,
-                                     int timeScroll, float valueZoom, int valueScroll, int dx, int dy, unsigned flags) {
+void KavSlaveControl::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph,
+                                     float timeZoom, int timeScroll, float valueZoom, int valueScroll, int dx,
+                                     int dy, unsigned flags) {
     if (MayEditKeys(*this))
-        curveHandler->AdjustTangents(hit, dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll, dx, dy,
-                                     flags);
+        curveHandler->AdjustTangents(hit, dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll, dx,
+                                     dy, flags);
 }
 
 // While a curve of the rig is selected, the commands for curves work on it.

@@ -68,7 +68,8 @@ void KavKeyPainter::DrawKey(int x, int y, const Key& key, bool isSelected) {
 
 void KavKeyPainter::SelectCurveKeyPen(CurveKeyState state, const Key& key) {
     const Mark* hold = HoldMark(key);
-    SelectObject(dc, GetStockObject((key.footstepLocked || hold) && state == SELECTED ? WHITE_PEN : BLACK_PEN));
+    SelectObject(dc,
+                 GetStockObject((key.footstepLocked || hold) && state == SELECTED ? WHITE_PEN : BLACK_PEN));
     if (key.footstepLocked) {
         if (state == UNSELECTED) SelectObject(dc, HGDIOBJ(HPEN(grey)));
         SelectObject(dc, HGDIOBJ(HBRUSH(footstep.brush)));

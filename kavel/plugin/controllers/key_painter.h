@@ -1,6 +1,7 @@
 // Draws the keys of a rig, in rows of the track view and on curves. It lives for one paint.
 //
-// Keys of limbs and digits have a colour for how they hold the hand or foot; keys that footsteps made have a mark.
+// Keys of limbs and digits have a colour for how they hold the hand or foot; keys that footsteps made have a
+// mark.
 #pragma once
 
 #include "kavel/plugin/drawing_object.h"
@@ -24,7 +25,8 @@ class KavKeyPainter {
   private:
     // A colour of its own for a key's mark.
     struct Mark {
-        explicit Mark(COLORREF colour) : pen(CreatePen(PS_SOLID, 1, colour)), brush(CreateSolidBrush(colour)) {}
+        explicit Mark(COLORREF colour)
+            : pen(CreatePen(PS_SOLID, 1, colour)), brush(CreateSolidBrush(colour)) {}
         Drawing<HPEN> pen;
         Drawing<HBRUSH> brush;
     };

@@ -13,8 +13,8 @@
 
 namespace kavel {
 
-int KavSlaveControl::PaintTrack(ParamDimension*, HDC dc, const RECT& track, const RECT& paint, float zoom, int scroll,
-                                unsigned flags) {
+int KavSlaveControl::PaintTrack(ParamDimension*, HDC dc, const RECT& track, const RECT& paint, float zoom,
+                                int scroll, unsigned flags) {
     constexpr int BY_MOTION_FLOW = 418, BY_MIXER = 40204, MARGIN = 8;
     constexpr unsigned SHOW_SELECTION = 1;
     const NodeKeys keys(*this);
@@ -49,7 +49,8 @@ void KavSlaveControl::GetKeyRange(Interval& range, unsigned) {
     const int count = NumKeys();
     if (count < 1) return;
     range = {GetKeyTime(0), GetKeyTime(count - 1)};
-    if (master->evaluation.extraTrackEnable && subAnimOptions.enableSubAnims && subAnims && subAnims->IsAnimated())
+    if (master->evaluation.extraTrackEnable && subAnimOptions.enableSubAnims && subAnims &&
+        subAnims->IsAnimated())
         range += GetAnimTimeRangeRecursive(subAnims);
 }
 

@@ -20,7 +20,9 @@ namespace {
 constexpr int WIDTH = 800, HEIGHT = 300, MARGIN = 20;
 constexpr int CLICK_SIZE = 5;  // pixels on each side of a click
 
-int Round(double value) { return int(std::floor(value + 0.5)); }
+int Round(double value) {
+    return int(std::floor(value + 0.5));
+}
 
 // A track's curve, fitted into a graph and painted: only what the user has before them can be worked on.
 class Graph {
@@ -33,8 +35,9 @@ class Graph {
         timeScroll = Round(double(range.Start()) * timeZoom) - MARGIN;
         valueZoom = (HEIGHT - 2 * MARGIN) / std::max(high - low, 0.001f);
         valueScroll = MARGIN - Round(double(low) * valueZoom);
-        track.PaintFCurves(PlainDimension(), canvas.dc, canvas.area, canvas.area, timeZoom, timeScroll, valueZoom,
-                           valueScroll, CurveRequests::VALUE_LABELS | CurveRequests::TANGENTS_OF_SELECTED);
+        track.PaintFCurves(PlainDimension(), canvas.dc, canvas.area, canvas.area, timeZoom, timeScroll,
+                           valueZoom, valueScroll,
+                           CurveRequests::VALUE_LABELS | CurveRequests::TANGENTS_OF_SELECTED);
     }
     explicit Graph(Control& track) : Graph(track, KeyRange(track)) {}
 
@@ -46,8 +49,8 @@ class Graph {
         if (!isShown) return CurveRequests::HIT_NO_CURVE;
         const POINT place = Place(at);
         RECT click{place.x - CLICK_SIZE, place.y - CLICK_SIZE, place.x + CLICK_SIZE, place.y + CLICK_SIZE};
-        return track.HitCurves(PlainDimension(), hits, click, canvas.area, timeZoom, timeScroll, valueZoom, valueScroll,
-                               flags | TRACK_HIT_FIRST);
+        return track.HitCurves(PlainDimension(), hits, click, canvas.area, timeZoom, timeScroll, valueZoom,
+                               valueScroll, flags | TRACK_HIT_FIRST);
     }
 
     Control& track;
@@ -139,7 +142,8 @@ bool HostUser::TypeKey(Control* track, std::string frame, std::string value) {
     bool isTaken = true;
     float number = 0;
     const auto formula = [&](const char* time, const char* of, unsigned what) {
-        isTaken &= track->SetSelKeyValueExpr(PlainDimension(), time, of, what) == CurveRequests::EXPRESSION_DONE;
+        isTaken &=
+            track->SetSelKeyValueExpr(PlainDimension(), time, of, what) == CurveRequests::EXPRESSION_DONE;
     };
     if (IsNumber(value, number))
         track->SetSelKeyValue(t, number, CurveRequests::SET_VALUE);

@@ -1,5 +1,5 @@
-// The curve editor: what it asks of a controller when the user works on its curve. There is no window; a test works on
-// curves through `HostUser`.
+// The curve editor: what it asks of a controller when the user works on its curve. There is no window; a test
+// works on curves through `HostUser`.
 #pragma once
 
 #include <string>
