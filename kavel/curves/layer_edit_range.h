@@ -32,12 +32,16 @@ class LayerEditRange {
     bool IsAnyHandleSelected() const {
         return startSelected || endSelected || middleSelected[0] || middleSelected[1] || middleSelected[2];
     }
+    bool IsMiddleSelected() const {  // and can be dragged
+        return state == ACTIVE && (middleSelected[0] || middleSelected[1] || middleSelected[2]);
+    }
     void ClearHandles();
 
     int HitTestHandles(const CurveView& view, TrackHitTab& hits, RECT& hit, unsigned flags);
     void MapHandles(TimeMap& map, unsigned flags);
     void DragMiddle(ParamDimension* dimension, float delta, unsigned flags);
     void Rebuild();
+    void BringUpToDate();  // what `dirty` asks for
     void FitToWindow(int first, int last);
 
     ValueBaseCurve* curve = nullptr;  // its owner

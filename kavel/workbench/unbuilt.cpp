@@ -50,6 +50,11 @@ ActionTable* CurveActionTable() {
     return nullptr;
 }
 
+int ExecuteCurveAction(int) {
+    Unbuilt("ExecuteCurveAction");
+    return 0;
+}
+
 void AddRigToWorkbench(KavMaster&, bool) {
     Unbuilt("AddRigToWorkbench");
 }
