@@ -65,12 +65,16 @@ class ValueCurves : public RigTest {
 TEST_F(ValueCurves, AreDraggedByTheirKeysAndTheRigFollowsAlone) {
     constexpr int X = 0, Y = 1;
     KavMaster& rig = MakeWalkingRig();
+    // The body would shift to keep its balance.
+    for (HorizontalKeyRecord& key : rig.records.record->horizontalKeys.records) key.balanceFactor = 0;
     KavSlaveControl& spine = Track(rig, part::Spine, 1);
+    HostUser::ClickTrack(&spine, spine.GetKeyTime(0), ONLY);
+    HostUser::DragValues(&spine, {0});  // the first edit fits new footsteps and their motion together
     const int before = spine.GetKeyTime(1), t = spine.GetKeyTime(2), after = spine.GetKeyTime(3);
     const std::vector<std::pair<int, int>> bent = {{part::Spine, 1}, {part::Head, 0}},
                                            others = {
                                                {part::Spine, 0}, {part::LeftLeg, 2}, {part::RightLeg, 0}};
-    const std::vector<int> farTimes = {0, before, after, after + 10 * FRAME};
+    const std::vector<int> farTimes = {0, before, after, spine.GetKeyTime(4)};
     const auto chest = Places(rig, bent, {t}), chestFar = Places(rig, bent, farTimes),
                rest = Places(rig, others, {before, t, after});
     const float value = ValueAt(spine, t, Y), kept = ValueAt(spine, t, X);
@@ -154,7 +158,7 @@ TEST_F(ValueCurves, BendAlongTheHandlesOfTheirKeys) {
 }
 
 TEST_F(ValueCurves, BendAStretchByItsMiddleHandle) {
-    constexpr int Z = 2;
+    constexpr int Y = 1;
     KavMaster& rig = MakeWalkingRig();
     KavSlaveControl& spine = Track(rig, part::Spine, 1);
     curveDisplay.layerEdit = true;
@@ -164,19 +168,19 @@ TEST_F(ValueCurves, BendAStretchByItsMiddleHandle) {
     EXPECT_EQ(handles.startTime, spine.GetKeyTime(0));
     EXPECT_EQ(handles.endTime, spine.GetKeyTime(keys - 1));
     const int t = handles.middleTime, quarter = (handles.startTime + t) / 2;
-    const float start = ValueAt(spine, handles.startTime, Z), middle = ValueAt(spine, t, Z);
-    const float atQuarter = ValueAt(spine, quarter, Z);
-    ASSERT_TRUE(Select(spine, t, Z));
+    const float start = ValueAt(spine, handles.startTime, Y), middle = ValueAt(spine, t, Y);
+    const float atQuarter = ValueAt(spine, quarter, Y);
+    ASSERT_TRUE(Select(spine, t, Y));
 
     HostUser::DragValues(&spine, {30});
-    EXPECT_NEAR(ValueAt(spine, t, Z), middle, 0.01f);
+    EXPECT_NEAR(ValueAt(spine, t, Y), middle, 0.01f);
     User::Key(VK_ESCAPE, true);
     HostUser::DragValues(&spine, {10, 30});
     User::Key(VK_ESCAPE, false);
-    EXPECT_NEAR(ValueAt(spine, t, Z), middle + 30, 0.1f);
-    EXPECT_NEAR(ValueAt(spine, handles.startTime, Z), start, 0.1f);
-    EXPECT_GT(ValueAt(spine, quarter, Z), atQuarter + 5);
-    EXPECT_LT(ValueAt(spine, quarter, Z), atQuarter + 30);
+    EXPECT_NEAR(ValueAt(spine, t, Y), middle + 30, 0.1f);
+    EXPECT_NEAR(ValueAt(spine, handles.startTime, Y), start, 0.1f);
+    EXPECT_GT(ValueAt(spine, quarter, Y), atQuarter + 5);
+    EXPECT_LT(ValueAt(spine, quarter, Y), atQuarter + 30);
     Draw(spine, {handles.startTime, handles.endTime}, "bent");
 }
 
