@@ -270,7 +270,7 @@ void TrackPanePainting::DrawAddedRows() {
 }
 
 void TrackPanePainting::DrawMixdown(BaseMixer& mixer) {
-    constexpr int kHeight = 15, kMargin = 10, kLift = 40;
+    constexpr int kHeight = 10, kMargin = 10, kLift = 40;  // above the separator
     const int top = mixer.heights.mixdownRowTop - 1;
     const RECT bar = {TimeToScreenX(mixer.mixdownRange.Start()), top, TimeToScreenX(mixer.mixdownRange.End()),
                       top + kHeight};
@@ -280,7 +280,7 @@ void TrackPanePainting::DrawMixdown(BaseMixer& mixer) {
     const std::string text = LoadResourceCStr(kMixdown).Data();
     const int width = canvas.TextWidth(text);
     if (bar.right - bar.left >= width + kMargin)
-        canvas.Text((bar.left + bar.right - width) / 2, top + 2, text, kWhite);
+        canvas.Text((bar.left + bar.right - width) / 2, top - 1, text, kWhite);
 }
 
 void TrackPanePainting::DrawBalance(BaseMixer& mixer) {

@@ -305,7 +305,8 @@ void TrackDrawing::DrawLabel(const RowDrawing& row, const ShownClip& shown) {
         text += (text.empty() ? "" : " : ") + std::string(scale);
     }
     const int left = std::max(shown.left, -1000000), width = shown.right - left;
-    const int y = row.bottom - kTextAboveBottom;
+    const bool hasWarp = mixerOptions.showTimeWarps && clip.timeWarpActive;  // in the middle of the row
+    const int y = hasWarp ? row.top - 1 : row.bottom - kTextAboveBottom;
     int timesWidth = 0;
     if (mixerOptions.showClipBounds) {
         const bool isGlobal = mixerOptions.showGlobal;
