@@ -59,8 +59,10 @@ void BasicFloatCurve::RebuildSamples() {
         return int((std::clamp<int64_t>(t, start, range.End()) - start) / step);
     };
     for (const Interval& stretch : changed) {
-        const int from = indexOf(int64_t(stretch.Start()) - margin), to = indexOf(int64_t(stretch.End()) + margin);
-        const int first = indexOf(int64_t(stretch.Start()) - reach), last = indexOf(int64_t(stretch.End()) + reach);
+        const int from = indexOf(int64_t(stretch.Start()) - margin),
+                  to = indexOf(int64_t(stretch.End()) + margin);
+        const int first = indexOf(int64_t(stretch.Start()) - reach),
+                  last = indexOf(int64_t(stretch.End()) + reach);
         const std::vector<float> derived = Derive({start + from * step, start + to * step});
         for (int i = first; i <= last && i - from < int(derived.size()); ++i) values[i] = derived[i - from];
     }

@@ -36,7 +36,9 @@ TEST_F(FloatCurves, TellTheSpeedOfTheNode) {
     KavMaster& rig = MakeWalkingRig();
     const std::vector<float> speeds = Values(*GetTrackControl(rig, part::Pelvis, 0));
     INode* pelvis = rig.GetNode(part::Pelvis, 0);
-    const auto place = [pelvis](size_t frame) { return pelvis->WorldMatrix(int(frame) * FRAME).Translation(); };
+    const auto place = [pelvis](size_t frame) {
+        return pelvis->WorldMatrix(int(frame) * FRAME).Translation();
+    };
     ASSERT_GT(speeds.size(), 40u);
     for (size_t frame = 2; frame + 2 < speeds.size(); ++frame) {
         const float way = Length(place(frame + 1) - place(frame - 1)) / 2;
@@ -58,7 +60,8 @@ TEST_F(FloatCurves, AreDerivedAnewAroundChangedKeysAsIfTheyWereNew) {
         spine.curveHandler->Invalidate();
         const std::vector<float> anew = Values(spine);
         ASSERT_EQ(after.size(), anew.size());
-        for (size_t frame = 0; frame < anew.size(); ++frame) EXPECT_NEAR(after[frame], anew[frame], 1e-3f) << frame;
+        for (size_t frame = 0; frame < anew.size(); ++frame)
+            EXPECT_NEAR(after[frame], anew[frame], 1e-3f) << frame;
     }
 }
 
