@@ -1,5 +1,6 @@
 // Commands on the clips, transitions and keys that are selected. Who calls holds the undo step.
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -71,22 +72,30 @@ void MixerMain::ResetSelectedClipsToSource(bool keepLength, bool resetWeights, b
 
 // ---- Transitions
 
-bool MixerMain::OptimizeSelectedTransitions() {
+bool MixerMain::OptimizeTransitions(bool selectedOnly) {
     constexpr int kDone = 40417, kImpossible = 40418;
-    if (!AskTransitionSearch()) return false;
-    bool changed = false;
+    if (!AskTransitionSearch(transitionSearch)) return false;
+    int changed = 0;
+    bool isPossible = true;
     {
         const WaitCursor wait;
-        bool failed = false;
         ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
-            if (failed || track.tracktype != kTransitionTrack) return;
+            if (track.tracktype != kTransitionTrack || (!selectedOnly && !track.selected)) return;
+            isPossible = isPossible && track.OptimizeSelected(transitionSearch, selectedOnly);
+            mixer.SetDirty(true);
+            ++changed;
         });
-        if (failed) {
-            ShowResourceMessage(kImpossible, true);
-            return false;
-        }
     }
-    if (changed) ShowResourceMessage(kDone, true);
+    if (changed > 0 || !isPossible) ShowResourceMessage(isPossible ? kDone : kImpossible, true);
+    return isPossible && changed > 0;
+}
+
+// ---- Into the rig's own keys
+
+bool MixerMain::CopySelectedClipSourceToKavel() {
+    const EditorPlace place = FindSelectedClip();
+    if (CountSelectedClips() != 1 || place.mixer->IsTavoMixer()) return false;
+    place.mixer->CopyClipSourceToKavel(place.clip);
     return true;
 }
 

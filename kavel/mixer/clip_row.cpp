@@ -1,6 +1,7 @@
 #include "kavel/mixer/clip_row.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "kavel/engine/keys/footstep_timing.h"
@@ -140,17 +141,13 @@ bool FillWithCopies(ClipRow& row, int limit, bool apply) {
     return !copies.empty();
 }
 
-namespace {
-
-// The motion as the rig of the target mixer can play it; null when it can't.
 std::shared_ptr<BaseRsvrClip> SourceFor(const MXclip& clip, BaseMixer& target) {
-    if (clip.mixer == &target || !clip.source) return clip.source;
+    if (clip.mixer == &target) return clip.source;
+    const auto* motion = dynamic_cast<const RsvrClip*>(clip.source.get());
     const SkeletonRecord* figure = target.Figure();
-    if (!figure || clip.mixer->IsTavoMixer() != target.IsTavoMixer()) return nullptr;
-    return GetReservoir().ReacquireMotionSource(*clip.source, *figure);
+    if (!motion || !figure) return nullptr;
+    return motion->FitsFigure(*figure) ? clip.source : GetReservoir().ReacquireMotionSource(*motion, *figure);
 }
-
-}  // namespace
 
 bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copying) {
     if (&row == &from && !copying) {
@@ -161,7 +158,7 @@ bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copy
     for (auto& clip : from) {
         if (!clip->selected) continue;
         std::shared_ptr<BaseRsvrClip> source = SourceFor(*clip, target);
-        if (clip->source && !source) return false;
+        if (!source) return false;
         std::unique_ptr<MXclip> own;
         if (copying) {
             own = std::make_unique<MXclip>(&target);

@@ -5,12 +5,19 @@
 #include <memory>
 #include <vector>
 
+#include "platform/windows/handles.h"
+
 namespace kavel {
 
 class BaseMixer;
+struct BaseRsvrClip;
 class MXclip;
 
-using ClipRow = std::vector<std::unique_ptr<MXclip>>;  // by start; clips may touch, but not overlap
+// By start. Clips may touch, but not overlap.
+struct ClipRow : std::vector<std::unique_ptr<MXclip>> {
+    RECT rect;  // in the editor's track pane
+    RECT savedRect;
+};
 
 bool InsertInOrder(ClipRow& row, std::unique_ptr<MXclip>& clip);  // false: no room there
 void SortByStart(ClipRow& row);
@@ -33,6 +40,9 @@ bool FillWithCopies(ClipRow& row, int limit, bool apply);
 // The selected clips of another row, or their copies where these were dragged, join this one. False when they
 // don't fit, in time or because the target mixer can't play them; the rows may then be half done.
 bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copying);
+
+// The clip's motion as the target mixer can play it. Null when it can't.
+std::shared_ptr<BaseRsvrClip> SourceFor(const MXclip& clip, BaseMixer& target);
 
 constexpr int kSnapFrames = 10;  // this near to a neighbour a dragged clip snaps to it
 

@@ -5,7 +5,6 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/mixer_walks.h"
-#include "kavel/mixer/time_view.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {

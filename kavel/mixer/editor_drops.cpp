@@ -83,6 +83,34 @@ const void* StayingItem(const List& list, int i, bool copies) {
 
 }  // namespace
 
+namespace {
+
+bool CanPlay(BaseMixer& target, const MXtrack& track) {
+    bool canPlay = true;
+    track.ForEachClip([&](const MXclip& clip) { canPlay = canPlay && SourceFor(clip, target); });
+    return canPlay;
+}
+
+bool CanPlay(BaseMixer& target, const MXtrackgroup& group) {
+    return std::all_of(group.tracks.begin(), group.tracks.end(),
+                       [&](const auto& track) { return CanPlay(target, *track); });
+}
+
+void MoveToMixer(MXtrack& track, BaseMixer& target) {
+    track.ForEachClip([&](MXclip& clip) {
+        clip.source = SourceFor(clip, target);
+        clip.mixer = &target;
+    });
+    track.mixer = &target;
+}
+
+void MoveToMixer(MXtrackgroup& group, BaseMixer& target) {
+    for (const auto& track : group.tracks) MoveToMixer(*track, target);
+    group.mixer = &target;
+}
+
+}  // namespace
+
 bool MixerMain::MoveSelectedTrackgroups() {
     BaseMixer* target = GetMixer(drag.dropMixerIndex);
     if (!target || CountSelectedTrackgroups().All() == 0) return false;
@@ -102,7 +130,7 @@ bool MixerMain::MoveSelectedTrackgroups() {
         }
         for (const auto& group : mixer.trackgroups) {
             if (!group->selected) continue;
-            taken.push_back(std::make_unique<MXtrackgroup>(target));
+            taken.push_back(std::make_unique<MXtrackgroup>(&mixer));
             taken.back()->Assign(*group, false);
             taken.back()->selected = 0;
         }
@@ -134,7 +162,7 @@ bool MixerMain::MoveSelectedTracks() {
             }
             for (const auto& track : from->tracks) {
                 if (!track->selected) continue;
-                taken.push_back(std::make_unique<MXtrack>(target));
+                taken.push_back(std::make_unique<MXtrack>(&mixer));
                 taken.back()->Assign(*track, false);
                 taken.back()->selected = 0;
             }

@@ -3,7 +3,6 @@
 #include <cstdlib>
 
 #include "kavel/mixer/mixer_walks.h"
-#include "kavel/mixer/time_view.h"
 
 namespace kavel {
 namespace {

@@ -4,6 +4,7 @@
 
 #include "kavel/files/settings_file.h"
 #include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/mix_dialogs.h"
 #include "kavel/mixer/mixer_colours.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/plugin/command_texts.h"
@@ -180,7 +181,7 @@ constexpr PlainCommand kPlainCommands[] = {
     {2166, [](M& editor) { MoveKeys(editor, true, true); }},
     {2167, ToggleTimeWarps},
     {2169, ToggleOption<&MixerOptions::snapFrames>},
-    {2174, [](M&) { OpenReservoirWindow(); }},
+    {2174, Call<&M::OpenReservoirWindow>},
     {2179, Call<&M::AddKavelsDialog>},
     {2181, ToggleOption<&MixerOptions::snapToClips>},
     {2182, Call<&M::SelectTool, 2182>},
@@ -250,7 +251,7 @@ bool MixerMain::HandleCommand(int command) {
     return true;
 }
 
-void ForEachOptionCommand(const std::function<void(int item, int option)>& action) {
+void ForEachOptionItem(const std::function<void(int item, int option)>& action) {
     for (const OptionCommand& command : kOptionCommands) action(command.id, *command.option);
 }
 

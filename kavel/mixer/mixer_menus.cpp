@@ -1,6 +1,8 @@
 // The state of the mixer editor's toolbars and menus: what is checked, and what the selection allows.
 #include "kavel/figure/page_controls.h"
+#include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/menu.h"
@@ -19,8 +21,9 @@ void Check(HMENU menu, int item, bool on) {
     CheckMenuItem(menu, item, MF_BYCOMMAND | (on ? MF_CHECKED : MF_UNCHECKED));
 }
 
+// Those of host objects are made for their mixer.
 bool LacksSources(const KindCount& kinds) {
-    return GetReservoir().LacksSourcesFor(kinds.rig > 0, kinds.host > 0);
+    return kinds.rig == 0 || !GetReservoir().HasMotionSources();
 }
 
 }  // namespace
@@ -148,7 +151,7 @@ void MixerMain::EnableTransitionMenu() {
 // ---- Options
 
 void MixerMain::UpdateMenuChecks() {
-    ForEachOptionCommand([&](int item, int option) { Check(windows.optionsMenu, item, option > 0); });
+    ForEachOptionItem([&](int item, int option) { Check(windows.optionsMenu, item, option > 0); });
 }
 
 }  // namespace kavel

@@ -1,6 +1,7 @@
 // Walks over what the mixer editor shows.
 #pragma once
 
+#include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/picking.h"

@@ -1,10 +1,23 @@
 #include "kavel/mixer/picking.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
-#include "kavel/mixer/time_view.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_options.h"
 
 namespace kavel {
+
+int TimeToScreenX(int t) {
+    const MixerView& view = GetMixerMain().view;
+    return int(float(std::floor(t * view.pixelsPerTick + 0.5)) - view.scrollOriginX);
+}
+
+int ScreenXToTime(int x) {
+    const MixerView& view = GetMixerMain().view;
+    return int(std::floor((x + view.scrollOriginX) / view.pixelsPerTick + 0.5));
+}
 
 bool MeetsBand(const RECT& item, const RECT& band) {
     if (item.right < band.left || item.left > band.right || item.bottom < band.top || item.top > band.bottom)

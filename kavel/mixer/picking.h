@@ -7,6 +7,9 @@
 
 namespace kavel {
 
+int TimeToScreenX(int t);
+int ScreenXToTime(int x);
+
 // Whether the band meets the item. A band that lies wholly inside the item does not.
 bool MeetsBand(const RECT& item, const RECT& band);
 
@@ -42,6 +45,8 @@ enum WarpSide { WarpOrg = 1, WarpWarped };
 int HitTimeWarpPoint(const MXclip& clip, POINT point, const RECT& row, int& side);  // or -1
 bool IsOnTimeWarpLine(const MXclip& clip, POINT point, const RECT& row);
 bool SelectTimeWarpsInBand(MXclip& clip, const RECT& row, unsigned mouseFlags, const RECT& band);
+
+RECT TransitionBand(const MXtrack& track, const ClipTransition& transition);  // where it is drawn
 
 // Which part of a clip lies there: near an edge it is the edge.
 HitPart HitClip(const MXclip& clip, POINT point, const RECT& row);

@@ -90,6 +90,11 @@ std::shared_ptr<RsvrClip> Reservoir::ReacquireMotionSource(const BaseRsvrClip& s
     return AddMotionSource(*group, figure, AskUser);
 }
 
+bool Reservoir::HasMotionSources() const {
+    return std::any_of(motionGroups.begin(), motionGroups.end(),
+                       [](const auto& group) { return !group->sources.empty(); });
+}
+
 // ---- Undo
 
 ReservoirState::ReservoirState(const Reservoir& reservoir) {

@@ -54,6 +54,8 @@ class Reservoir {
     bool IsMotionFileNameFree(const std::string& path) const;
     std::string MakeNumberedFileName(const std::string& folder, const std::string& base) const;
 
+    bool HasMotionSources() const;
+
     void Clear() { motionGroups.clear(); }
 
     int renameOnRelink = 1;  // sources are named after their new file

@@ -116,15 +116,18 @@ void MixerMain::RemoveEmptyTrackgroups() {
 
 // ---- Everything that is selected
 
-void MixerMain::DeleteSelection() {
-    constexpr int kDelete = 229;
-    EditorStep step(*this, kDelete, UndoSources);
+void MixerMain::DeleteSelected() {
     RemoveSelectedMixers();
     DeleteSelectedTrackgroups();
     DeleteSelectedTracks();
     DeleteSelectedClips();
     DeleteSelectedTimeWarpKeys();
     DeleteSelectedWeightKeys();
+}
+
+void MixerMain::DeleteSelection() {
+    constexpr int kDeleteButton = 2160;
+    HandleCommand(kDeleteButton);
 }
 
 }  // namespace kavel

@@ -81,16 +81,32 @@ bool TimeWarp::ToWarped(int org, int& warped) const {
     return Map(org, &WarpPoint::org, &WarpPoint::warp, warped);
 }
 
-bool TimeWarp::InsertAt(int warped) {
-    int org = 0;
-    if (!ToOrg(warped, org)) return false;
-    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
-        const WarpPoint &before = points[i], &after = points[i + 1];
-        if (org <= before.org || org >= after.org || warped <= before.warp || warped >= after.warp) continue;
-        points.insert(points.begin() + i + 1, WarpPoint{org, warped, org, warped});
+namespace {
+
+// Moves a time to a frame between the two others.
+bool SnapBetween(int low, int high, int& t) {
+    const int frame = KavGetTicksPerFrame(), snapped = SnapTimeToFrame(t);
+    for (int place : {snapped, snapped + frame, snapped - frame}) {
+        if (place <= low || place >= high) continue;
+        t = place;
         return true;
     }
     return false;
+}
+
+}  // namespace
+
+int TimeWarp::InsertAt(int warped) {
+    int org = 0;
+    if (!ToOrg(warped, org)) return -1;
+    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+        const WarpPoint &before = points[i], &after = points[i + 1];
+        if (org < before.org || org > after.org || warped < before.warp || warped > after.warp) continue;
+        if (!SnapBetween(before.org, after.org, org) || !SnapBetween(before.warp, after.warp, warped)) continue;
+        points.insert(points.begin() + i + 1, WarpPoint{org, warped, org, warped});
+        return int(i) + 1;
+    }
+    return -1;
 }
 
 void TimeWarp::Snapshot() {

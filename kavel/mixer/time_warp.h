@@ -26,7 +26,7 @@ class TimeWarp {
     bool ToOrg(int warped, int& org) const;
     bool ToWarped(int org, int& warped) const;
 
-    bool InsertAt(int warped);  // false: no room, or outside
+    int InsertAt(int warped);  // at a frame, when edits snap. Its index; -1: no room there
 
     // Edits that start from a snapshot.
     void Snapshot();

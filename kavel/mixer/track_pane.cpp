@@ -2,10 +2,10 @@
 // change it; the release ends the step, or takes it back when the other button was pressed meanwhile.
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/reservoir.h"
-#include "kavel/mixer/time_view.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
@@ -19,7 +19,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kClickDistance = 5;
+constexpr int kClickDistance = 5, kMixdownMenu = 602;
 
 enum StepText {
     ChangeSelectionStep = 40060,
@@ -67,6 +67,42 @@ int SelectionActionOf(unsigned mouseFlags) {
 }  // namespace
 
 // ---- Messages
+
+LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(window, GWL_USERDATA, lParam);
+        reinterpret_cast<MixerMain*>(lParam)->windows.trackPane = window;
+        return 1;
+    }
+    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    if (!editor) return 0;
+    switch (message) {
+        case WM_PAINT:
+            editor->PaintTrackPane();
+            return 1;
+        case WM_SIZE:
+            InvalidateRect(window, nullptr, 0);
+            return 1;
+        case WM_CLOSE:
+            DestroyWindow(window);
+            return 1;
+        case WM_DESTROY:
+            editor->EndDrag();
+            editor->windows.trackPane = nullptr;
+            return 1;
+        case WM_MOUSEMOVE:
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONUP:
+        case WM_RBUTTONDOWN:
+        case WM_RBUTTONUP:
+        case WM_MBUTTONDOWN:
+        case WM_MBUTTONUP:
+            editor->OnTrackPaneMessage(message, wParam, lParam);
+            return 1;
+        default:
+            return 0;
+    }
+}
 
 void MixerMain::OnTrackPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam) {
     const bool isPress = message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_MBUTTONDOWN;
@@ -120,7 +156,7 @@ void MixerMain::OnTrackPaneMessage(unsigned message, WPARAM wParam, LPARAM lPara
             SetStatus("", "");
             break;
         default:
-            return;
+            break;
     }
     SyncSelectionCombo();
 }
@@ -142,6 +178,13 @@ void MixerMain::CancelDragStep() {
     if (std::exchange(drag.holds, false)) theHold.Cancel();
 }
 
+// When its window or a rig that it shows goes meanwhile.
+void MixerMain::EndDrag() {
+    CancelDragStep();
+    drag = {};
+    hit = {};
+}
+
 // ---- Press
 
 void MixerMain::OnTrackPanePress(POINT point, unsigned mouseFlags) {
@@ -156,7 +199,7 @@ void MixerMain::OnTrackPanePress(POINT point, unsigned mouseFlags) {
     drag.pressHitKind = hit.hitKind;
     FindDropRow();
     if (hit.hitKind == HitKind::Splitter) {
-        MoveSplitterFeedback(true);
+        MoveSplitterFeedback(point.x, true);
         drag.dragState = EditDrag;
     } else if (tools.tool == Tool::Zoom) {
         BeginZoomAt();
@@ -271,7 +314,7 @@ void MixerMain::PressWeightCurve() {
 void MixerMain::PressTimeWarpLine() {
     MXclip& clip = *hit.hitClip;
     BeginDragStep(false);
-    const int index = clip.timeWarps.InsertSnapped(drag.pressTime - clip.globstart);
+    const int index = clip.timeWarps.InsertAt(drag.pressTime - clip.globstart);
     if (index < 0) {
         CancelDragStep();
         return;
@@ -340,7 +383,7 @@ void MixerMain::DragItem() {
     const int offset = DraggedTime();
     switch (hit.hitKind) {
         case HitKind::Splitter:
-            MoveSplitterFeedback(false);
+            MoveSplitterFeedback(drag.currentPoint.x, false);
             return;
         case HitKind::Clip:
             if (tools.tool == Tool::Select) return;
