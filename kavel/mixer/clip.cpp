@@ -389,7 +389,7 @@ int MXclip::InsertWarpAtOrgTime(int t) {
     const auto& points = timeWarps.points;
     if (!timeWarps.IsUsable() || t <= points.front().org || t >= points.back().org) return 0;
     int inserted = 0;
-    Edit(kInsertWarp, [&] { inserted = timeWarps.InsertAt(GetWarpedTimeAtOrgTime(t)); });
+    Edit(kInsertWarp, [&] { inserted = timeWarps.InsertAt(GetWarpedTimeAtOrgTime(t)) >= 0; });
     return inserted;
 }
 

@@ -10,6 +10,7 @@
 namespace kavel {
 
 class KavMaster;
+struct BakeProgress;
 
 class BaseMixer : public IMixer8 {
   public:
@@ -23,6 +24,7 @@ class BaseMixer : public IMixer8 {
     void ClearSolo();
     bool UsesSource(const BaseRsvrClip& source) const;
     bool UsesMissingSource() const;
+    bool CanMixdown() const;  // all sources are there, and clips that can play
     void ComputeInterval(Interval& range, bool includeSelected) const;
     template <class Action>
     void ForEachTrack(Action action) const {
@@ -37,6 +39,7 @@ class BaseMixer : public IMixer8 {
     virtual const SkeletonRecord* Figure() const { return nullptr; }  // that clips have to fit
     virtual void SetDirty(bool on) = 0;                               // the mix changed: show it
     virtual void ResetPlace() {}                                      // of what is mixed
+    virtual bool EditTrackgroupFilter(MXtrackgroup&) { return false; }  // asks the user
     void PutUndo();                                                   // into the open hold
 
     int NumTrackgroups() override { return int(trackgroups.size()); }
@@ -145,11 +148,14 @@ class Mixer : public BaseMixer {
     const SkeletonRecord* Figure() const override;
     void SetDirty(bool on) override;
     void ResetPlace() override;
+    bool EditTrackgroupFilter(MXtrackgroup& trackgroup) override;
     int IsMixdownMode() override { return IsPlayingMixdown(); }
     void SetRawMixMode() override { SetMode(RawMix); }
     void SetMixdownMode() override { SetMode(MixdownMode); }
     int Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filterHyperExtLegs,
                 float maxKneeAngle) override;
+    bool BakeMixdown(const MixdownOptions& options, const BakeProgress* progress);
+    void PutMixdownUndo();  // with the mixdown itself
     void CopyClipSourceToKavel(IMXclip* clip) override;
     void CopyMixdownToKavel() override;
     void AddKavelToMixerDisplay() override;

@@ -90,6 +90,30 @@ std::shared_ptr<RsvrClip> Reservoir::ReacquireMotionSource(const BaseRsvrClip& s
     return AddMotionSource(*group, figure, AskUser);
 }
 
+bool Reservoir::HasMotionSources() const {
+    return std::any_of(motionGroups.begin(), motionGroups.end(),
+                       [](const auto& group) { return !group->sources.empty(); });
+}
+
+// ---- Undo
+
+ReservoirState::ReservoirState(const Reservoir& reservoir) {
+    for (const auto& group : reservoir.motionGroups) {
+        groups.push_back(*group);
+        for (const auto& source : group->sources) sources.push_back({source, *source});
+    }
+}
+
+void ReservoirState::RestoreTo(Reservoir& reservoir) const {
+    auto& live = reservoir.motionGroups;
+    live.resize(groups.size());
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+        if (!live[i]) live[i] = std::make_unique<RsvrFileGroup>();
+        *live[i] = groups[i];
+    }
+    for (const Source& kept : sources) *kept.source = kept.fields;
+}
+
 Reservoir& GetReservoir() {
     static Reservoir reservoir;
     return reservoir;

@@ -22,7 +22,7 @@ struct RsvrFileGroup : ClipLoadOptions {
     AssetUser file;
     int hasHostAnims = 0;  // the file has host objects or extra tracks
     int selected = 0;
-    OwnedMotion figure;  // the file's own; null until it was read
+    SharedMotion figure;  // the file's own; null until it was read
     std::vector<std::shared_ptr<RsvrClip>> sources;
 };
 
@@ -54,6 +54,8 @@ class Reservoir {
     bool IsMotionFileNameFree(const std::string& path) const;
     std::string MakeNumberedFileName(const std::string& folder, const std::string& base) const;
 
+    bool HasMotionSources() const;
+
     void Clear() { motionGroups.clear(); }
 
     int renameOnRelink = 1;  // sources are named after their new file
@@ -65,6 +67,21 @@ class Reservoir {
     std::shared_ptr<RsvrClip> MakeSource(const RsvrFileGroup& group, const SkeletonRecord& figure) const;
 };
 Reservoir& GetReservoir();
+
+// All of the reservoir at one moment, for undo. What was read from files is shared, not copied.
+class ReservoirState {
+  public:
+    explicit ReservoirState(const Reservoir& reservoir);
+    void RestoreTo(Reservoir& reservoir) const;
+
+  private:
+    struct Source {
+        std::shared_ptr<RsvrClip> source;
+        RsvrClip fields;
+    };
+    std::vector<RsvrFileGroup> groups;
+    std::vector<Source> sources;
+};
 
 void RefreshKavelsUsingSource(const BaseRsvrClip& source);  // those that show their mix
 

@@ -53,13 +53,14 @@ void MXtrack::ResolveRowOverlaps(ClipRow& row) {
     }
 }
 
-int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& settings) {
+int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly) {
     constexpr int kOptimise = 40050;
     const int frame = KavGetTicksPerFrame();
     const MixEdit edit(*mixer, kOptimise);
     int length = settings.preferredLength * frame;
     for (int i = first; i <= last; ++i) {
         MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;
+        if (selectedOnly && !from.transitionSelected) continue;
         TransitionWindow window =
             ComputeTransitionSearchWindow(from.globstart, from.globend, to.globstart, to.globend, length);
         int leave = from.GlobalInpoint(), enter = leave;
@@ -92,6 +93,13 @@ int MXtrack::OptimizeTransitions(int preferredLength, int searchEntireClip, int 
     ForEachClip([&](const MXclip& clip) { isMissing = isMissing || !clip.IsPlayable(); });
     if (isMissing) return 0;
     return Optimize(0, NumTransitions() - 2, settings);
+}
+
+bool MXtrack::OptimizeSelected(const TransitionSearchSettings& settings, bool selectedOnly) {
+    if (!CanOptimize(settings)) return false;
+    for (const ClipTransition& transition : GetTransitions())
+        if ((!selectedOnly || transition.from->transitionSelected) && !transition.IsPlayable()) return false;
+    return Optimize(0, NumTransitions() - 2, settings, selectedOnly) != 0;
 }
 
 int MXtrack::OptimizeClipTransition(int preferredLength, int searchEntireClip, int rangeBefore,

@@ -55,79 +55,161 @@ void MixerMain::CloseDialogs(bool) {
     Unbuilt("MixerMain::CloseDialogs");
 }
 
-void MixerMain::RemoveKavelFromDisplay(KavMaster&) {
-    Unbuilt("MixerMain::RemoveKavelFromDisplay");
-}
-
-void MixerMain::ClearDisplayedKavs() {
-    Unbuilt("MixerMain::ClearDisplayedKavs");
-}
-
-void MixerMain::MarkDisplayedKavels() {
-    Unbuilt("MixerMain::MarkDisplayedKavels");
-}
-
-int MixerMain::RenumberDisplayedKavels() {
-    Unbuilt("MixerMain::RenumberDisplayedKavels");
-    return 0;
-}
-
-void RegisterKavelWithMixer(KavMaster&) {
-    Unbuilt("RegisterKavelWithMixer");
-}
-
-IOResult SaveNamedSelections(ISave*) {
-    Unbuilt("SaveNamedSelections");
-    return IO_OK;
-}
-
-IOResult LoadNamedSelections(ILoad*) {
-    Unbuilt("LoadNamedSelections");
-    return IO_OK;
-}
-
 void EnumerateReservoirFiles(AssetEnumCallback&, unsigned) {
     Unbuilt("EnumerateReservoirFiles");
-}
-
-void MixerMain::AddKavelToDisplay(KavMaster&) {
-    Unbuilt("MixerMain::AddKavelToDisplay");
 }
 
 void MixerMain::ShowMissingMotionFiles(BaseMixer&) {
     Unbuilt("MixerMain::ShowMissingMotionFiles");
 }
 
-void MixerMain::UpdateToolbar() {
-    Unbuilt("MixerMain::UpdateToolbar");
-}
-
 void MixerMain::MergeHostObjectsFromMotionFile(KavMaster&, const HostObjectAnims&) {
     Unbuilt("MixerMain::MergeHostObjectsFromMotionFile");
-}
-
-void MixerMain::PutMixMainRest(int) {
-    Unbuilt("MixerMain::PutMixMainRest");
-}
-
-void MixerMain::UpdateModeMenu() {
-    Unbuilt("MixerMain::UpdateModeMenu");
 }
 
 void MixerMain::TimeChanged(int) {
     Unbuilt("MixerMain::TimeChanged");
 }
 
-void MixerMain::DeleteSelection() {
-    Unbuilt("MixerMain::DeleteSelection");
+void MixerMain::ApplyHorizontalScroll() {
+    Unbuilt("MixerMain::ApplyHorizontalScroll");
 }
 
-void LoadMixWithDialog(KavMaster&) {
-    Unbuilt("LoadMixWithDialog");
+void MixerMain::ApplyVerticalScroll(int) {
+    Unbuilt("MixerMain::ApplyVerticalScroll");
 }
 
-void SaveMixWithDialog(KavMaster&) {
-    Unbuilt("SaveMixWithDialog");
+void MixerMain::AutoScroll(POINT) {
+    Unbuilt("MixerMain::AutoScroll");
+}
+
+void MixerMain::BeginZoomAt() {
+    Unbuilt("MixerMain::BeginZoomAt");
+}
+
+Interval MixerMain::GetDisplayedInterval(bool) const {
+    Unbuilt("MixerMain::GetDisplayedInterval");
+    return Interval();
+}
+
+void MixerMain::InvalidateSidePanes() {
+    Unbuilt("MixerMain::InvalidateSidePanes");
+}
+
+int MixerMain::LastVisibleTime() const {
+    Unbuilt("MixerMain::LastVisibleTime");
+    return 0;
+}
+
+unsigned MixerMain::MakeMouseState(WPARAM, LPARAM, POINT&) const {
+    Unbuilt("MixerMain::MakeMouseState");
+    return 0;
+}
+
+void MixerMain::MoveSplitterFeedback(int, bool) {
+    Unbuilt("MixerMain::MoveSplitterFeedback");
+}
+
+void MixerMain::PaintTrackPane() {
+    Unbuilt("MixerMain::PaintTrackPane");
+}
+
+void MixerMain::SetStatus(const char*, const char*) {
+    Unbuilt("MixerMain::SetStatus");
+}
+
+void MixerMain::SetZoom(float) {
+    Unbuilt("MixerMain::SetZoom");
+}
+
+void MixerMain::UpdateAtTime() {
+    Unbuilt("MixerMain::UpdateAtTime");
+}
+
+void MixerMain::UpdateDragTarget(POINT, DragKind) {
+    Unbuilt("MixerMain::UpdateDragTarget");
+}
+
+void MixerMain::UpdateHorizontalScroll() {
+    Unbuilt("MixerMain::UpdateHorizontalScroll");
+}
+
+void MixerMain::UpdateWeightButtons() {
+    Unbuilt("MixerMain::UpdateWeightButtons");
+}
+
+void MixerMain::ZoomExtents() {
+    Unbuilt("MixerMain::ZoomExtents");
+}
+
+void MixerMain::ZoomToDragRegion() {
+    Unbuilt("MixerMain::ZoomToDragRegion");
+}
+
+float MixerMain::ZoomedBy(float zoom, int) const {
+    Unbuilt("MixerMain::ZoomedBy");
+    return zoom;
+}
+
+void MixerMain::UpdateTransitionEditors(bool) {
+    Unbuilt("MixerMain::UpdateTransitionEditors");
+}
+
+void MixerMain::OpenTransitionEditor() {
+    Unbuilt("MixerMain::OpenTransitionEditor");
+}
+
+bool MixerMain::AddClipFilesToTrack() {
+    Unbuilt("MixerMain::AddClipFilesToTrack");
+    return false;
+}
+
+bool MixerMain::AddReservoirClipsToTrack() {
+    Unbuilt("MixerMain::AddReservoirClipsToTrack");
+    return false;
+}
+
+bool MixerMain::ReplaceClipSourcesWithFile() {
+    Unbuilt("MixerMain::ReplaceClipSourcesWithFile");
+    return false;
+}
+
+bool MixerMain::ReplaceClipSourcesFromReservoir() {
+    Unbuilt("MixerMain::ReplaceClipSourcesFromReservoir");
+    return false;
+}
+
+bool MixerMain::ConvertScriptToClips() {
+    Unbuilt("MixerMain::ConvertScriptToClips");
+    return false;
+}
+
+void MixerMain::ShowMixerDestinationFileDialog() {
+    Unbuilt("MixerMain::ShowMixerDestinationFileDialog");
+}
+
+void MixerMain::RunClipFileCommand() {
+    Unbuilt("MixerMain::RunClipFileCommand");
+}
+
+void MixerMain::RunTransitionFileCommand() {
+    Unbuilt("MixerMain::RunTransitionFileCommand");
+}
+
+void MixerMain::OpenReservoirWindow() {
+    Unbuilt("MixerMain::OpenReservoirWindow");
+}
+
+void MixerMain::RefreshReservoirWindow() {
+    Unbuilt("MixerMain::RefreshReservoirWindow");
+}
+
+void MixerMain::AddHostObjectMixer() {
+    Unbuilt("MixerMain::AddHostObjectMixer");
+}
+
+void MixerMain::EditSelectedHostObjectMixer() {
+    Unbuilt("MixerMain::EditSelectedHostObjectMixer");
 }
 
 }  // namespace kavel
