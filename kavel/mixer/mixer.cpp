@@ -113,7 +113,8 @@ bool BaseMixer::UsesMissingSource() const {
 bool BaseMixer::CanMixdown() const {
     bool hasMotion = false;
     ForEachTrack([&](MXtrack& track) {
-        hasMotion = hasMotion || (track.tracktype == kLayerTrack ? !track.rowA.empty() : !track.GetTransitions().empty());
+        hasMotion = hasMotion ||
+                    (track.tracktype == kLayerTrack ? !track.rowA.empty() : !track.GetTransitions().empty());
     });
     return hasMotion && !UsesMissingSource();
 }
@@ -148,7 +149,8 @@ void BaseMixer::GetMixerInterval(Interval& range) {
 
 void BaseMixer::SetOption(int& option, int on) {
     option = on;
-    GetMixerMain().InvalidateTrackPane();
+    GetMixerMain().ShowOptions();
+    GetMixerMain().UpdateToolbar();
 }
 
 void BaseMixer::SetAnimationRange() {
@@ -164,6 +166,10 @@ void BaseMixer::ZoomExtents() {
 void BaseMixer::UpdateDisplay() {
     GetMixerMain().UpdateLayout(true);
     GetMixerMain().InvalidateTrackPane();
+}
+
+void BaseMixer::ShowMixer() {
+    GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
 }
 
 void BaseMixer::HideMixer() {

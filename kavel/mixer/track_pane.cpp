@@ -563,6 +563,7 @@ void MixerMain::DropSplitter() {
     RECT pane;
     GetClientRect(windows.trackPane, &pane);
     const int x = std::min(drag.currentPoint.x, pane.right - pane.left - 2);
+    view.leftPaneSized = true;
     view.leftPaneWidth = std::max(view.leftPaneWidth + x, 70);
     UpdateLayout(true);
 }

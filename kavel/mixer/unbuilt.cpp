@@ -22,10 +22,6 @@ int MXtrack::AppendTavoClip(const char*, const char*, int) {
     return 0;
 }
 
-void BaseMixer::ShowMixer() {
-    Unbuilt("IMixer::ShowMixer");
-}
-
 // Sources of host objects.
 
 bool Reservoir::ReloadTavoGroup(TavoRsvrFileGroup&, bool) {
@@ -64,116 +60,8 @@ bool ReplaceSelectedTavoClipSources(MixerMain&, int, const AssetUser&) {
 
 // The editor.
 
-void MixerMain::ResetOptions() {
-    Unbuilt("MixerMain::ResetOptions");
-}
-
-void MixerMain::UpdateLayout(bool) {
-    Unbuilt("MixerMain::UpdateLayout");
-}
-
-void MixerMain::InvalidateTrackPane() {
-    Unbuilt("MixerMain::InvalidateTrackPane");
-}
-
-void MixerMain::FitViewToRange() {
-    Unbuilt("MixerMain::FitViewToRange");
-}
-
-void MixerMain::CloseMixerWindow(bool) {
-    Unbuilt("MixerMain::CloseMixerWindow");
-}
-
-void MixerMain::CloseDialogs(bool) {
-    Unbuilt("MixerMain::CloseDialogs");
-}
-
 void MixerMain::MergeHostObjectsFromMotionFile(KavMaster&, const HostObjectAnims&) {
     Unbuilt("MixerMain::MergeHostObjectsFromMotionFile");
-}
-
-void MixerMain::TimeChanged(int) {
-    Unbuilt("MixerMain::TimeChanged");
-}
-
-void MixerMain::ApplyHorizontalScroll() {
-    Unbuilt("MixerMain::ApplyHorizontalScroll");
-}
-
-void MixerMain::ApplyVerticalScroll(int) {
-    Unbuilt("MixerMain::ApplyVerticalScroll");
-}
-
-void MixerMain::AutoScroll(POINT) {
-    Unbuilt("MixerMain::AutoScroll");
-}
-
-void MixerMain::BeginZoomAt() {
-    Unbuilt("MixerMain::BeginZoomAt");
-}
-
-Interval MixerMain::GetDisplayedInterval(bool) const {
-    Unbuilt("MixerMain::GetDisplayedInterval");
-    return Interval();
-}
-
-void MixerMain::InvalidateSidePanes() {
-    Unbuilt("MixerMain::InvalidateSidePanes");
-}
-
-int MixerMain::LastVisibleTime() const {
-    Unbuilt("MixerMain::LastVisibleTime");
-    return 0;
-}
-
-unsigned MixerMain::MakeMouseState(WPARAM, LPARAM, POINT&) const {
-    Unbuilt("MixerMain::MakeMouseState");
-    return 0;
-}
-
-void MixerMain::MoveSplitterFeedback(int, bool) {
-    Unbuilt("MixerMain::MoveSplitterFeedback");
-}
-
-void MixerMain::PaintTrackPane() {
-    Unbuilt("MixerMain::PaintTrackPane");
-}
-
-void MixerMain::SetStatus(const char*, const char*) {
-    Unbuilt("MixerMain::SetStatus");
-}
-
-void MixerMain::SetZoom(float) {
-    Unbuilt("MixerMain::SetZoom");
-}
-
-void MixerMain::UpdateAtTime() {
-    Unbuilt("MixerMain::UpdateAtTime");
-}
-
-void MixerMain::UpdateDragTarget(POINT, DragKind) {
-    Unbuilt("MixerMain::UpdateDragTarget");
-}
-
-void MixerMain::UpdateHorizontalScroll() {
-    Unbuilt("MixerMain::UpdateHorizontalScroll");
-}
-
-void MixerMain::UpdateWeightButtons() {
-    Unbuilt("MixerMain::UpdateWeightButtons");
-}
-
-void MixerMain::ZoomExtents() {
-    Unbuilt("MixerMain::ZoomExtents");
-}
-
-void MixerMain::ZoomToDragRegion() {
-    Unbuilt("MixerMain::ZoomToDragRegion");
-}
-
-float MixerMain::ZoomedBy(float zoom, int) const {
-    Unbuilt("MixerMain::ZoomedBy");
-    return zoom;
 }
 
 void MixerMain::AddHostObjectMixer() {
