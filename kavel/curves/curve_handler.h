@@ -112,6 +112,7 @@ class TVCurveHandler : public ReferenceMaker {
     std::vector<TVCurveHandler*> CollectDependents() const;  // the tracks that follow this one
     void MarkStale();
     bool MarkStale(const ChangedTimes& stretches);
+    void MarkFollowersStale(const ChangedTimes& stretches);
     // The hold's record; null while nothing is recorded, or nobody shows what changed.
     BaseCurveUndoRedo* RecordForUndo();
 
