@@ -132,6 +132,24 @@ TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
     }
 }
 
+TEST_F(CurveSampling, AChangedKeyCostsItsNeighbourhood) {
+    constexpr int KEY = 1600, APART = 160;
+    KavMaster& rig = MakeMovingRig();
+    const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(rig);
+    for (KavSlaveControl* track : tracks)
+        for (int t = APART; track->link == 0 && t < 4800; t += APART) track->AddNewKey(t, 0);
+    RebuildCurveSamplesForList(*rig.evaluation.curveRegistry, tracks);
+    for (KavSlaveControl* track : tracks) ASSERT_EQ(track->curveHandler->state, SAMPLES_CURRENT);
+
+    GetTrackControl(rig, part::Spine, 0)->curveHandler->InvalidateKeyAt(KEY);
+    const auto stretchOf = [&](int part) { return GetTrackControl(rig, part, 0)->curveHandler->changedTimes; };
+    const Interval shaped(KEY - 2 * APART, KEY + 2 * APART), solved(KEY - 4 * APART, KEY + 4 * APART);
+    EXPECT_EQ(stretchOf(part::Spine), ChangedTimes{shaped});
+    EXPECT_EQ(stretchOf(part::Head), ChangedTimes{shaped}) << "what hangs on the spine follows";
+    EXPECT_EQ(stretchOf(part::LeftArm), ChangedTimes{solved}) << "its keys may have been solved anew";
+    for (int part : {part::Pelvis, part::LeftLeg, part::Turn}) EXPECT_TRUE(stretchOf(part).empty()) << part;
+}
+
 // Whatever the user does to keys, sampling what is stale gives what sampling all would.
 TEST_F(CurveSampling, FollowsEveryEditUndoAndRedo) {
     struct Edit {
