@@ -67,6 +67,16 @@ void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart)
     SetDefaultTransitions();
 }
 
+void MXclip::ReplaceSource(std::shared_ptr<BaseRsvrClip> newSource) {
+    if (newSource == source) return;
+    source = std::move(newSource);
+    ClipSpan range = {orgstart, orgend};
+    if (source) source->GetTimeRange(range);
+    if (range.start == orgstart && range.end == orgend) return;
+    orgstart = trimstart = range.start;
+    orgend = trimend = range.end;
+}
+
 void MXclip::SetDefaultTransitions() {
     const int length = globend - globstart, margin = TransitionMargin(length);
     transInpt = length - margin;

@@ -42,6 +42,7 @@ class MXclip : public IMXclip8 {
     void CopyFrom(const MXclip& other);  // all but the id
 
     void SetSource(std::shared_ptr<BaseRsvrClip> source, int globalStart);
+    void ReplaceSource(std::shared_ptr<BaseRsvrClip> source);  // it stays where it lies in the scene
     bool IsPlayable() const { return source && !source->unloaded && source->Motion(); }
     SkeletonRecord& Motion() const { return *source->Motion(); }
 

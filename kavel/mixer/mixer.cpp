@@ -42,6 +42,7 @@ MixEdit::MixEdit(BaseMixer& mixer, int undoText)
 MixEdit::~MixEdit() {
     if (isOwnStep) cancelled ? theHold.Cancel() : AcceptUndo(undoText);
     mixer.SetDirty(true);
+    if (isOwnStep) GetMixerMain().UpdateLayout(true);
 }
 
 // ---- Every mixer

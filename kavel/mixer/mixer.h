@@ -7,6 +7,9 @@
 #include "kavel/mixer/trackgroup.h"
 #include "platform/host/base/interval.h"
 
+class Box3;
+class ViewExp;
+
 namespace kavel {
 
 class KavMaster;
@@ -39,6 +42,9 @@ class BaseMixer : public IMixer8 {
     virtual const SkeletonRecord* Figure() const { return nullptr; }  // that clips have to fit
     virtual void SetDirty(bool on) = 0;                               // the mix changed: show it
     virtual void ResetPlace() {}                                      // of what is mixed
+    // The postures of the transition that is being edited, when it is one of this mix.
+    int DisplayTransitionGhosts(int t, ViewExp& view);
+    void GetTransitionGhostsBox(Box3& box);
     virtual bool EditTrackgroupFilter(MXtrackgroup&) { return false; }  // asks the user
     void PutUndo();                                                   // into the open hold
 
@@ -145,6 +151,11 @@ class Mixer : public BaseMixer {
     bool IsPlayingMixdown() const { return mode == MixdownMode; }
     SkeletonRecord* GetCurrentAnimation();  // the mix as the rig shows it
 
+    // A clip as it plays, or a transition between two equal clips, becomes a motion file of its own, whose clips take
+    // its place. The user names the file. Undo steps of their own; false: nothing came of it.
+    bool BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip);
+    bool BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to);
+
     const SkeletonRecord* Figure() const override;
     void SetDirty(bool on) override;
     void ResetPlace() override;
@@ -174,6 +185,8 @@ class Mixer : public BaseMixer {
 
   private:
     void CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace);
+
+    bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
 
     struct Balance;
     void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,

@@ -14,6 +14,18 @@ std::shared_ptr<RsvrClip> RsvrFileGroup::FindSourceForFigure(const SkeletonRecor
     return nullptr;
 }
 
+void RsvrFileGroup::RemoveSource(const BaseRsvrClip& source) {
+    std::erase_if(sources, [&](const auto& own) { return own.get() == &source; });
+}
+
+TavoRsvrFileGroup& Reservoir::FindOrAddTavoGroup(const AssetUser& file) {
+    for (const auto& group : tavoGroups)
+        if (group->file == file) return *group;
+    TavoRsvrFileGroup& group = *tavoGroups.emplace_back(std::make_unique<TavoRsvrFileGroup>());
+    group.file = file;
+    return group;
+}
+
 RsvrFileGroup* Reservoir::FindMotionGroup(const AssetUser& file, const ClipLoadOptions& options) const {
     for (const auto& group : motionGroups)
         if (group->file == file && group->loadOption1 == options.loadOption1 &&

@@ -58,6 +58,7 @@ class MXtrack : public IMXtrack8 {
     void ComputeTransitionLimits();
     TransitionState GetTransitionStateAtTime(int t) const;
     std::vector<ClipTransition> GetTransitions();  // as they are now
+    bool ResolveOverlaps() { return ResolveRowOverlaps(rowA) | ResolveRowOverlaps(rowB); }  // true: some were cut
     bool OptimizeSelected(const TransitionSearchSettings& settings, bool selectedOnly);
 
     // Edits with the mouse, and commands. They tell nobody.
@@ -121,7 +122,7 @@ class MXtrack : public IMXtrack8 {
     bool CanOptimize(const TransitionSearchSettings& settings);
     int Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly = false);
     void ClampEndTransitionPoints(int pair);
-    void ResolveRowOverlaps(ClipRow& row);
+    bool ResolveRowOverlaps(ClipRow& row);
 };
 
 }  // namespace kavel

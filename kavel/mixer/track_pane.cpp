@@ -372,6 +372,7 @@ void MixerMain::OnTrackPaneMove(POINT point, unsigned mouseFlags) {
     } else if (drag.dragState == ZoomBand && (std::abs(dx) >= kClickDistance || std::abs(dy) >= kClickDistance)) {
         DrawSelectionBand(false);
         drag.dragState = SelectionBand;
+        drag.pressSelected = false;
         SetCursor(LoadCursor(nullptr, IDC_ARROW));
     } else if (drag.dragState == SelectionBand) {
         DrawSelectionBand(true);

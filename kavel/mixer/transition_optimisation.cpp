@@ -32,7 +32,8 @@ void MXtrack::ClampEndTransitionPoints(int pair) {
 }
 
 // Clips of one row that came to lie over each other are cut back to what their transitions need.
-void MXtrack::ResolveRowOverlaps(ClipRow& row) {
+bool MXtrack::ResolveRowOverlaps(ClipRow& row) {
+    bool isCut = false;
     const auto placeOf = [&](const MXclip& clip) {
         return std::find_if(transitions.begin(), transitions.end(),
                             [&](const PlayedClip& played) { return played.clip == &clip; });
@@ -50,7 +51,9 @@ void MXtrack::ResolveRowOverlaps(ClipRow& row) {
         const int margin = (wanted - needed) / 3;
         clip.SetTrimTimes(clip.trimstart, clip.GlobalToLocal(SnapTimeToFrame(needed + margin)));
         next.SetTrimTimes(next.GlobalToLocal(SnapTimeToFrame(wanted - margin)), next.trimend);
+        isCut = true;
     }
+    return isCut;
 }
 
 int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly) {
