@@ -108,9 +108,7 @@ void TVCurveHandler::SetReferenceSpace(CurveReference kind, int mode, INode* nod
     if (storedMode == mode && storedNode.Get() == node) return;
     storedMode = mode;
     storedNode = node ? WeakReference(node) : WeakReference();
-    if (!curve) return;
-    curve->RebuildSamples();
-    DeleteGhostCurve();
+    MarkStale();
 }
 
 // ---- What the controller tells and asks.

@@ -3,7 +3,7 @@
 #include "kavel/curves/curve_edits.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/curve_label.h"
-#include "kavel/curves/curve_sampling.h"
+#include "kavel/curves/rig_sample_cache.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -42,7 +42,10 @@ void PosCurve::UpdateSpace() {
 }
 
 void PosCurve::ReadSamples() {
-    FillPositionCurveSamples(*controller, samples);
+    samples.samples.clear();
+    KavMaster& master = *controller->master;
+    if (const PosTime* known = master.evaluation.curveRegistry->GetPosSamples(controller->part, controller->link))
+        samples = *known;
 }
 
 void PosCurve::FindColours() {

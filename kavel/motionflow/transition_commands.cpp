@@ -4,22 +4,20 @@
 #include <string>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/progress.h"
-#include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
 
-constexpr int kTitle = 12, kSearchDialog = 343;
+constexpr int kTitle = 12;
 constexpr int kAllFit = 40047, kOptimizeUndo = 40050, kCreateUndo = 40051, kPastSource = 40061,
               kPastDestination = 40062, kOverlap = 40063, kAcceptAnyway = 40064, kPastEnd = 40070,
               kEarliest = 40071, kOverlaps = 40073, kCreateBetween = 40141, kAlsoToItself = 40142,
@@ -49,52 +47,6 @@ int Show(const std::string& text, const std::string& title, unsigned flags) {
     return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), title.c_str(), flags);
 }
 
-// The search's settings
-
-enum SearchControl { EntireClip = 1387, OnlyRanges = 1388, Length = 1222, Before = 1454, After = 1218 };
-struct SearchSpinner {
-    int id, edit;
-    int TransitionSearchSettings::*value;
-};
-constexpr SearchSpinner kSearchSpinners[] = {{Length, 1221, &TransitionSearchSettings::preferredLength},
-                                             {Before, 1453, &TransitionSearchSettings::rangeBefore},
-                                             {After, 1217, &TransitionSearchSettings::rangeAfter}};
-
-void ShowSearchArea(HWND dialog) {
-    const bool isEntire = transitionSearchSettings.searchEntireClip != 0;
-    CheckRadioButton(dialog, EntireClip, OnlyRanges, isEntire ? EntireClip : OnlyRanges);
-    for (int control : {int(Before), 1453, int(After), 1217}) EnableControl(dialog, control, !isEntire);
-}
-
-LRESULT TransitionOptimizeDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
-    const int id = LOWORD(wParam);
-    if (message == WM_INITDIALOG) {
-        SetDlgFont(dialog);
-        for (const SearchSpinner& control : kSearchSpinners) {
-            ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, control.id));
-            if (!spinner) continue;
-            spinner->AttachEdit(GetDlgItem(dialog, control.edit), SPINNER_INT);
-            spinner->SetRange(0, 99999999);
-            spinner->ShowValue(transitionSearchSettings.*control.value);
-            ReleaseISpinner(spinner);
-        }
-        ShowSearchArea(dialog);
-        PlaceWindowNearCursor(dialog);
-        return 1;
-    }
-    if (message == WM_CLOSE) return EndDialog(dialog, 0);
-    if (message == SPINNER_CHANGED || message == SPINNER_BUTTON_UP)
-        for (const SearchSpinner& control : kSearchSpinners)
-            if (control.id == id) transitionSearchSettings.*control.value = ReadWholeSpinner(dialog, id);
-    if (message != WM_COMMAND) return 0;
-    if (id == EntireClip || id == OnlyRanges) {
-        transitionSearchSettings.searchEntireClip = id == EntireClip;
-        ShowSearchArea(dialog);
-    }
-    if (id == IDOK || id == IDCANCEL) EndDialog(dialog, id == IDOK);
-    return 1;
-}
-
 std::vector<Transition*> SelectedTransitions(MoFlow& flow) {
     std::vector<Transition*> selected;
     for (const auto& clip : flow.Clips())
@@ -116,14 +68,6 @@ void ShowSearchProgress(int percent) {
 
 }  // namespace
 
-bool AskTransitionSearchSettings() {
-    const TransitionSearchSettings former = transitionSearchSettings;
-    const bool isAccepted = DialogBoxParam(resourceLibrary, kSearchDialog, GetCOREInterface()->MainWindow(),
-                                           TransitionOptimizeDlgProc, 0) == 1;
-    if (!isAccepted) transitionSearchSettings = former;
-    return isAccepted;
-}
-
 bool OptimizeTransition(Transition& transition) {
     Snippet *source = transition.fromSnippet, *destination = transition.toSnippet;
     if (!source || !destination) return false;
@@ -138,7 +82,7 @@ bool OptimizeTransition(Transition& transition) {
 }
 
 void OptimizeSelectedTransitions(MoFlow& flow) {
-    if (SelectedTransitions(flow).empty() || !AskTransitionSearchSettings()) return;
+    if (SelectedTransitions(flow).empty() || !AskTransitionSearch(transitionSearchSettings)) return;
     static bool isRunning = false;  // the user goes on working while messages are delivered
     if (isRunning) return;
     isRunning = true;

@@ -9,7 +9,6 @@ class MoFlow;
 struct Transition;
 
 inline TransitionSearchSettings transitionSearchSettings;
-bool AskTransitionSearchSettings();  // false: cancelled
 
 bool OptimizeTransition(Transition& transition);  // with its current way. false: there is nothing to search
 

@@ -12,6 +12,7 @@
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_commands.h"
+#include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -340,7 +341,7 @@ void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
             if (GetRangePreview().HasStopped()) EndPreview(flow);
             return GoTo(flow);
         case Optimize:
-            if (!AskTransitionSearchSettings()) return;
+            if (!AskTransitionSearch(transitionSearchSettings)) return;
             return Edit(flow, transition, [](Transition& edited) {
                 const WaitCursor wait;
                 OptimizeTransition(edited);
