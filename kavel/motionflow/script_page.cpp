@@ -131,7 +131,9 @@ void DeleteScriptOfPage(MoFlow& flow) {
 
 void SwitchDefinition(MoFlow& flow) {
     FlowEdit step(flow);
+    const bool wasDefining = IsDefiningScript();
     ToggleScriptDefinition(flow, false);
+    if (wasDefining == IsDefiningScript()) return;  // the user changed his mind
     step.Accept(IsDefiningScript() ? kBeginDefineUndo : kEndDefineUndo);
 }
 

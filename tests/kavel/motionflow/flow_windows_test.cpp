@@ -128,6 +128,14 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     EXPECT_EQ(flow.activeScript->items[0].tranIndex, 0);
     EXPECT_FALSE(User::Press(editor, DeleteWay)) << "the last one stays";
 
+    if (const char* folder = std::getenv("PICTURES")) {
+        core->SetTime(flow.activeScript->items[1].startTime + transition.length / 2);
+        ViewExp* view = core->ActiveView();
+        const INodeTab nodes = Nodes({rig.GetNode(part::Head, 0), rig.GetNode(part::LeftLeg, 2)});
+        view->Frame(&nodes);
+        view->SavePicture((std::string(folder) + "/ghosts.png").c_str(), core->GetTime(), 640, 480);
+        core->ReleaseView(view);
+    }
     // At its ends the rig stands as the one ghost, or as the other.
     const int start = flow.activeScript->items[1].startTime;
     for (int end : {0, 1}) {
@@ -186,6 +194,26 @@ TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
     page = Page(PageMotionFlow);
     EXPECT_EQ(Rows(), 2);
     EXPECT_EQ(shownX(), 30);
+}
+
+TEST_F(FlowWindows, KeepFlowsInFilesAndAppendThemBelow) {
+    constexpr int kSave = 2074, kLoad = 2073, kAppend = 2144;
+    const std::string path = testing::TempDir() + "flow_windows";
+    std::remove((path + ".mfe").c_str());
+    User::ChooseFile({path});
+    ASSERT_TRUE(User::Press(page, kSave));
+    User::ChooseFile({path + ".mfe"});
+    ASSERT_TRUE(User::Press(page, kAppend));
+    ASSERT_EQ(flow.NumSnippets(), 6);
+    EXPECT_EQ(flow.GetSnippet(Walk)->posY, 200 + kClipBoxHeight + 10);
+    EXPECT_EQ(flow.GetSnippet(Turn)->posY - flow.GetSnippet(Walk)->posY, 140);
+    theHold.Undo();
+    EXPECT_EQ(flow.NumSnippets(), 3);
+    EXPECT_FALSE(theHold.Undo()) << "saving is no edit";
+    User::ChooseFile({path + ".mfe"});
+    ASSERT_TRUE(User::Press(page, kLoad));
+    EXPECT_EQ(flow.NumSnippets(), 3);
+    EXPECT_EQ(flow.GetSnippet(Walk)->clipName, "walk");
 }
 
 TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
