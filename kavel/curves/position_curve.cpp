@@ -33,12 +33,15 @@ void PosCurve::BuildLabel() {
     if (objectSpaceKeysOnly) label += std::string(" ") + LoadResourceCStr(HELD).Data();
 }
 
-void PosCurve::UpdateSpace() {
+void TakePositionSpace(TVCurveHandler& handler) {
     constexpr int MODES[] = {POSITION_IN_WORLD, POSITION_FROM_RIG_ROOT, POSITION_FROM_NODE};
     const int space = curveDisplay.positionSpace;
     if (space >= SPACE_WORLD && space <= SPACE_NODE)
-        controller->curveHandler->SetReferenceSpace(CurveReference::Position, MODES[space],
-                                                    curveDisplay.ReferenceNode());
+        handler.SetReferenceSpace(CurveReference::Position, MODES[space], curveDisplay.ReferenceNode());
+}
+
+void PosCurve::UpdateSpace() {
+    TakePositionSpace(*controller->curveHandler);
 }
 
 void PosCurve::ReadSamples() {
