@@ -421,7 +421,7 @@ void OnGraphMouse(MoFlow& flow, unsigned message, WPARAM wParam, LPARAM lParam) 
             graph.gesture.now = point;
             return OnGraphMouseMove(flow, keys);
         case WM_LBUTTONDOWN:
-            if (flow.editing || graph.gesture.isOpen) return;
+            if (graph.gesture.isOpen) return;
             BeginGesture(flow, point);
             return OnGraphLeftPress(flow, point, keys);
         case WM_LBUTTONUP:

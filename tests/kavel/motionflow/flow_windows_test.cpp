@@ -2,6 +2,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/motionflow/clip_dialog.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/graph_shapes.h"
@@ -55,6 +56,11 @@ class FlowWindows : public PanelTest {
         ASSERT_TRUE(User::Press(page, DefineScript));
     }
     int Rows() { return int(SendMessage(GetDlgItem(page, ItemList), LB_GETCOUNT, 0, 0)); }
+    std::string RowText(int row) {
+        char text[256] = "";
+        SendMessage(GetDlgItem(page, ItemList), LB_GETTEXT, WPARAM(row), reinterpret_cast<LPARAM>(text));
+        return text;
+    }
     POINT Centre(int clip) { return GetClipCentre(*flow.GetSnippet(clip)); }
     void Save(HWND window, const char* name) {
         if (const char* folder = std::getenv("PICTURES"))
@@ -66,7 +72,14 @@ class FlowWindows : public PanelTest {
     HWND page = nullptr;
 };
 
-enum GraphButton { LinkClips = 2066, DeleteSelected = 2064, SelectMode = 2072, MoveMode = 2065, FitAll = 2162 };
+enum GraphButton {
+    LinkClips = 2066,
+    DeleteSelected = 2064,
+    SelectMode = 2072,
+    MoveMode = 2065,
+    FitAll = 2162,
+    RandomStarts = 2134
+};
 enum PageButton { Cut = 1210, EditClip = 2094, EditTransition = 2090, RemoveScript = 2079 };
 enum EditorControl { LengthSpinner = 1199, LeaveSpinner = 1153, NewWay = 2085, DeleteWay = 1211 };
 
@@ -136,6 +149,8 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
         view->SavePicture((std::string(folder) + "/ghosts.png").c_str(), core->GetTime(), 640, 480);
         core->ReleaseView(view);
     }
+    EXPECT_EQ(flow.GetScriptClips()[0].highlight, 1) << "its footsteps are yellow";
+
     // At its ends the rig stands as the one ghost, or as the other.
     const int start = flow.activeScript->items[1].startTime;
     for (int end : {0, 1}) {
@@ -196,6 +211,52 @@ TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
     EXPECT_EQ(shownX(), 30);
 }
 
+TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
+    enum { Name = 1111, First = 1196, Last = 1198, NextOfScript = 2101 };
+    Define({Walk, Run});
+    Snippet& walk = *flow.GetSnippet(Walk);
+    const auto rightClick = [this](POINT at) {
+        User::Mouse(View(), WM_RBUTTONDOWN, at.x, at.y);
+        User::Mouse(View(), WM_RBUTTONUP, at.x, at.y);
+    };
+    rightClick(Centre(Walk));
+    const HWND dialog = GetClipDialog().window;
+    ASSERT_TRUE(dialog);
+    HostUser::Return(dialog, Name, "run");
+    EXPECT_EQ(walk.clipName, "walk") << "there is a run";
+    HostUser::Return(dialog, Name, "stroll");
+    EXPECT_EQ(RowText(0).substr(0, 12), "0000: STROLL");
+    theHold.Undo();
+    char shown[20];
+    GetDlgItemText(dialog, Name, shown, sizeof shown);
+    EXPECT_STREQ(shown, "walk");
+    ASSERT_TRUE(HostUser::TypeValue(dialog, Last, "50"));
+    ASSERT_TRUE(HostUser::TypeValue(dialog, First, "70"));
+    EXPECT_EQ(walk.end, 70 * 160) << "the one end takes the other along";
+    theHold.Undo();
+    EXPECT_EQ(ReadWholeSpinner(dialog, Last), 50 * 160);
+
+    const POINT from = Centre(Walk), to = Centre(Run);
+    rightClick({(from.x + to.x) / 2, (from.y + to.y) / 2});
+    const HWND editor = GetTransitionEditor().window;
+    ASSERT_TRUE(editor);
+    Save(editor, "transition_of_graph");
+    EXPECT_FALSE(User::Press(editor, NextOfScript)) << "no place in the script was chosen";
+    const int length = walk.transitions[0]->length;
+    ASSERT_TRUE(HostUser::Spin(editor, LengthSpinner, {-160}));
+    EXPECT_EQ(walk.transitions[0]->length, length - 160);
+
+    // A clip is edited where the script plays it; then its flow waits.
+    ASSERT_TRUE(User::Select(page, ItemList, {1}));
+    ASSERT_TRUE(User::Press(page, EditClip));
+    EXPECT_EQ(flow.editClip, flow.GetSnippet(Run));
+    EXPECT_FALSE(GetTransitionEditor().window || GetClipDialog().window || GetGraphWindow().window);
+    EXPECT_FALSE(User::Press(page, RemoveScript));
+    Save(page, "page_editing");
+    ASSERT_TRUE(User::Press(page, EditClip));
+    EXPECT_FALSE(flow.editing);
+}
+
 TEST_F(FlowWindows, KeepFlowsInFilesAndAppendThemBelow) {
     constexpr int kSave = 2074, kLoad = 2073, kAppend = 2144;
     const std::string path = testing::TempDir() + "flow_windows";
@@ -253,6 +314,10 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     Mouse({Centre(Turn)});
     ASSERT_TRUE(User::Press(graph, FitAll));
     Save(graph, "graph_fitted");
+    ASSERT_TRUE(User::Press(graph, RandomStarts));
+    Mouse({Centre(Walk)});
+    EXPECT_TRUE(flow.GetSnippet(Walk)->randomStart);
+    Save(graph, "graph_random");
 }
 
 }  // namespace
