@@ -68,14 +68,15 @@ class MoveByFormula : public TimeMap {
 
 bool CanEditCurveKeys(KavSlaveControl& track) {
     const NodeKeys keys(track);
-    return keys && track.part != part::Footprints && track.NumKeys() > 0 && !HasSelectedFootsteps(*keys.record) &&
-           !keys.record->footsteps.HasInactiveFootsteps();
+    return keys && track.part != part::Footprints && track.NumKeys() > 0 &&
+           !HasSelectedFootsteps(*keys.record) && !keys.record->footsteps.HasInactiveFootsteps();
 }
 
 bool CurveHasEditableKeys(KavSlaveControl& track) {
     if (curveDisplay.curveKind == CURVES_ROTATION) return track.UsesEulerCurves();
     if (curveDisplay.curveKind != CURVES_POSITION) return false;
-    if (!IsXtraId(track.part) || track.link != 0) return track.IsEulerHandFootLink() || track.HasPositionCurves();
+    if (!IsXtraId(track.part) || track.link != 0)
+        return track.IsEulerHandFootLink() || track.HasPositionCurves();
     int order = 0;
     return track.master && GetPartRotationSettings(*track.master->records.record, track.part, &order) != 0;
 }
@@ -97,14 +98,20 @@ void ValueBaseCurve::RebuildSamples() {
     ReadSamples();
     FindColours();
     if (samples.samples.empty()) return;
+    MeasureExtents();
+    for (KeySelRecord& record : selection) record.value = samples.GetSampleAtTime(record.time);
+    if (!layerEdit) return;
+    if (range.dirty == LayerEditRange::CLEAN) range.dirty = LayerEditRange::REBUILD;
+    range.enabled ? range.BringUpToDate() : range.SetEnabled(true);
+}
+
+void ValueBaseCurve::MeasureExtents() {
     for (int axis = 0; axis < 3; ++axis) {
         const auto isLess = [axis](const Point3& a, const Point3& b) { return a[axis] < b[axis]; };
         const auto [low, high] = std::minmax_element(samples.samples.begin(), samples.samples.end(), isLess);
         extents[axis] = (*low)[axis];
         extents[axis + 3] = (*high)[axis];
     }
-    for (KeySelRecord& record : selection) record.value = samples.GetSampleAtTime(record.time);
-    if (layerEdit) range.enabled ? range.BringUpToDate() : range.SetEnabled(true);
 }
 
 void ValueBaseCurve::RefreshAfterEdit() {
@@ -123,9 +130,15 @@ int ValueBaseCurve::GetShownValueAt(int t, float (&value)[3]) {
 }
 
 std::unique_ptr<GhostCurve> ValueBaseCurve::MakeGhost() const {
-    int axes = 0;
-    for (int axis = 0; axis < 3; ++axis) axes |= IsShown(axis) << axis;
-    return std::make_unique<GhostCurvePosTime>(samples, axes);
+    // A ghost has the colours of x, y and z, in that order.
+    PosTime coloured = samples;
+    int shown = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        shown |= IsShown(axis) << colours[axis];
+        for (size_t i = 0; i < samples.samples.size(); ++i)
+            coloured.samples[i][colours[axis]] = samples.samples[i][axis];
+    }
+    return std::make_unique<GhostCurvePosTime>(coloured, shown);
 }
 
 // ---- What is shown.
@@ -306,6 +319,7 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
         if (KeySelRecord* record = FindSelected(edit.time)) record->value = edit.value;
     }
     editedValues = std::move(values);
+    MeasureExtents();
 }
 
 // With animation on, keys appear at the handles.

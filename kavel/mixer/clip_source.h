@@ -1,5 +1,5 @@
 // What clips play. Clips, undo and the reservoir share a source; a file that is read again puts a new motion
-// in place of the old one.
+// in place of the old one, which undo keeps.
 #pragma once
 
 #include <memory>
@@ -9,6 +9,8 @@
 #include "kavel/motionflow/snippet.h"
 
 namespace kavel {
+
+using SharedMotion = std::shared_ptr<SkeletonRecord>;
 
 struct BaseRsvrClip {
     virtual ~BaseRsvrClip() = default;
@@ -27,7 +29,7 @@ struct RsvrClip : BaseRsvrClip {
     SkeletonRecord* Motion() const override { return motion.get(); }
     bool FitsFigure(const SkeletonRecord& figure) const;  // by its legs
 
-    OwnedMotion motion;
+    SharedMotion motion;
 };
 
 }  // namespace kavel

@@ -14,6 +14,18 @@ std::shared_ptr<RsvrClip> RsvrFileGroup::FindSourceForFigure(const SkeletonRecor
     return nullptr;
 }
 
+void RsvrFileGroup::RemoveSource(const BaseRsvrClip& source) {
+    std::erase_if(sources, [&](const auto& own) { return own.get() == &source; });
+}
+
+TavoRsvrFileGroup& Reservoir::FindOrAddTavoGroup(const AssetUser& file) {
+    for (const auto& group : tavoGroups)
+        if (group->file == file) return *group;
+    TavoRsvrFileGroup& group = *tavoGroups.emplace_back(std::make_unique<TavoRsvrFileGroup>());
+    group.file = file;
+    return group;
+}
+
 RsvrFileGroup* Reservoir::FindMotionGroup(const AssetUser& file, const ClipLoadOptions& options) const {
     for (const auto& group : motionGroups)
         if (group->file == file && group->loadOption1 == options.loadOption1 &&
@@ -88,6 +100,30 @@ std::shared_ptr<RsvrClip> Reservoir::ReacquireMotionSource(const BaseRsvrClip& s
     if (!group) return nullptr;
     if (auto fitting = group->FindSourceForFigure(figure)) return fitting;
     return AddMotionSource(*group, figure, AskUser);
+}
+
+bool Reservoir::HasMotionSources() const {
+    return std::any_of(motionGroups.begin(), motionGroups.end(),
+                       [](const auto& group) { return !group->sources.empty(); });
+}
+
+// ---- Undo
+
+ReservoirState::ReservoirState(const Reservoir& reservoir) {
+    for (const auto& group : reservoir.motionGroups) {
+        groups.push_back(*group);
+        for (const auto& source : group->sources) sources.push_back({source, *source});
+    }
+}
+
+void ReservoirState::RestoreTo(Reservoir& reservoir) const {
+    auto& live = reservoir.motionGroups;
+    live.resize(groups.size());
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+        if (!live[i]) live[i] = std::make_unique<RsvrFileGroup>();
+        *live[i] = groups[i];
+    }
+    for (const Source& kept : sources) *kept.source = kept.fields;
 }
 
 Reservoir& GetReservoir() {

@@ -15,15 +15,25 @@ struct ClipLoadOptions {
     int loadOption3 = 0;  // extra tracks
 };
 
-// The sources that were made from one motion file.
-struct RsvrFileGroup : ClipLoadOptions {
-    std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure) const;
-
+// A file that sources were made from.
+struct SourceFile {
     AssetUser file;
+    int selected = 0;  // in the reservoir window
+};
+
+// The sources that were made from one motion file.
+struct RsvrFileGroup : SourceFile, ClipLoadOptions {
+    std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure) const;
+    void RemoveSource(const BaseRsvrClip& source);
+
     int hasHostAnims = 0;  // the file has host objects or extra tracks
-    int selected = 0;
-    OwnedMotion figure;  // the file's own; null until it was read
+    SharedMotion figure;  // the file's own; null until it was read
     std::vector<std::shared_ptr<RsvrClip>> sources;
+};
+
+// Those that were made from one animation file of the host.
+struct TavoRsvrFileGroup : SourceFile {
+    std::vector<std::shared_ptr<BaseRsvrClip>> sources;
 };
 
 class Reservoir {
@@ -54,10 +64,25 @@ class Reservoir {
     bool IsMotionFileNameFree(const std::string& path) const;
     std::string MakeNumberedFileName(const std::string& folder, const std::string& base) const;
 
-    void Clear() { motionGroups.clear(); }
+    bool HasMotionSources() const;
+
+    // Of host objects.
+    TavoRsvrFileGroup& FindOrAddTavoGroup(const AssetUser& file);
+    bool ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked);
+    bool LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source);
+    // The clip that another file gives to the same objects; null when that can't be read.
+    std::shared_ptr<BaseRsvrClip> FindOrAddTavoSourceLike(const AssetUser& file, const BaseRsvrClip& former);
+    void RemoveTavoClip(BaseRsvrClip& source);  // from the objects' own store
+
+    void Clear() {
+        motionGroups.clear();
+        tavoGroups.clear();
+    }
 
     int renameOnRelink = 1;  // sources are named after their new file
+    std::string saveFolder;    // where sources are saved as motion files
     std::vector<std::unique_ptr<RsvrFileGroup>> motionGroups;
+    std::vector<std::unique_ptr<TavoRsvrFileGroup>> tavoGroups;
 
   private:
     std::shared_ptr<RsvrClip> AddMotionSource(RsvrFileGroup& group, const SkeletonRecord& figure,
@@ -65,6 +90,21 @@ class Reservoir {
     std::shared_ptr<RsvrClip> MakeSource(const RsvrFileGroup& group, const SkeletonRecord& figure) const;
 };
 Reservoir& GetReservoir();
+
+// All of the reservoir at one moment, for undo. What was read from files is shared, not copied.
+class ReservoirState {
+  public:
+    explicit ReservoirState(const Reservoir& reservoir);
+    void RestoreTo(Reservoir& reservoir) const;
+
+  private:
+    struct Source {
+        std::shared_ptr<RsvrClip> source;
+        RsvrClip fields;
+    };
+    std::vector<RsvrFileGroup> groups;
+    std::vector<Source> sources;
+};
 
 void RefreshKavelsUsingSource(const BaseRsvrClip& source);  // those that show their mix
 
