@@ -38,6 +38,9 @@ class BaseMixer : public IMixer8 {
     virtual const SkeletonRecord* Figure() const { return nullptr; }  // that clips have to fit
     virtual void SetDirty(bool on) = 0;                               // the mix changed: show it
     virtual void ResetPlace() {}                                      // of what is mixed
+    // Clips of host objects get their sources when the objects are there.
+    virtual void AwaitSource(int clip, const AssetUser& file, const AssetUser& mapFile) {}
+    virtual void ResolveSources() {}
     void PutUndo();                                                   // into the open hold
 
     int NumTrackgroups() override { return int(trackgroups.size()); }

@@ -26,6 +26,15 @@ struct RsvrFileGroup : ClipLoadOptions {
     std::vector<std::shared_ptr<RsvrClip>> sources;
 };
 
+// The sources that were made from one file of host animation.
+struct TavoRsvrFileGroup {
+    std::shared_ptr<TavoRsvrClip> FindSource(const MasterTavoClip& master, const AssetUser& mapFile) const;
+
+    AssetUser file;
+    int selected = 0;
+    std::vector<std::shared_ptr<TavoRsvrClip>> sources;
+};
+
 class Reservoir {
   public:
     // Reads the file when no source of it fits the figure; null when that fails. The other form then gives a
@@ -54,10 +63,30 @@ class Reservoir {
     bool IsMotionFileNameFree(const std::string& path) const;
     std::string MakeNumberedFileName(const std::string& folder, const std::string& base) const;
 
-    void Clear() { motionGroups.clear(); }
+    // Host animation: each source moves the objects of one mixer, by the names of their tracks or through a map.
+    // The first form reads the file, and answers null when that fails.
+    std::shared_ptr<TavoRsvrClip> FindOrAddTavoSource(const AssetUser& file, const AssetUser& mapFile,
+                                                      MasterTavoClip& master, int promptMode,
+                                                      bool reload = false);
+    std::shared_ptr<TavoRsvrClip> FindOrAddUnloadedTavoSource(const AssetUser& file, const AssetUser& mapFile,
+                                                              MasterTavoClip& master);
+    std::shared_ptr<TavoRsvrClip> ReacquireTavoSource(const BaseRsvrClip& source, MasterTavoClip& master);
+    TavoRsvrFileGroup* FindTavoGroup(const AssetUser& file) const;
+    TavoRsvrFileGroup* FindGroupOfTavoSource(const BaseRsvrClip& source) const;
+    TavoRsvrFileGroup& AddTavoGroup(const AssetUser& file);
+    bool ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked, int promptMode);
+    void ReloadTavoSources(MasterTavoClip& master);  // its objects are others now
+    bool LoadTavoAnimationIntoSource(const TavoRsvrFileGroup& group, TavoRsvrClip& source, int promptMode);
+    std::string NewTavoSourceName(const TavoRsvrFileGroup& group) const;
+
+    void Clear() {
+        motionGroups.clear();
+        tavoGroups.clear();
+    }
 
     int renameOnRelink = 1;  // sources are named after their new file
     std::vector<std::unique_ptr<RsvrFileGroup>> motionGroups;
+    std::vector<std::unique_ptr<TavoRsvrFileGroup>> tavoGroups;
 
   private:
     std::shared_ptr<RsvrClip> AddMotionSource(RsvrFileGroup& group, const SkeletonRecord& figure,

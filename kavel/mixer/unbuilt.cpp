@@ -15,16 +15,6 @@ int MXclip::LoadFile(int, const char*, int) {
     return 0;
 }
 
-int MXclip::LoadTavoAnimationFile(int, const char*, const char*) {
-    Unbuilt("IMXclip8::LoadTavoAnimationFile");
-    return 0;
-}
-
-int MXtrack::AppendTavoClip(const char*, const char*, int) {
-    Unbuilt("IMXtrack8::AppendTavoClip");
-    return 0;
-}
-
 void BaseMixer::ShowMixer() {
     Unbuilt("IMixer::ShowMixer");
 }

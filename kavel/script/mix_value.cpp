@@ -1,5 +1,6 @@
 // What the script values of a mixer share: how they find their record, and the weights.
-#include "kavel/mixer/mixer.h"
+#include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/script_names.h"
@@ -28,32 +29,34 @@ int TrackTypeArgument(Value* value) {
 }
 
 template <class Record>
-BaseMixer* MixValue<Record>::FindMixer() {
-    return is_deleted() ? nullptr : static_cast<BaseMixer*>(FindRig(target()).GetMixer8());
-}
-
-template <class Record>
-Record* MixValue<Record>::Find() {
-    BaseMixer* mixer = FindMixer();
-    if constexpr (std::is_same_v<Record, BaseMixer>) {
-        return mixer;
-    } else {
-        Record* found = nullptr;
-        if (!mixer) return found;
-        const auto look = [&](Record& record) {
-            if (record.id == id) found = &record;
-        };
-        if constexpr (std::is_same_v<Record, MXtrackgroup>)
-            for (const auto& group : mixer->trackgroups) look(*group);
-        if constexpr (std::is_same_v<Record, MXtrack>) mixer->ForEachTrack(look);
-        if constexpr (std::is_same_v<Record, MXclip>) mixer->ForEachClip(look);
-        return found;
+template <class Action>
+void MixValue<Record>::ForEachMixer(Action action) {
+    if (!owner) {
+        GetTavoMotionClipMaster()->ForEach([&](ClipAssociation& group) { action(group.mixer); });
+    } else if (!is_deleted()) {
+        action(static_cast<BaseMixer&>(*FindRig(target()).GetMixer8()));
     }
 }
 
 template <class Record>
+Record* MixValue<Record>::Find() {
+    Record* found = nullptr;
+    const auto look = [&](Record& record) {
+        if (record.id == id) found = &record;
+    };
+    ForEachMixer([&](BaseMixer& mixer) {
+        if constexpr (std::is_same_v<Record, BaseMixer>) owner ? void(found = &mixer) : look(mixer);
+        if constexpr (std::is_same_v<Record, MXtrackgroup>)
+            for (const auto& group : mixer.trackgroups) look(*group);
+        if constexpr (std::is_same_v<Record, MXtrack>) mixer.ForEachTrack(look);
+        if constexpr (std::is_same_v<Record, MXclip>) mixer.ForEachClip(look);
+    });
+    return found;
+}
+
+template <class Record>
 Record& MixValue<Record>::Get() {
-    CheckRig();
+    if (owner) CheckRig();
     Record* record = Find();
     if (!record) throw RuntimeError(get_deleted_obj_err_message(), error_class_name());
     return *record;
@@ -61,7 +64,8 @@ Record& MixValue<Record>::Get() {
 
 template <class Record>
 void MixValue<Record>::Refresh() {
-    if (BaseMixer* mixer = FindMixer()) mixer->UpdateDisplay();
+    GetMixerMain().UpdateLayout(true);
+    GetMixerMain().InvalidateTrackPane();
     RedrawNow();
 }
 

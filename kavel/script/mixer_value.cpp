@@ -53,10 +53,16 @@ Value* TSMixer::intern(Control* controller) {
     return RigValue::Intern<TSMixer>(TSMixerClass, controller, mixer.id);
 }
 
+// Made anew at every call: no rig keeps it in the host's cache.
+Value* TSMixer::WrapTavoMixer(BaseMixer& mixer) {
+    return new TSMixer(nullptr, mixer.id);
+}
+
 void TSMixer::sprin1(CharStream* stream) {
-    if (!Find()) return PrintDeleted(stream, "Mixer");
-    CStr name;
-    owner->GetClassName(name);
+    BaseMixer* const mixer = Find();
+    if (!mixer) return PrintDeleted(stream, "Mixer");
+    CStr name = mixer->GetName();
+    if (owner) owner->GetClassName(name);
     stream->format("#%s Mixer", name.Data());
 }
 

@@ -1,7 +1,7 @@
-// Script values of a rig's mixer, its trackgroups, their tracks and the clips on these.
+// Script values of a mixer, its trackgroups, their tracks and the clips on these.
 //
-// Each knows its rig and the number of what it stands for, and looks that up at every use: what was deleted,
-// by whomever, is an error.
+// Each knows its rig, or none for a mixer of host objects, and the number of what it stands for. It looks that up at
+// every use: what was deleted, by whomever, is an error.
 #pragma once
 
 #include "kavel/script/generics.h"
@@ -35,7 +35,8 @@ class MixValue : public TSKavelRootClass {
     const int id;
 
   private:
-    BaseMixer* FindMixer();
+    template <class Action>
+    void ForEachMixer(Action action);  // that may have the record
 };
 
 // A clip and a track both have a weight curve.
@@ -60,6 +61,7 @@ class WeightedValue : public MixValue<Record> {
 class TSMixer : public MixValue<BaseMixer> {
   public:
     static Value* intern(Control* controller);
+    static Value* WrapTavoMixer(BaseMixer& mixer);
     TSMixer(Control* owner, int id) : MixValue(TSMixerClass, owner, id) {}
 
     const char* error_class_name() override { return "Mixer"; }
