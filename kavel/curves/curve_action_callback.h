@@ -1,4 +1,4 @@
-// Runs the curve actions of one rig while its curves are edited.
+// Runs the curve actions while a curve of its rig is selected.
 #pragma once
 
 #include <cstdint>
@@ -7,16 +7,12 @@
 
 namespace kavel {
 
-class KavMaster;
-
 constexpr uint32_t CURVE_ACTION_TABLE = 0x3DE65420;
 
 class CurveActionCB : public ActionCallback {
   public:
-    explicit CurveActionCB(KavMaster* master) : master(master) {}
+    ~CurveActionCB() override;
     int ExecuteAction(int id) override;
-
-    KavMaster* master;
 };
 
 }  // namespace kavel

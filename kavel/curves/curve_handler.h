@@ -1,28 +1,81 @@
-// The function curves of one track of a rig, as the host's curve editor and the workbench show them.
+// The function curves of one track of a rig, as the host's curve editor and the workbench show them. One for each
+// node controller, which owns it and hands it the requests of the host.
+//
+// The handler knows which times of the track are stale. Who edits keys marks them, here and in every track whose
+// curve follows; the next paint or question samples just these.
 #pragma once
 
-class Interval;
+#include <memory>
+#include <vector>
+
+#include "kavel/curves/changed_times.h"
+#include "platform/host/scene/references.h"
+#include "platform/host/track_view/track_requests.h"
+
+class BitArray;
+class INode;
 class TimeMap;
 
 namespace kavel {
 
+class BaseCurveUndoRedo;
+class GhostCurve;
 class KavSlaveControl;
+class OurBaseAnalysis;
+class TVBaseCurve;
 
-class TVCurveHandler {
+// What a track is measured from.
+enum class CurveReference { Position, Rotation };
+enum PositionReferenceMode { POSITION_IN_WORLD = 0, POSITION_FROM_NODE = 2, POSITION_FROM_RIG_ROOT = 3 };
+enum RotationReferenceMode { ROTATION_FROM_PARENT = 1, ROTATION_FROM_NODE = 2, ROTATION_FROM_RIG_ROOT = 3 };
+
+enum SampleState { SAMPLES_CURRENT = 0, SAMPLES_STALE = 1, SAMPLES_STALE_AT_TIMES = 2 };
+
+class TVCurveHandler : public ReferenceMaker {
   public:
-    explicit TVCurveHandler(KavSlaveControl* control) : control(control) {}
+    explicit TVCurveHandler(KavSlaveControl* controller);
+    ~TVCurveHandler() override;
 
-    // Keys as the curve shows them. Kind 0 is the whole key, 1 to 3 one component of it, above 100 a handle.
-    void SelectCurveKey(int t, int kind = 0);
-    void DeselectCurveKey(int t, int kind = 0);
-    bool IsCurveKeySelected(int t, int kind) const;
-    void SelectAllCurveKeys();
-    void DeselectAllCurveKeys();
-    void SetCurveKeyTime(int from, int to);
-    void InvalidateKeyAt(int t);  // a key was set there
-    void InvalidateKeys(const Interval& range);
-    void Invalidate();            // the curve is sampled anew
+    KavSlaveControl* controller = nullptr;  // reference 0, only watched
+    bool suspendNotify = false;             // the controller tells of its own edit: the curve stays
+
+    int state = SAMPLES_STALE;
+    ChangedTimes changedTimes;  // what is stale at SAMPLES_STALE_AT_TIMES; may reach beyond the track
+
+    // The curve of what the workbench shows; null where the track has none.
+    TVBaseCurve* GetCurve() const { return curve.get(); }
+    void EnsureCurve();  // makes it, or another one when something else is shown by now
+    bool IsCurveValidForMode() const;
+    void SetCurve(std::unique_ptr<TVBaseCurve> made);
     void RefreshCurveLabel();     // the track's name changed
+    bool HasPendingEdit() const;  // a value curve was edited, and its drag has not ended
+
+    // What is drawn behind and over the curve.
+    void CreateGhostCurves();  // of the curve as it is now, until the next edit
+    void DeleteGhostCurve();
+    OurBaseAnalysis* GetAnalysisResult() const { return analysisResult.get(); }
+    void SetAnalysisResult(std::shared_ptr<OurBaseAnalysis> result);  // null: none from now on
+
+    // What the track is measured from. Never null, and never the track's own node where that would leave nothing.
+    INode* GetReferenceNode(CurveReference kind) const;
+    void SetReferenceSpace(CurveReference kind, int mode, INode* node);
+
+    // Keys were changed at these times. What they shape is stale from now on, also in the tracks that follow this
+    // one unless `propagate` is off. An open hold takes a record, so that undo and redo make the same times stale.
+    // False: all of it was stale already.
+    void Invalidate(bool propagate = true);
+    bool InvalidateKeyAt(int t, bool propagate = true);
+    bool InvalidateKeys(const Interval& range, bool propagate = true);
+    bool InvalidateRanges(const ChangedTimes& ranges, bool propagate = true);
+    void InvalidateSelectedKeys(bool propagate = true);
+    void InvalidateSpanFromTime(int t, bool towardEnd);
+
+    // Keys as the curve shows them. Code 0 is the whole key, 1 to 3 one component of it, above 100 a handle.
+    void SelectCurveKey(int t, int code = 0);
+    void DeselectCurveKey(int t, int code = 0);
+    bool IsCurveKeySelected(int t, int code) const;
+    void ClearCurveKeySelection();  // the handles too
+    void ClearRangeHandles();
 
     // Keys are dragged in time. A selected handle of a range moves alone, through MapKeys. Else the curve stores
     // its values before, and hears afterwards through which track the keys went, whether unselected keys slid
@@ -30,14 +83,51 @@ class TVCurveHandler {
     bool IsRangeHandleSelected() const;
     void MapKeys(TimeMap& map, unsigned flags);
     void SnapshotKeyValues();
+    void OnKeysMoved(int from, int to);
     void OnKeysMapped(KavSlaveControl& source, bool othersSlide, int earliest, bool firstToLast);
 
+    // Requests of the curve editor, as the controller gets them.
+    int PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint, float timeZoom,
+                     int timeScroll, float valueZoom, int valueScroll, unsigned flags);
+    int GetFCurveExtents(ParamDimension* dimension, float& low, float& high, unsigned flags);
+    int HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph, float timeZoom,
+                  int timeScroll, float valueZoom, int valueScroll, unsigned flags);
+    void MoveValues(ParamDimension* dimension, float delta, unsigned flags);
+    void ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags);
+    void AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom, int timeScroll,
+                        float valueZoom, int valueScroll, int dx, int dy, unsigned flags);
     void MouseCycleCompleted(int t);
+    int GetSelKeyValue(int t, float& value);  // 8: exactly one value is selected there
+    void SetSelKeyValue(int t, float value, unsigned flags);
+    int SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value, unsigned flags);
 
-    bool HasPendingEdit() const;  // a value curve was edited, and its drag has not ended
+    int NumRefs() override { return 1; }
+    ReferenceTarget* GetReference(int i) override;
+    void SetReference(int i, ReferenceTarget* target) override;
+    int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
 
-    KavSlaveControl* control;
-    bool suspendNotify = false;  // the controller tells of its own edit: the curve stays
+  private:
+    friend class BaseCurveUndoRedo;
+
+    std::vector<TVCurveHandler*> CollectDependents() const;  // the tracks that follow this one
+    void MarkStale();
+    bool MarkStale(const ChangedTimes& stretches);
+    // The hold's record; null while nothing is recorded, or nobody shows what changed.
+    BaseCurveUndoRedo* RecordForUndo();
+
+    std::unique_ptr<TVBaseCurve> curve;
+    struct {
+        int curveKind = 0;
+        bool isEuler = false;
+    } shown;  // for which the curve was made
+    std::unique_ptr<GhostCurve> ghost;
+    std::shared_ptr<OurBaseAnalysis> analysisResult;
+
+    int posRefMode = POSITION_FROM_RIG_ROOT, rotRefMode = ROTATION_FROM_PARENT;
+    WeakReference posRefNode, rotRefNode;
+
+    ChangedTimes movedTimes;                  // keys were dragged from and to here; the drag goes on
+    BaseCurveUndoRedo* undoRecord = nullptr;  // the hold's; null again when the hold ends
 };
 
 }  // namespace kavel

@@ -1,39 +1,16 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/curves/curve_action_callback.h"
-#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/curve_edits.h"
+#include "kavel/curves/curve_factory.h"
+#include "kavel/curves/curve_sampling.h"
+#include "kavel/curves/rig_sample_cache.h"
 #include "kavel/curves/value_curve_undo.h"
 
 namespace kavel {
 
-void TVCurveHandler::MouseCycleCompleted(int) {
-    Unbuilt("TVCurveHandler::MouseCycleCompleted");
-}
-
-int CurveActionCB::ExecuteAction(int) {
-    Unbuilt("CurveActionCB::ExecuteAction");
-    return 0;
-}
-
-void TVCurveHandler::SelectCurveKey(int, int) {
-    Unbuilt("TVCurveHandler::SelectCurveKey");
-}
-
-void TVCurveHandler::DeselectCurveKey(int, int) {
-    Unbuilt("TVCurveHandler::DeselectCurveKey");
-}
-
-void TVCurveHandler::SelectAllCurveKeys() {
-    Unbuilt("TVCurveHandler::SelectAllCurveKeys");
-}
-
-void TVCurveHandler::DeselectAllCurveKeys() {
-    Unbuilt("TVCurveHandler::DeselectAllCurveKeys");
-}
-
-void TVCurveHandler::SetCurveKeyTime(int, int) {
-    Unbuilt("TVCurveHandler::SetCurveKeyTime");
+void CreateCurve(KavSlaveControl&) {
+    Unbuilt("CreateCurve");
 }
 
 void ValueCurveUndoRedo::CaptureForUndo(KavMaster&) {
@@ -52,47 +29,33 @@ void ValueCurveUndoRedo::RestoreForRedo(KavMaster&) {
     Unbuilt("ValueCurveUndoRedo::RestoreForRedo");
 }
 
-bool TVCurveHandler::HasPendingEdit() const {
-    Unbuilt("TVCurveHandler::HasPendingEdit");
-    return false;
+void MarkCurveTrackChanged(KavSlaveControl&) {
+    Unbuilt("MarkCurveTrackChanged");
 }
 
-void TVCurveHandler::InvalidateKeyAt(int) {
-    Unbuilt("TVCurveHandler::InvalidateKeyAt");
+void WriteCurveOffset(int, KavSlaveControl&, const Point3&) {
+    Unbuilt("WriteCurveOffset");
 }
 
-void TVCurveHandler::Invalidate() {
-    Unbuilt("TVCurveHandler::Invalidate");
+void SetRotationKeyIfAllowed(int, KavSlaveControl&, const Quat&) {
+    Unbuilt("SetRotationKeyIfAllowed");
 }
 
-void TVCurveHandler::RefreshCurveLabel() {
-    Unbuilt("TVCurveHandler::RefreshCurveLabel");
+void FillPositionCurveSamples(KavSlaveControl&, PosTime&) {
+    Unbuilt("FillPositionCurveSamples");
 }
 
-bool TVCurveHandler::IsCurveKeySelected(int, int) const {
-    Unbuilt("TVCurveHandler::IsCurveKeySelected");
-    return false;
+QuatTime* RigSampleCache::GetQuatSamples(int, int) {
+    Unbuilt("RigSampleCache::GetQuatSamples");
+    return nullptr;
 }
 
-void TVCurveHandler::InvalidateKeys(const Interval&) {
-    Unbuilt("TVCurveHandler::InvalidateKeys");
+void ResampleTrack(KavSlaveControl&) {
+    Unbuilt("ResampleTrack");
 }
 
-bool TVCurveHandler::IsRangeHandleSelected() const {
-    Unbuilt("TVCurveHandler::IsRangeHandleSelected");
-    return false;
-}
-
-void TVCurveHandler::MapKeys(TimeMap&, unsigned) {
-    Unbuilt("TVCurveHandler::MapKeys");
-}
-
-void TVCurveHandler::SnapshotKeyValues() {
-    Unbuilt("TVCurveHandler::SnapshotKeyValues");
-}
-
-void TVCurveHandler::OnKeysMapped(KavSlaveControl&, bool, int, bool) {
-    Unbuilt("TVCurveHandler::OnKeysMapped");
+void RebuildRigCurveSamples(RigSampleCache&, bool) {
+    Unbuilt("RebuildRigCurveSamples");
 }
 
 }  // namespace kavel

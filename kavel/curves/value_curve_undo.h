@@ -1,9 +1,19 @@
-// What undo keeps of the value curves that are being edited: their selected keys and ranges.
+// What undo keeps of the value curves of a rig: which keys are selected on them, and the range that is edited.
 #pragma once
+
+#include <vector>
+
+#include "kavel/curves/value_curve.h"
 
 namespace kavel {
 
 class KavMaster;
+
+struct CurveSelectionSnapshot {
+    int part, link;
+    std::vector<KeySelRecord> selection;
+    LayerRangeState range;
+};
 
 class ValueCurveUndoRedo {
   public:
@@ -11,6 +21,9 @@ class ValueCurveUndoRedo {
     void CaptureForRedo(KavMaster& master);
     void RestoreForUndo(KavMaster& master);
     void RestoreForRedo(KavMaster& master);
+
+  private:
+    std::vector<CurveSelectionSnapshot> undoSnapshots, redoSnapshots;
 };
 
 }  // namespace kavel

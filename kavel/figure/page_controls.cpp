@@ -79,6 +79,12 @@ float ReadSpinner(PageWindow page, int control) {
     return value;
 }
 
+int ReadWholeSpinner(PageWindow page, int control) {
+    int value = 0;
+    WithSpinner(page, control, [&value](ISpinnerControl& spinner) { value = spinner.IntValue(); });
+    return value;
+}
+
 void EnableControl(PageWindow page, int control, bool on) {
     if (HWND window = ControlOf(page, control)) EnableWindow(window, on);
 }

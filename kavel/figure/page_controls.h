@@ -25,6 +25,7 @@ void ShowText(PageWindow page, int control, const char* text);
 void ShowSpinner(PageWindow page, int control, double value);
 void ShowNoValue(PageWindow page, int spinner);  // blank
 float ReadSpinner(PageWindow page, int control);
+int ReadWholeSpinner(PageWindow page, int control);  // times and numbers
 
 void EnableControl(PageWindow page, int control, bool on);
 

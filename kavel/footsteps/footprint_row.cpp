@@ -9,6 +9,7 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/track_label.h"
+#include "kavel/plugin/drawing_object.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/tab.h"
@@ -38,20 +39,6 @@ class TimeScale {
   private:
     float zoom, perPixel;
     int scroll;
-};
-
-// A drawing object for the length of a block.
-template <typename Handle>
-class Drawing {
-  public:
-    explicit Drawing(Handle handle) : handle(handle) {}
-    ~Drawing() { DeleteObject(handle); }
-    Drawing(const Drawing&) = delete;
-    Drawing& operator=(const Drawing&) = delete;
-    operator Handle() const { return handle; }
-
-  private:
-    Handle handle;
 };
 
 HFONT MakeFont(int weight) {

@@ -10,42 +10,16 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/look.h"
-#include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
 
-enum Control : int {
-    FlightSpinner = 1073,
-    FlightEdit = 1074,
-    DynamicsSpinner = 1075,
-    DynamicsEdit = 1076,
-    BalanceEdit = 1371,
-    BalanceSpinner = 1372,
-};
 enum Mode : int { Vertical = 4, Horizontal = 5 };
-
-void LinkSpinner(HWND section, int id, int edit, double most, float step) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(section, id));
-    if (!spinner) return;
-    spinner->SetRange(0, most, 0);
-    spinner->SetStep(step);
-    spinner->AttachEdit(GetDlgItem(section, edit), SPINNER_POSITIVE_FLOAT);
-    ReleaseISpinner(spinner);
-}
 
 void Enable(int spinner, int edit, bool on) {
     EnableControl(keyInfoSections.bodyKeys, spinner, on);
     EnableControl(keyInfoSections.bodyKeys, edit, on);
-}
-
-// A foot leaves the ground here, or comes down.
-bool IsLiftOrLanding(const VerticalKeyRecord& key) {
-    enum { START, INSIDE, END, OUTSIDE };
-    const int a = key.phase[0], b = key.phase[1];
-    return (a == END && b >= END) || (a >= END && b == END) || (a == START && (b == START || b == OUTSIDE)) ||
-           (a == OUTSIDE && b == START);
 }
 
 template <class List>
@@ -59,6 +33,13 @@ bool HasKeyNow(const KeyTrack& track) {
 }
 
 }  // namespace
+
+bool IsBallisticTensionKey(const VerticalKeyRecord& key) {
+    enum { START, INSIDE, END, OUTSIDE };
+    const int a = key.phase[0], b = key.phase[1];
+    return (a == END && b >= END) || (a >= END && b == END) || (a == START && (b == START || b == OUTSIDE)) ||
+           (a == OUTSIDE && b == START);
+}
 
 void KavMaster::UpdateHorizontalKeySection() {
     const HWND section = keyInfoSections.bodyKeys;
@@ -78,7 +59,7 @@ void KavMaster::UpdateVerticalKeySection() {
     const bool mayEdit = isKeyHere && keyInfoSelection.keyInfoMode == Vertical && MayEditKeyValues(*this);
     ShowSpinner(section, DynamicsSpinner, record.verticalCurrent.dynamicsBlend);
     Enable(DynamicsSpinner, DynamicsEdit, mayEdit);
-    const bool isFlight = isKeyHere && IsLiftOrLanding(record.verticalCurrent);
+    const bool isFlight = isKeyHere && IsBallisticTensionKey(record.verticalCurrent);
     isFlight ? ShowSpinner(section, FlightSpinner, record.verticalCurrent.ballisticTension)
              : ShowNoValue(section, FlightSpinner);
     Enable(FlightSpinner, FlightEdit, mayEdit && isFlight);
@@ -125,9 +106,9 @@ LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
         keyInfoSections.bodyKeys = section;
         SetPageMaster(section, lParam);
         SetDlgFont(section);
-        LinkSpinner(section, BalanceSpinner, BalanceEdit, 2, 0.1f);
-        LinkSpinner(section, FlightSpinner, FlightEdit, 1, 0.01f);
-        LinkSpinner(section, DynamicsSpinner, DynamicsEdit, 1, 0.01f);
+        SetUpPositiveSpinner(section, BalanceSpinner, BalanceEdit, 2, 0.1f);
+        SetUpPositiveSpinner(section, FlightSpinner, FlightEdit, 1, 0.01f);
+        SetUpPositiveSpinner(section, DynamicsSpinner, DynamicsEdit, 1, 0.01f);
         return 1;
     }
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);

@@ -23,7 +23,7 @@
 namespace kavel {
 namespace {
 
-constexpr int BLEND_EDIT = 1487, TARGET_NAME = 1488, BLEND = 1489;
+constexpr int TARGET_NAME = 1488;
 
 bool blendIsDragged = false;
 
@@ -51,11 +51,11 @@ void OnBlend(KavMaster& master, unsigned message, bool isAccepted) {
         theHold.Begin();
     } else if (message == SPINNER_CHANGED) {
         if (!blendIsDragged) theHold.Begin();
-        master.OnHeadBlendChanged(BLEND);
-        if (!blendIsDragged) master.OnHeadBlendAccepted(BLEND);
+        master.OnHeadBlendChanged(HeadSpinner);
+        if (!blendIsDragged) master.OnHeadBlendAccepted(HeadSpinner);
     } else {
         blendIsDragged = false;
-        if (isAccepted) return master.OnHeadBlendAccepted(BLEND);
+        if (isAccepted) return master.OnHeadBlendAccepted(HeadSpinner);
         theHold.Cancel();
         master.NotifyAllControllersChanged();
         master.UpdateHeadTargetRollout();
@@ -68,7 +68,7 @@ void OnBlend(KavMaster& master, unsigned message, bool isAccepted) {
 void KavMaster::InitHeadTargetRollout(HWND window) {
     constexpr int PICK_TOOLTIP = 40129;
     keyInfoSections.headTarget = window;
-    SetUpWeightSpinner(window, BLEND, BLEND_EDIT);
+    SetUpWeightSpinner(window, HeadSpinner, HeadEdit);
     ShowText(window, TARGET_NAME, "");
     FillFollowToolbar(window, PICK_TOOLTIP);
 }
@@ -80,11 +80,11 @@ void KavMaster::UpdateHeadTargetRollout() {
     const bool mayEdit = MayEditHead(*this);
     if (keyInfoSelection.selectedPart == part::Head) {
         const HeadKeyRecord* key = CurrentKey(record);
-        ShowSpinner(section, BLEND, key ? key->headBlend : record.headCurrent.headBlend);
-        EnableControl(section, BLEND, mayEdit && IsKeyedNow(record));
+        ShowSpinner(section, HeadSpinner, key ? key->headBlend : record.headCurrent.headBlend);
+        EnableControl(section, HeadSpinner, mayEdit && IsKeyedNow(record));
     } else {
-        ShowNoValue(section, BLEND);
-        EnableControl(section, BLEND, false);
+        ShowNoValue(section, HeadSpinner);
+        EnableControl(section, HeadSpinner, false);
     }
     EnableFollowButton(section, mayEdit);
     ShowText(section, TARGET_NAME, ik.headTarget ? ik.headTarget->Name() : "");
@@ -99,9 +99,9 @@ void KavMaster::StartHeadTargetPick() {
 }
 
 void KavMaster::OnHeadBlendChanged(int control) {
-    if (control != BLEND || !records.record || keyInfoSelection.selectedPart != part::Head) return;
+    if (control != HeadSpinner || !records.record || keyInfoSelection.selectedPart != part::Head) return;
     SaveUndo(0);
-    const float blend = ReadSpinner(keyInfoSections.headTarget, BLEND);
+    const float blend = ReadSpinner(keyInfoSections.headTarget, HeadSpinner);
     records.record->headCurrent.headBlend = blend;
     if (HeadKeyRecord* key = CurrentKey(*records.record)) key->headBlend = blend;
     RefreshPartKeyInfo(part::Head, 0);
@@ -109,7 +109,7 @@ void KavMaster::OnHeadBlendChanged(int control) {
 
 void KavMaster::OnHeadBlendAccepted(int control) {
     constexpr int EDIT_KEY_UNDO = 287;
-    if (control != BLEND) return;
+    if (control != HeadSpinner) return;
     evaluation.evalValid = 0;
     NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     AcceptUndo(EDIT_KEY_UNDO);
@@ -143,7 +143,7 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
         case SPINNER_BUTTON_DOWN:
         case SPINNER_CHANGED:
         case SPINNER_BUTTON_UP:
-            if (LOWORD(wParam) == BLEND) OnBlend(*master, message, HIWORD(wParam) != 0);
+            if (LOWORD(wParam) == HeadSpinner) OnBlend(*master, message, HIWORD(wParam) != 0);
             return 0;
         default:
             return 0;

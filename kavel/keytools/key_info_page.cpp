@@ -34,24 +34,17 @@ namespace kavel {
 namespace {
 
 enum Control : int {
-    StepBar = 1336,
-    KeyNumber = 1337,
     CommandBar = 1346,
-    TimeEdit = 1332,
-    TimeSpinner = 1333,
-    TrajectoriesButton = 1344,
     SectionButton = 1514,
     SetButton = 2023,
     DeleteButton = 2024,
-    NextButton = 2083,
-    PreviousButton = 2084,
 };
-constexpr PageButton STEP_BUTTONS[] = {{PreviousButton, BUTTON_PUSH, 0, 289},
-                                       {NextButton, BUTTON_PUSH, 2, 288}};
+constexpr PageButton STEP_BUTTONS[] = {{KeyInfoPrevious, BUTTON_PUSH, 0, 289},
+                                       {KeyInfoNext, BUTTON_PUSH, 2, 288}};
 constexpr PageButton COMMAND_BUTTONS[] = {
     {SetButton, BUTTON_PUSH, 0, 35},    {DeleteButton, BUTTON_PUSH, 2, 34},
     {PlantedKey, BUTTON_PUSH, 30, 426}, {SlidingKey, BUTTON_PUSH, 32, 427},
-    {FreeKey, BUTTON_PUSH, 34, 428},    {TrajectoriesButton, BUTTON_CHECK, 28, 18}};
+    {FreeKey, BUTTON_PUSH, 34, 428},    {KeyInfoTrajectories, BUTTON_CHECK, 28, 18}};
 
 struct Section {
     int title, dialog;
@@ -150,8 +143,8 @@ void ShowKeyNumber(const KeyTrack* track, bool isKeyHere, int now) {
         const int number = key < 0 ? -1 : track->TrackToLinkKeyIndex(key, std::max(linkTrack, 0));
         if (number >= 0) text = std::to_string(number + 1);
     }
-    ShowText(PageKeyInfo, KeyNumber, text.c_str());
-    EnableControl(PageKeyInfo, KeyNumber, isKeyHere);
+    ShowText(PageKeyInfo, KeyInfoNumber, text.c_str());
+    EnableControl(PageKeyInfo, KeyInfoNumber, isKeyHere);
 }
 
 void KeyKind(KavMaster& master, int kind, int notification) {
@@ -164,9 +157,9 @@ void KeyKind(KavMaster& master, int kind, int notification) {
 
 void Command(KavMaster& master, int button, int notification) {
     switch (button) {
-        case PreviousButton:
-        case NextButton:
-            return master.GoToAdjacentKey(button == PreviousButton);
+        case KeyInfoPrevious:
+        case KeyInfoNext:
+            return master.GoToAdjacentKey(button == KeyInfoPrevious);
         case SetButton:
             master.SetPartKeyNow(false, true, true, -1, -1);
             return master.RefreshKeyInfoUI();
@@ -177,20 +170,24 @@ void Command(KavMaster& master, int button, int notification) {
         case SlidingKey:
         case FreeKey:
             return KeyKind(master, button, notification);
-        case TrajectoriesButton:
-            displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
-            master.RefreshDisplayButtons();
-            master.RefreshKeyInfoUI();
-            master.RefreshAllKeyInfo();
-            master.UpdateSelectedTrajectories();
-            TellCentreOfMassChanged(master);
-            return RedrawNow();
+        case KeyInfoTrajectories:
+            return ShowTrajectories(master, !displayOptions.trajectoriesShown);
         default:
             return;
     }
 }
 
 }  // namespace
+
+void ShowTrajectories(KavMaster& master, bool on) {
+    displayOptions.trajectoriesShown = on;
+    master.RefreshDisplayButtons();
+    master.RefreshKeyInfoUI();
+    master.RefreshAllKeyInfo();
+    master.UpdateSelectedTrajectories();
+    TellCentreOfMassChanged(master);
+    RedrawNow();
+}
 
 bool MayEditKeyValues(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
@@ -250,8 +247,7 @@ void EditWithKeySpinner(KavMaster& master, unsigned message, bool isAccepted,
 void KavMaster::InitKeyInfoRollout(HWND window) {
     constexpr int LATEST = 99999999;
     constexpr float STEP = 10;
-    static const HIMAGELIST small = LoadButtonImages(11, 9, 4, 295, 296);
-    FillPageToolbar(GetDlgItem(window, StepBar), small, STEP_BUTTONS, {11, 9, 16, 18});
+    FillPageToolbar(GetDlgItem(window, KeyInfoSteps), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
     FillPageToolbar(GetDlgItem(window, CommandBar), KeyToolImages(), COMMAND_BUTTONS);
     ICustToolbar* bar = GetICustToolbar(GetDlgItem(window, CommandBar));
     for (int kind : {PlantedKey, SlidingKey, FreeKey}) {
@@ -260,10 +256,10 @@ void KavMaster::InitKeyInfoRollout(HWND window) {
         ReleaseICustButton(button);
     }
     ReleaseICustToolbar(bar);
-    ISpinnerControl* time = GetISpinner(GetDlgItem(window, TimeSpinner));
+    ISpinnerControl* time = GetISpinner(GetDlgItem(window, KeyInfoTime));
     time->SetRange(0, LATEST, 0);
     time->SetStep(STEP);
-    time->AttachEdit(GetDlgItem(window, TimeEdit), SPINNER_TIME);
+    time->AttachEdit(GetDlgItem(window, KeyInfoTimeEdit), SPINNER_TIME);
     ReleaseISpinner(time);
 }
 
@@ -312,12 +308,12 @@ void KavMaster::UpdateKeyInfoRollout() {
                            shown.selectedLinkTrack >= 0 &&
                            track->HasLinkKeyAtTime(now, LinkTrackBit(shown.selectedLinkTrack));
     const bool hasKeys = SelectionHasKeys();
-    for (int button : {PreviousButton, NextButton}) enable(StepBar, button, hasKeys);
-    ShowToolbarCheck(PageKeyInfo, CommandBar, TrajectoriesButton, displayOptions.trajectoriesShown);
+    for (int button : {KeyInfoPrevious, KeyInfoNext}) enable(KeyInfoSteps, button, hasKeys);
+    ShowToolbarCheck(PageKeyInfo, CommandBar, KeyInfoTrajectories, displayOptions.trajectoriesShown);
     ShowKeyNumber(track, isKeyHere, now);
     const bool mayMove = isKeyHere && MayMoveKey(*this, *track, now);
-    EnableControl(PageKeyInfo, TimeSpinner, mayMove);
-    EnableControl(PageKeyInfo, TimeEdit, mayMove);
+    EnableControl(PageKeyInfo, KeyInfoTime, mayMove);
+    EnableControl(PageKeyInfo, KeyInfoTimeEdit, mayMove);
 
     UpdateKeyTimeSpinner();
     UpdateKeyParamsSection();
@@ -339,26 +335,26 @@ void KavMaster::UpdateKeyTimeSpinner() {
         if (!records.record->freeForm) records.record->footsteps.GetTimeRange(&first, &last);
         if (key > 0) first = track->keys[key - 1].time + frame;
         if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), TimeSpinner));
+        ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), KeyInfoTime));
         spinner->SetRange(first, last, 0);
         ReleaseISpinner(spinner);
     }
-    ShowSpinner(PageKeyInfo, TimeSpinner, now);
+    ShowSpinner(PageKeyInfo, KeyInfoTime, now);
 }
 
 void KavMaster::SetCurrentKeyTime(int control) {
-    if (control != TimeSpinner || !records.record || keyInfoSelection.selectedPart < 0) return;
+    if (control != KeyInfoTime || !records.record || keyInfoSelection.selectedPart < 0) return;
     KeyTrack* track = GetPartKeyTrack(*records.record, keyInfoSelection.selectedPart);
     const int key = keyInfoSelection.currentKey;
     if (!track || key < 0 || key >= track->GetNumKeys()) return;
-    track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, TimeSpinner)));
+    track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, KeyInfoTime)));
     RefreshPartKeyInfo(keyInfoSelection.selectedPart, 1);
 }
 
 void KavMaster::FinishKeyTimeEdit(int control) {
     constexpr int UNDO = 287;
-    if (control != TimeSpinner) return;
-    const int time = int(ReadSpinner(PageKeyInfo, TimeSpinner));
+    if (control != KeyInfoTime) return;
+    const int time = int(ReadSpinner(PageKeyInfo, KeyInfoTime));
     evaluation.evalValid = 0;
     NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     InvalidatePart(keyInfoSelection.selectedPart, 0);

@@ -19,6 +19,11 @@ HIMAGELIST FollowImages() {
 
 }  // namespace
 
+HIMAGELIST KeyStepImages() {
+    static const HIMAGELIST images = LoadButtonImages(11, 9, 4, 295, 296);
+    return images;
+}
+
 void FillFollowToolbar(HWND section, int tooltip) {
     constexpr int SIZE = 16;
     ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(section, FollowButton));

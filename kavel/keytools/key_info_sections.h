@@ -8,6 +8,7 @@
 namespace kavel {
 
 class KavMaster;
+struct VerticalKeyRecord;
 
 struct KeyInfoSections {
     HWND keyParams = nullptr;  // null while the section is not there
@@ -25,6 +26,21 @@ inline bool IsKeyInfoPageOpen() {
 
 // How far down the page a section lies, in pixels.
 int GetKeyInfoSectionOffset(HWND section);
+
+// Which key is shown, when it is, and the way to the others. The track view's dialog has the same controls.
+enum KeyControl : int {
+    KeyInfoTimeEdit = 1332,
+    KeyInfoTime = 1333,
+    KeyInfoSteps = 1336,  // toolbar of the next two
+    KeyInfoNext = 2083,
+    KeyInfoPrevious = 2084,
+    KeyInfoNumber = 1337,
+    KeyInfoTrajectories = 1344,
+};
+HIMAGELIST KeyStepImages();
+
+// The head's way to its target.
+enum HeadControl : int { HeadEdit = 1487, HeadSpinner = 1489 };
 
 // How hands and feet are held.
 enum IKControl : int {
@@ -50,6 +66,26 @@ LRESULT IKKeyRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM l
 LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
+
+// Centre of mass.
+enum BodyKeyControl : int {
+    FlightSpinner = 1073,
+    FlightEdit = 1074,
+    DynamicsSpinner = 1075,
+    DynamicsEdit = 1076,
+    BalanceEdit = 1371,
+    BalanceSpinner = 1372,
+};
+// A foot leaves the ground here, or comes down: the body flies on one side.
+bool IsBallisticTensionKey(const VerticalKeyRecord& key);
+
+// A list of what a prop can go along with.
+void FillPropParentCombo(HWND list);
+int ReadPropParent(HWND list);
+void ShowPropParent(HWND list, int parent);
+
+// The trajectories of what is selected show in the viewports, and so do all buttons for them.
+void ShowTrajectories(KavMaster& master, bool on);
 
 // Both sections have a button, in a toolbar of the same number, to pick a node to follow.
 constexpr int FollowButton = 1072;

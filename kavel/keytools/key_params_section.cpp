@@ -4,12 +4,12 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
-#include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
@@ -18,17 +18,7 @@
 namespace kavel {
 namespace {
 
-struct ValueSpinner {
-    int spinner, edit;
-    float TCBParams::*value;
-};
-constexpr ValueSpinner VALUES[] = {{1334, 1335, &TCBParams::easeTo},
-                                   {1079, 1080, &TCBParams::easeFrom},
-                                   {1081, 1082, &TCBParams::tension},
-                                   {1083, 1084, &TCBParams::bias},
-                                   {1206, 1195, &TCBParams::continuity}};
 constexpr int PLACE_SPINNERS[] = {1085, 1087, 1089};  // x, y, z; the edit field has the next number
-constexpr int GRAPH = 1179;
 
 KeyTrack* ShownTrack(KavMaster& master) {
     const int part = keyInfoSelection.selectedPart;
@@ -44,25 +34,14 @@ TCBParams* CurrentValues(KavMaster& master) {
     return &track->LinkKeyTCB(track->FindKeyAtOrBeforeTime(now), linkTrack);
 }
 
-void LinkSpinner(HWND section, int id, int edit, double low, double high, int kind) {
-    constexpr float STEP = 0.1f;
+void SetUpPlaceSpinner(HWND section, int id) {
+    constexpr double FARTHEST = 1e30;
     ISpinnerControl* spinner = GetISpinner(GetDlgItem(section, id));
     if (!spinner) return;
-    spinner->SetRange(low, high, 0);
-    spinner->SetStep(STEP);
-    spinner->AttachEdit(GetDlgItem(section, edit), kind);
+    spinner->SetRange(-FARTHEST, FARTHEST, 0);
+    spinner->SetStep(0.1f);
+    spinner->AttachEdit(GetDlgItem(section, id + 1), SPINNER_LENGTH);
     ReleaseISpinner(spinner);
-}
-
-void ShowGraph(HWND section, const TCBParams* values) {
-    const HWND graph = GetDlgItem(section, GRAPH);
-    EnableWindow(graph, values != nullptr);
-    if (!values) return;
-    const auto centred = [](float value) { return value * 0.04f - 1; };
-    const float shown[ITcbGraph::VALUE_COUNT] = {centred(values->tension), centred(values->continuity),
-                                                 centred(values->bias), values->easeFrom * 0.02f,
-                                                 values->easeTo * 0.02f};
-    SendMessage(graph, TCB_GRAPH_VALUES, 0, reinterpret_cast<LPARAM>(shown));
 }
 
 // Which coordinates of the node can be set, by axis.
@@ -113,12 +92,9 @@ void MoveTo(KavMaster& master, int axis, float value) {
 }  // namespace
 
 void KavMaster::InitKeyParamsSection(HWND section) {
-    constexpr double MOST = 50, FARTHEST = 1e30;
     keyInfoSections.keyParams = section;
-    for (const auto& [spinner, edit, value] : VALUES)
-        LinkSpinner(section, spinner, edit, 0, MOST, SPINNER_POSITIVE_FLOAT);
-    for (int spinner : PLACE_SPINNERS)
-        LinkSpinner(section, spinner, spinner + 1, -FARTHEST, FARTHEST, SPINNER_LENGTH);
+    SetUpTCBSpinners(section);
+    for (int spinner : PLACE_SPINNERS) SetUpPlaceSpinner(section, spinner);
 }
 
 void KavMaster::UpdateKeyParamsSection() {
@@ -126,12 +102,12 @@ void KavMaster::UpdateKeyParamsSection() {
     if (!IsKeyInfoPageOpen() || !section || !records.record) return;
     const TCBParams* values = CurrentValues(*this);
     const bool mayEdit = values && MayEditKeyValues(*this);
-    for (const auto& [spinner, edit, value] : VALUES) {
+    for (const auto& [spinner, edit, value] : TCB_SPINNERS) {
         values ? ShowSpinner(section, spinner, values->*value) : ShowNoValue(section, spinner);
         EnableControl(section, spinner, mayEdit);
         EnableControl(section, edit, mayEdit);
     }
-    ShowGraph(section, values);
+    ShowTCBGraph(section, values);
     UpdateKeyPositionSpinners();
 }
 
@@ -154,10 +130,10 @@ void KavMaster::ApplyKeyParamsSpinner(WPARAM wParam, HWND section) {
         if (PLACE_SPINNERS[axis] == id) return MoveTo(*this, axis, ReadSpinner(section, id));
     TCBParams* values = CurrentValues(*this);
     if (!values) return;
-    for (const auto& [spinner, edit, value] : VALUES)
+    for (const auto& [spinner, edit, value] : TCB_SPINNERS)
         if (spinner == id) values->*value = ReadSpinner(section, id);
     RefreshPartKeyInfo(keyInfoSelection.selectedPart, 1);
-    ShowGraph(section, values);
+    ShowTCBGraph(section, values);
 }
 
 void KavMaster::FinishKeyParamsEdit(WPARAM) {

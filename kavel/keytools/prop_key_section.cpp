@@ -17,14 +17,6 @@ namespace {
 
 constexpr int PLACE_LIST = 1592, ROTATION_LIST = 1593, PROP_MODE = 7;
 
-void FillList(HWND section, int id) {
-    constexpr int PARENTS[] = {40290, 75, 40292, 40291};  // by the record's number
-    const HWND list = GetDlgItem(section, id);
-    SendMessage(list, CB_RESETCONTENT, 0, 0);
-    for (int text : PARENTS)
-        SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(LoadResourceCStr(text).Data()));
-}
-
 PropRecord* ShownProp(KavMaster& master) {
     const int part = keyInfoSelection.selectedPart;
     const bool isProp = master.records.record && keyInfoSelection.keyInfoMode == PROP_MODE &&
@@ -37,13 +29,31 @@ void SetParent(KavMaster& master, HWND section, int id, int PropKeyRecord::*pare
     PropRecord* prop = ShownProp(master);
     const int key = keyInfoSelection.currentKey;
     if (!prop || key < 0 || key >= int(prop->keys.records.size())) return;
-    const int chosen = int(SendMessage(GetDlgItem(section, id), CB_GETCURSEL, 0, 0));
     const RigEdit step(master, UNDO);
-    prop->current.*parent = prop->keys.records[key].*parent = chosen >= 1 && chosen <= 3 ? chosen : 0;
+    prop->current.*parent = prop->keys.records[key].*parent = ReadPropParent(GetDlgItem(section, id));
     RedrawNow();
 }
 
+int PropParentCodeToItem(int code) {
+    return code >= 1 && code <= 3 ? code : 0;
+}
+
 }  // namespace
+
+void FillPropParentCombo(HWND list) {
+    constexpr int PARENTS[] = {40290, 75, 40292, 40291};  // by the record's number
+    SendMessage(list, CB_RESETCONTENT, 0, 0);
+    for (int text : PARENTS)
+        SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(LoadResourceCStr(text).Data()));
+}
+
+int ReadPropParent(HWND list) {
+    return PropParentCodeToItem(int(SendMessage(list, CB_GETCURSEL, 0, 0)));
+}
+
+void ShowPropParent(HWND list, int parent) {
+    SendMessage(list, CB_SETCURSEL, PropParentCodeToItem(parent), 0);
+}
 
 void KavMaster::UpdatePropKeySection() {
     const HWND section = keyInfoSections.propKeys;
@@ -53,8 +63,7 @@ void KavMaster::UpdatePropKeySection() {
                          !records.record->layerBelow && MayEditKeyValues(*this);
     const auto show = [&](int list, int parent) {
         EnableControl(section, list, mayEdit);
-        if (prop)
-            SendMessage(GetDlgItem(section, list), CB_SETCURSEL, parent >= 1 && parent <= 3 ? parent : 0, 0);
+        if (prop) ShowPropParent(GetDlgItem(section, list), parent);
     };
     show(PLACE_LIST, prop ? prop->current.posSpace : 0);
     show(ROTATION_LIST, prop ? prop->current.rotSpace : 0);
@@ -73,7 +82,7 @@ LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
         keyInfoSections.propKeys = section;
         SetPageMaster(section, lParam);
         SetDlgFont(section);
-        for (int list : {PLACE_LIST, ROTATION_LIST}) FillList(section, list);
+        for (int list : {PLACE_LIST, ROTATION_LIST}) FillPropParentCombo(GetDlgItem(section, list));
         return 1;
     }
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);

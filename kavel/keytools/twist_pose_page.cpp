@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_pages.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
@@ -153,9 +154,8 @@ void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool
 }
 
 void OpenPage(HWND page) {
-    static const HIMAGELIST images = LoadButtonImages(11, 9, 4, 295, 296);
     SetDlgFont(page);
-    FillPageToolbar(GetDlgItem(page, StepBar), images, STEP_BUTTONS, {11, 9, 16, 18});
+    FillPageToolbar(GetDlgItem(page, StepBar), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
     SetUpWeightSpinner(page, BiasSpinner, BiasEdit);
     ISpinnerControl* twist = GetISpinner(GetDlgItem(page, TwistSpinner));
     twist->SetRange(-180, 180, 0);

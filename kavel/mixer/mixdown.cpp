@@ -9,6 +9,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -49,18 +50,6 @@ class MixdownRest : public RestoreObj {
     WeakReference master;
     std::unique_ptr<SkeletonRecord> kept = std::make_unique<SkeletonRecord>(true, false);
     int isValid;
-};
-
-// The extra tracks of the rig's nodes stay out of the keys.
-class WithoutExtraTracks {
-  public:
-    explicit WithoutExtraTracks(KavMaster& master)
-        : isOn(master.evaluation.extraTrackEnable), former(std::exchange(isOn, 0)) {}
-    ~WithoutExtraTracks() { isOn = former; }
-
-  private:
-    int& isOn;
-    const int former;
 };
 
 }  // namespace

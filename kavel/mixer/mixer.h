@@ -5,8 +5,7 @@
 #include "kavel/engine/posture/source_time.h"
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/trackgroup.h"
-
-class Interval;
+#include "platform/host/base/interval.h"
 
 namespace kavel {
 
@@ -98,11 +97,26 @@ class BaseMixer : public IMixer8 {
     WeightCurve balanceWeightCurve;                          // over global time
     float balancePropagation = 0;
     float balanceLateralRatio = 0.5f;
-    int mixdownValid = 0;  // there is a mixdown to play or copy
-    int dirty = 1;         // transitions and paths are stale
+    int mixdownValid = 0;   // there is a mixdown to play or copy
+    Interval mixdownRange;  // of the mix when it was made
+    int dirty = 1;          // transitions and paths are stale
     int minimized = 0;
     int colour = 0;  // in the editor
     int selected = 0;
+    int weightMode = 0;  // the balance curve is shown
+
+    // In the editor, since its last layout; the copy is from the start of a drag.
+    struct Heights {
+        int rangeBarY = 0;
+        int headerBottom = 0;  // where the first trackgroup begins
+        int balanceRowTop = 0, balanceRowBottom = 0;
+        int mixdownRowTop = 0;
+    };
+    Heights heights, savedHeights;
+    RECT nameRect, expandRect, balanceBoxRect;  // in the left pane
+    Interval range;                             // that the range bar shows
+    RECT rangeBarRect;
+    std::unique_ptr<RowControls> controls;  // of the balance
 
   private:
     void SetOption(int& option, int on);

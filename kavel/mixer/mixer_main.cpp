@@ -4,6 +4,10 @@
 
 namespace kavel {
 
+MixerMain::MixerMain() = default;
+
+MixerMain::~MixerMain() = default;
+
 MixerMain& GetMixerMain() {
     static MixerMain mixer;
     return mixer;

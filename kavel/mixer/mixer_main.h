@@ -2,6 +2,12 @@
 #pragma once
 
 #include <string>
+#include <vector>
+
+#include "kavel/mixer/mixer_main_state.h"
+#include "kavel/mixer/offscreen_buffer.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 
 class AssetEnumCallback;
 class ILoad;
@@ -10,41 +16,132 @@ enum IOResult : int;
 
 namespace kavel {
 
-class BaseMixer;
 class HostObjectAnims;
 class IOProcessor;
 class KavMaster;
 class Mixer;
 
-class MixerMain {
+// The one editor. Its window shows the mixers of the displayed rigs, then those of host objects. What it does
+// to a mix is one undo step.
+class MixerMain : public TimeChangeCallback, public EventUser {
   public:
+    MixerMain();
+    ~MixerMain() override;
+    MixerMain(const MixerMain&) = delete;
+    MixerMain& operator=(const MixerMain&) = delete;
+
     void ResetOptions();  // and reads the settings file, whose lines win
+    void TimeChanged(int t) override;
+    void Notify() override { DeleteSelection(); }  // the Delete key
 
     void PutMixMainRest(int flags);  // undo of what the editor shows
 
-    void UpdateLayout(bool moveChildren);
-    void UpdateToolbar();
-    void UpdateModeMenu();
-    void InvalidateTrackPane();
-    void FitViewToRange();
-    void CloseMixerWindow(bool post);
-    void CloseDialogs(bool post);  // selection, transitions, reservoir
-
-    // Which rigs it shows.
+    // ---- What it shows
+    int NumMixers() const;
+    BaseMixer* GetMixer(int i) const;  // in the window's order
+    int IndexOfMixer(const BaseMixer& mixer) const;
+    template <class Action>
+    void ForEachMixer(Action action) const {
+        for (int i = 0; i < NumMixers(); ++i) action(*GetMixer(i));
+    }
     void AddKavelToDisplay(KavMaster& master);
+    void ShowKavelInMixer(KavMaster& master);  // and lets the rig play its mix
     void RemoveKavelFromDisplay(KavMaster& master);
+    void SyncDisplayedKavels(const std::vector<KavMaster*>& masters);  // those that are left in the scene
     void ClearDisplayedKavs();
     void MarkDisplayedKavels();  // in the rigs, before the scene is saved
     int RenumberDisplayedKavels();
     void ResetSceneMixers(int flag);  // empties the reservoir and the mixers of host objects
 
+    // ---- The window
+    void OpenWindow(HWND parent, KavMaster* master);  // floating
+    HWND CreateInViewport(HWND parent, int x, int y, int width, int height);
+    void CloseMixerWindow(bool post);
+    void CloseDialogs(bool post);  // balance, transitions, reservoir
+    void UpdateLayout(bool moveChildren);
+    void UpdateAtTime();  // the weights that the right pane shows
+    void UpdateWeightButtons();
+    void InvalidateTrackPane();
+    void InvalidateRuler();
+    void InvalidateSidePanes();  // names and weights
+    void SetStatus(const char* first, const char* second);
+
+    // ---- Time and scrolling
+    Interval GetDisplayedInterval(bool includeSelected) const;
+    Interval GetPaddedInterval() const;  // at least as wide as the ruler
+    void SetZoom(float newPixelsPerTick);
+    void BeginZoomAt();
+    void ZoomByWheel(int delta);
+    float ZoomedBy(float zoom, int steps) const;
+    void SetOriginFromScroll();
+    void UpdateHorizontalScroll();
+    void ApplyHorizontalScroll();
+    void ApplyVerticalScroll(int newPosition);
+    void ClampVerticalScroll();
+    void SetVisibleRange(int a, int b);
+    void FitViewToRange();
+    void ZoomExtents();
+    void ZoomToDragRegion();
+    void AutoScroll(POINT point);
+
+    // ---- Painting
+    void PaintTrackPane();
+    void DrawTimeCursor(int x);                      // exclusive-or: twice takes it away
+    void MoveSplitterFeedback(int x, bool isFirst);  // of the drag of the boundary between two panes
+
+    // ---- Mouse, for the left pane and the track pane
+    unsigned MakeMouseState(WPARAM keys, LPARAM position, POINT& point) const;  // MouseFlag
+    void SetTrackPaneCursor(int tool, bool live);
+    void UpdateDragTarget(POINT point, DragKind kind);
+    int SelectHitItem(int action);
+    void MoveSelectedMixers();
+    bool MoveSelectedTrackgroups();
+
+    // ---- Selection
+    void DeselectMixers();
+    void DeselectTrackgroups();
+    void DeselectTracks();
+    void SyncSelectionCombo();
+    void DeleteSelection();
+
+    // ---- Commands of menus, toolbars and dialogs
+    bool HandleCommand(int command);  // false: unknown
+    void SelectTool(int button);
+    void UpdateToolbar();
+    void UpdateMenuChecks();
+    void UpdateModeMenu();
+    void UpdateMenuEnabling();  // mixers
+    void EnableTrackgroupMenu();
+    void ShowOptionsDialog();
+    void HandleSelectionCombo(int notification);
+    void StoreSelectionUnder(const char* name);
+    void UpdateBalanceDialog();
+    void CloseBalanceDialog(bool post);
+    void UpdateTransitionEditors(bool rebuild);
+
     void ShowMissingMotionFiles(BaseMixer& mixer);  // the user may say where they are
 
     // Objects that came with a clip's file join the scene.
     void MergeHostObjectsFromMotionFile(KavMaster& master, const HostObjectAnims& source);
+
+    MixerWindows windows;
+    MixerView view;
+    EditorTools tools;
+    EditorHit hit;
+    EditorDrag drag;
+    std::vector<KavMaster*> displayedKavs;
+    bool selectionChanged = true;  // the named selections don't know yet
+    bool busy = false;             // a long command runs
+    bool mixdownMenuOpen = false;  // commands mean the mixer under the cursor
+    OffscreenBuffer rulerBuffer, trackPaneBuffer, leftPaneBuffer, rightPaneBuffer;
 };
 
 MixerMain& GetMixerMain();  // made on first use
+
+// Dialog procedures of the panes. The editor is their parameter, then the window's user value.
+LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
+LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
+LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
 
 void RegisterKavelWithMixer(KavMaster& master);
 

@@ -4,12 +4,17 @@
 
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/mixer/clip.h"
+#include "kavel/mixer/row_controls.h"
 
 namespace kavel {
 
 constexpr int kTransitionTrack = 1, kLayerTrack = 2;
 
-using ClipRow = std::vector<std::unique_ptr<MXclip>>;  // by start; clips may touch, but not overlap
+// Clips by start; they may touch, but not overlap.
+struct ClipRow : std::vector<std::unique_ptr<MXclip>> {
+    RECT rect;  // in the editor's track pane
+    RECT savedRect;
+};
 
 bool InsertInOrder(ClipRow& row, std::unique_ptr<MXclip>& clip);  // false: no room there
 void SortByStart(ClipRow& row);
@@ -97,6 +102,11 @@ class MXtrack : public IMXtrack8 {
     WeightCurve weightCurve;  // over global time
     int selected = 0;
     int weightMode = 0;  // weights are shown in place of the clips
+
+    // In the editor, since its last layout; the copies are from the start of a drag.
+    RECT rowRect, savedRowRect;  // in the track pane
+    RECT muteRect, soloRect;     // in the left pane
+    std::unique_ptr<RowControls> controls;
 
   private:
     bool CanOptimize(const TransitionSearchSettings& settings);

@@ -49,6 +49,16 @@ class MXtrackgroup : public IMXtrackgroup8 {
     std::string name;  // at most 255 bytes
     int minimized = 0;
     int selected = 0;
+
+    // In the editor, since its last layout; the copy is from the start of a drag.
+    struct Heights {
+        int separatorY = 0;  // the lower one, where the next trackgroup begins
+        int rangeBarY = 0;
+    };
+    Heights heights, savedHeights;
+    RECT nameRect, expandRect;  // in the left pane
+    Interval range;             // that the range bar shows
+    RECT rangeBarRect;
 };
 
 }  // namespace kavel

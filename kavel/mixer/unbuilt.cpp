@@ -104,6 +104,14 @@ void MixerMain::UpdateModeMenu() {
     Unbuilt("MixerMain::UpdateModeMenu");
 }
 
+void MixerMain::TimeChanged(int) {
+    Unbuilt("MixerMain::TimeChanged");
+}
+
+void MixerMain::DeleteSelection() {
+    Unbuilt("MixerMain::DeleteSelection");
+}
+
 void LoadMixWithDialog(KavMaster&) {
     Unbuilt("LoadMixWithDialog");
 }

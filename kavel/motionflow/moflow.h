@@ -16,8 +16,10 @@
 #include "platform/windows/handles.h"
 
 class AssetEnumCallback;
+class Box3;
 class ILoad;
 class ISave;
+class ViewExp;
 struct Point3;
 
 namespace kavel {
@@ -154,6 +156,10 @@ class MoFlow : public IMoFlow {
     std::vector<bool> CountScriptsUsingSelection();  // a mark for each script
     int ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int ask);
     void DeleteAffectedScripts(const std::vector<bool>& marked, int refresh);
+    Script* PickScript(HWND owner);  // by the user; null when he takes none
+    // Whether it fits between its clips' ends and their other transitions. ask: the user may take it all the
+    // same.
+    int ValidateTransition(const Transition& transition, bool ask);
     // Where the active script begins; what the rig shows follows. Radians, right-handed about z.
     void MoveScriptStart(const Point3& delta);
     void TurnScriptStart(float angle);
@@ -195,7 +201,10 @@ class MoFlow : public IMoFlow {
     void UpdateGraphTitleAfterRename();
     void DropClipboardOfSelectedClips();
     void CloseEditorWindows(bool post);
+    // In the viewports: the postures that the edited transition blends.
     void UpdateGhosts(int t);
+    int DrawTransitionGhosts(int t, ViewExp* view);
+    void GetTransitionGhostBounds(Box3& box);
     void ScrollScriptListToTime(int t);
     int UpdateDeleteKeyState();  // 1 the flow wants the Delete key from now on, 2 no longer, 0 as it is
     void DeleteGraphSelection();

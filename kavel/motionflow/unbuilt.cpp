@@ -82,6 +82,25 @@ void MoFlow::UpdateGhosts(int) {
     Unbuilt("MoFlow::UpdateGhosts");
 }
 
+int MoFlow::DrawTransitionGhosts(int, ViewExp*) {
+    Unbuilt("MoFlow::DrawTransitionGhosts");
+    return 0;
+}
+
+void MoFlow::GetTransitionGhostBounds(Box3&) {
+    Unbuilt("MoFlow::GetTransitionGhostBounds");
+}
+
+Script* MoFlow::PickScript(HWND) {
+    Unbuilt("MoFlow::PickScript");
+    return nullptr;
+}
+
+int MoFlow::ValidateTransition(const Transition&, bool) {
+    Unbuilt("MoFlow::ValidateTransition");
+    return 1;
+}
+
 void MoFlow::ScrollScriptListToTime(int) {
     Unbuilt("MoFlow::ScrollScriptListToTime");
 }

@@ -38,6 +38,7 @@ void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton>
         const int enabled = button.firstImage, disabled = enabled + 1;
         toolbar->AddButton(button.kind, button.id, enabled, enabled, disabled, disabled, size.imageWidth, size.imageHeight,
                            size.width, size.height);
+        if (!button.tooltip) continue;
         ICustButton* added = toolbar->Button(button.id);
         added->SetTooltip(LoadResourceCStr(button.tooltip).Data());
         ReleaseICustButton(added);
@@ -51,6 +52,15 @@ void SetUpWeightSpinner(HWND page, int id, int edit) {
     spinner->SetRange(0, 1, 0);
     spinner->SetStep(0.01f);
     spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_FLOAT);
+    ReleaseISpinner(spinner);
+}
+
+void SetUpPositiveSpinner(HWND page, int id, int edit, double most, float step) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
+    if (!spinner) return;
+    spinner->SetRange(0, most, 0);
+    spinner->SetStep(step);
+    spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_POSITIVE_FLOAT);
     ReleaseISpinner(spinner);
 }
 

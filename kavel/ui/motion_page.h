@@ -21,7 +21,7 @@ struct PageButton {
     int id;
     int kind;        // of buttons.h
     int firstImage;  // the next one is for the disabled button
-    int tooltip;     // a text's number
+    int tooltip;     // a text's number; 0: none
     bool startsGroup = false;
 };
 
@@ -35,6 +35,8 @@ void FillPageToolbar(HWND toolbar, HIMAGELIST images, std::span<const PageButton
 
 // A spinner for values from 0 to 1, and its edit field.
 void SetUpWeightSpinner(HWND page, int spinner, int edit);
+// The same for values from 0 up. What the control shows may lie beyond.
+void SetUpPositiveSpinner(HWND page, int spinner, int edit, double most, float step);
 
 // Images with masks, from two strips of the resource library.
 HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks);

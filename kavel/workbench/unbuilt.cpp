@@ -4,7 +4,6 @@
 #include "kavel/workbench/curve_actions.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/workbench_rigs.h"
-#include "kavel/workbench/workbench_settings.h"
 #include "kavel/workbench/workbench_window.h"
 
 namespace kavel {
@@ -29,7 +28,7 @@ void QuatTime::SetKeysAtSamples(KavSlaveControl&, INode*, const BitArray&) {
     Unbuilt("QuatTime::SetKeysAtSamples");
 }
 
-void PosTime::SampleRange(KavSlaveControl&, INode*, Interval&, int, int) {
+void PosTime::SampleRange(KavSlaveControl&, INode*, Interval&, int, int, bool) {
     Unbuilt("PosTime::SampleRange");
 }
 
@@ -51,21 +50,17 @@ ActionTable* CurveActionTable() {
     return nullptr;
 }
 
+int ExecuteCurveAction(int) {
+    Unbuilt("ExecuteCurveAction");
+    return 0;
+}
+
 void AddRigToWorkbench(KavMaster&, bool) {
     Unbuilt("AddRigToWorkbench");
 }
 
 void RefreshWorkbenchCurves() {
     Unbuilt("RefreshWorkbenchCurves");
-}
-
-void WriteWorkbenchSettings(IOProcessor&) {
-    Unbuilt("WriteWorkbenchSettings");
-}
-
-bool ReadWorkbenchSetting(const std::string&, const std::string&) {
-    Unbuilt("ReadWorkbenchSetting");
-    return false;
 }
 
 void OpenWorkbenchWindow() {

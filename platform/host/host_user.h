@@ -18,6 +18,11 @@ struct Point3;
 struct IPoint2;
 struct AnimationFileChoice;
 
+struct CurvePoint {
+    int t;
+    float value;
+};
+
 class HostUser {
   public:
     // Panels and viewports.
@@ -39,8 +44,15 @@ class HostUser {
     static bool RunAction(uint32_t table, int id);
     static int ClickTrack(Control* track, int t, int flags);  // selects keys
     static void DragKeys(Control* track, std::vector<int> shifts, bool clone = false, bool accept = true);
-    static void DragValues(Control* track, std::vector<float> deltas, bool accept = true);
     static bool OpenTrackParams(Control* track);
+
+    // On a track's curve. Who clicks takes what lies there; the rest acts on the selected keys.
+    static int ClickCurve(Control* track, CurvePoint at, int flags);
+    static void DragValues(Control* track, std::vector<float> deltas, bool accept = true);
+    static void ScaleValues(Control* track, float origin, std::vector<float> scales, bool accept = true);
+    static bool DragTangent(Control* track, CurvePoint handle, std::vector<CurvePoint> to, bool accept = true);
+    // Numbers, or formulas over n, the present frame or value. An empty field stays as it is.
+    static bool TypeKey(Control* track, std::string frame, std::string value);
     static bool SaveTrackPicture(Control* track, Interval range, bool curves, std::string path);
 
     // Answers prepared before the call that blocks; each serves the next dialog of its kind.

@@ -43,7 +43,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     int timesEdited = 0;            // the part's keys were re-timed through this link
     int clonePending = 0;           // cloned keys wait to be placed
     std::vector<KeyClone> clones;
-    int dragStates[3] = {0, 0, 0};  // the second and third are cleared when a drag begins
+    int valuesEdited = 0;           // the part's keys were changed on its curve
     int flagKeyAux = 0;
     int flaggedKey = 0;
     int stateWord = 0;

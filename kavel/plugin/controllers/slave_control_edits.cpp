@@ -42,7 +42,6 @@ void KavSlaveControl::SetValue(int t, void* value, int commit, int method) {
 }
 
 void KavSlaveControl::MouseCycleStarted(int t) {
-    dragStates[1] = dragStates[2] = 0;
     if (!master) return;
     master->MouseCycleStarted(t);
     const SkeletonRecord* record = master->records.record;

@@ -186,7 +186,7 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     if (flags & ADD_SELECT_ONLY) {
         keys.track->SetSelection(BitArray());
         keys.track->ClearLinkTrackSelection(keys.linkTrack);
-        curveHandler->DeselectAllCurveKeys();
+        curveHandler->ClearCurveKeySelection();
         SelectKey(KeyIndex(t), true);
     }
     TellKeysEdited(*this, {t, t});

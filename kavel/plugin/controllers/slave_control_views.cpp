@@ -1,6 +1,7 @@
 // How a node of the rig shows in the track view, as curves and in the viewports.
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -60,6 +61,11 @@ int KavSlaveControl::HideFromTrackBar() {
 int KavSlaveControl::TrackParamsKind() {
     constexpr int WHOLE_TRACK = 2;
     return WHOLE_TRACK;
+}
+
+void KavSlaveControl::EditTrackParams(int, ParamDimension*, const char* name, HWND window, IObjParam* host,
+                                      unsigned) {
+    TVKeyInfo::Open(*this, name, window, host);
 }
 
 unsigned KavSlaveControl::GetLinkTrackMask() {

@@ -1,11 +1,11 @@
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "kavel/curves/track_queries.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -50,25 +50,6 @@ BitArray CollectCollapseFrames(Interval& range, KavSlaveControl& owner, Control&
     return between;
 }
 
-// Keys are written without the extra tracks, which would count twice.
-class WithoutExtraTracks {
-  public:
-    explicit WithoutExtraTracks(KavMaster& master)
-        : master(master), before(std::exchange(master.evaluation.extraTrackEnable, 0)) {
-        master.evaluation.evalValid = 0;
-    }
-    ~WithoutExtraTracks() {
-        master.evaluation.extraTrackEnable = before;
-        master.evaluation.evalValid = 0;
-    }
-    WithoutExtraTracks(const WithoutExtraTracks&) = delete;
-    WithoutExtraTracks& operator=(const WithoutExtraTracks&) = delete;
-
-  private:
-    KavMaster& master;
-    int before;
-};
-
 // sample: fills the samples for a range. switchOff: of the track that is collapsed.
 template <class Samples, class Sample, class SwitchOff>
 void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INode* reference, Interval range,
@@ -112,7 +93,7 @@ void KavelSubAnims::CollapseRotation(const Interval& range) {
     if (!node) return;
     INode* parent = node->Parent();
     const auto sample = [parent](QuatTime& samples, KavSlaveControl& track, Interval& over) {
-        samples.SampleRange(track, parent, over, 0, 1, false);
+        samples.SampleRange(track, parent, over, 0, 1, true);
     };
     Collapse<QuatTime>(*this, rotationTrack, *owner, parent, range, sample, [this] { SetRotSubAnimParam(false); });
 }
@@ -122,7 +103,7 @@ void KavelSubAnims::CollapsePosition(const Interval& range) {
     if (!owner || !owner->GetNode()) return;
     INode* root = GetCOREInterface()->Root();
     const auto sample = [root](PosTime& samples, KavSlaveControl& track, Interval& over) {
-        samples.SampleRange(track, root, over, 0, 1);
+        samples.SampleRange(track, root, over, 0, 1, true);
     };
     Collapse<PosTime>(*this, positionTrack, *owner, root, range, sample, [this] { SetPosSubAnimParam(false); });
 }

@@ -82,7 +82,7 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         anyMoved = true;
         keys.SetTime(*key, time);
         if (keys.track->separateTracks)
-            curve.SetCurveKeyTime(former, time);
+            curve.OnKeysMoved(former, time);
         else
             master.ForwardCurveKeyTimes(control.part, former, time);
     }
@@ -217,7 +217,7 @@ void KavSlaveControl::MapKeys(TimeMap* map, unsigned flags) {
 }
 
 void KavSlaveControl::ForgetRetimedKeys() {
-    timesEdited = dragStates[0] = 0;
+    timesEdited = valuesEdited = 0;
     if (!std::exchange(clonePending, 0)) return;
     clones.clear();
     if (const NodeKeys keys(*this); keys) keys.track->clonePending = 0;

@@ -83,8 +83,7 @@ void KavMaster::SetCurveKeySelection(int part, int t, int mode) {
     constexpr int WHOLE_CURVE = 100;
     ForCurvesOfPart(*this, part, [&](TVCurveHandler& curves) {
         if (mode == WHOLE_CURVE) {
-            curves.SelectAllCurveKeys();
-            curves.DeselectAllCurveKeys();
+            curves.ClearCurveKeySelection();
         } else if (mode) {
             curves.SelectCurveKey(t);
         } else {
@@ -101,7 +100,7 @@ void KavMaster::PropagateCurveKeySelection(int part, int t, int operation) {
 void KavMaster::ForwardCurveKeyTimes(int part, int a, int b) {
     for (int shown : {part, PartnerOf(part)}) {
         if (shown < 0) continue;
-        ForCurvesOfPart(*this, shown, [&](TVCurveHandler& curves) { curves.SetCurveKeyTime(a, b); });
+        ForCurvesOfPart(*this, shown, [&](TVCurveHandler& curves) { curves.OnKeysMoved(a, b); });
     }
 }
 

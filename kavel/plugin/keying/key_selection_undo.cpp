@@ -38,7 +38,7 @@ KeySelSave::Selection KeySelSave::Read(KavSlaveControl& control) {
 void KeySelSave::Write(KavSlaveControl& control, const Selection& selection) {
     const NodeKeys keys(control);
     if (!keys) return;
-    control.curveHandler->DeselectAllCurveKeys();
+    control.curveHandler->ClearCurveKeySelection();
     const size_t count = std::min(selection.size(), keys.track->keys.size());
     for (size_t i = 0; i < count; ++i) {
         Key& key = keys.track->keys[i];

@@ -91,8 +91,8 @@ bool CollectRetimedParts(KavMaster& master, RetimedParts& retimed) {
     bool allValid = true;
     ForEachLink(master, [&](int part, int link) {
         KavSlaveControl* control = GetTrackControl(master, part, link);
-        if (!allValid || !control || !(control->timesEdited || control->dragStates[0])) return;
-        control->timesEdited = control->dragStates[0] = 0;
+        if (!allValid || !control || !(control->timesEdited || control->valuesEdited)) return;
+        control->timesEdited = control->valuesEdited = 0;
         KeyTrack* track = GetPartKeyTrack(record, part);
         if (!track) return;
         retimed.Add(part);

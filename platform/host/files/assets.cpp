@@ -89,14 +89,16 @@ const char* AssetUser::FileName() const {
 
 bool AssetUser::FullPath(std::string& path) const {
     if (!asset) return false;
-    std::string name = IPathConfigMgr::Get().Normalise(asset->fileName);
+    const std::string name = IPathConfigMgr::Get().Normalise(asset->fileName);
+    std::vector<std::string> folders;
+    if (!SceneFolder().empty()) folders.push_back(SceneFolder());
+    folders.push_back(GetCOREInterface()->Folder(Interface::FOLDER_CLIPS));
     std::vector<std::string> places;
-    if (name[0] == '/') {
-        places = {name};
-    } else {
-        if (!SceneFolder().empty()) places.push_back(SceneFolder() + "/" + name);
-        places.push_back(GetCOREInterface()->Folder(Interface::FOLDER_CLIPS) + "/" + name);
-    }
+    if (name[0] == '/') places.push_back(name);
+    // What was moved lies in one of the folders by itself.
+    for (const std::string& sought : {name, name.substr(name.rfind('/') + 1)})
+        for (const std::string& folder : folders)
+            if (!sought.empty() && sought[0] != '/') places.push_back(folder + "/" + sought);
     for (const std::string& place : places) {
         if (!DoesFileExist(place.c_str())) continue;
         path = place;

@@ -12,8 +12,8 @@
 #include "platform/host/edit/drag.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
-#include "platform/host/panels/look.h"
-#include "platform/windows/drawing.h"
+#include "platform/host/track_view/canvas.h"
+#include "platform/host/track_view/curve_editor.h"
 #include "platform/windows/window.h"
 
 namespace {
@@ -21,8 +21,6 @@ namespace {
 constexpr int PIXELS_PER_FRAME = 12;
 constexpr int CLICK_SIZE = 5;  // pixels on each side of a click
 constexpr int PICTURE_WIDTH = 800;
-constexpr int CURVES_HEIGHT = 300;
-constexpr int MARGIN = 20;
 
 class SameValue : public ParamDimension {
   public:
@@ -41,41 +39,6 @@ class Shift : public TimeMap {
 };
 
 int PlaceOf(int t, float zoom) { return int(std::floor(double(t) * zoom + 0.5)); }
-
-// A bitmap in memory to paint on.
-class Canvas {
-  public:
-    Canvas(int width, int height) : area{0, 0, width, height} {
-        HWND window = GetCOREInterface()->MainWindow();
-        HDC screen = GetDC(window);
-        dc = CreateCompatibleDC(screen);
-        bitmap = CreateCompatibleBitmap(screen, width, height);
-        ReleaseDC(window, screen);
-        SelectObject(dc, bitmap);
-        FillRect(dc, &area, GetColorManager()->Brush(COLOUR_PANEL));
-    }
-    ~Canvas() {
-        DeleteDC(dc);
-        DeleteObject(bitmap);
-    }
-    Canvas(const Canvas&) = delete;
-    Canvas& operator=(const Canvas&) = delete;
-
-    bool Save(const std::string& path) const {
-        Picture* picture = BitmapPicture(bitmap);
-        if (!picture) return false;
-        std::vector<unsigned char> bytes;
-        bytes.reserve(picture->pixels.size() * 3);
-        for (COLORREF pixel : picture->pixels) {
-            for (int channel : {GetRValue(pixel), GetGValue(pixel), GetBValue(pixel)}) bytes.push_back(channel);
-        }
-        return WritePng(path, picture->width, picture->height, 3, bytes.data());
-    }
-
-    RECT area;
-    HDC dc;
-    HBITMAP bitmap;
-};
 
 }  // namespace
 
@@ -127,19 +90,6 @@ void HostUser::DragKeys(Control* track, std::vector<int> shifts, bool clone, boo
     ProcessMessages();
 }
 
-void HostUser::DragValues(Control* track, std::vector<float> deltas, bool accept) {
-    if (!track) return;
-    {
-        MouseEdit drag("Move Key Values");
-        drag.Start({track});
-        for (float delta : deltas) {
-            drag.Step([&] { track->MoveValues(PlainDimension(), delta, 0); });
-        }
-        accept ? drag.Accept() : drag.Abort();
-    }
-    ProcessMessages();
-}
-
 bool HostUser::OpenTrackParams(Control* track) {
     constexpr int WHOLE_TRACK = 2;
     if (!track || track->TrackParamsKind() != WHOLE_TRACK) return false;
@@ -157,20 +107,12 @@ bool HostUser::OpenTrackParams(Control* track) {
 bool HostUser::SaveTrackPicture(Control* track, Interval range, bool curves, std::string path) {
     if (!track || range.IsEmpty()) return false;
     PluginCall call;
-    float zoom = float(double(PICTURE_WIDTH - 2 * MARGIN) / double(std::max<int64_t>(range.Length(), 1)));
-    int scroll = PlaceOf(range.Start(), zoom) - MARGIN;
+    if (curves) return SaveCurvePicture(*track, range, path);
     constexpr unsigned SHOW_SELECTION = 1;
-    if (!curves) {
-        Canvas canvas(PICTURE_WIDTH, track->RowLines() * TRACK_LINE_HEIGHT);
-        track->PaintTrack(PlainDimension(), canvas.dc, canvas.area, canvas.area, zoom, scroll, SHOW_SELECTION);
-        return canvas.Save(path);
-    }
-    float low = 0, high = 0;
-    if (!track->GetFCurveExtents(PlainDimension(), low, high, 0)) return false;
-    float valueZoom = (CURVES_HEIGHT - 2 * MARGIN) / std::max(high - low, 0.001f);
-    int valueScroll = MARGIN - int(std::floor(low * valueZoom + 0.5f));
-    Canvas canvas(PICTURE_WIDTH, CURVES_HEIGHT);
-    track->PaintFCurves(PlainDimension(), canvas.dc, canvas.area, canvas.area, zoom, scroll, valueZoom, valueScroll,
-                        CurveRequests::VALUE_LABELS | CurveRequests::TANGENTS_OF_SELECTED);
+    constexpr int MARGIN = 20;
+    const float zoom = float(double(PICTURE_WIDTH - 2 * MARGIN) / double(std::max<int64_t>(range.Length(), 1)));
+    Canvas canvas(PICTURE_WIDTH, track->RowLines() * TRACK_LINE_HEIGHT);
+    track->PaintTrack(PlainDimension(), canvas.dc, canvas.area, canvas.area, zoom, PlaceOf(range.Start(), zoom) - MARGIN,
+                      SHOW_SELECTION);
     return canvas.Save(path);
 }

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <iterator>
 #include <sstream>
+#include <utility>
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/figure/display_options.h"
@@ -16,6 +17,8 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/workbench_settings.h"
 #include "tests/fixtures/host_test.h"
 
 namespace kavel {
@@ -38,7 +41,9 @@ const std::string kDefaults =
     "MXR_ShowGlobal=1\nMXR_ShowClipNames=1\nMXR_ShowClipScale=0\nMXR_ShowTransStart=1\n"
     "MXR_ShowTransEnd=0\nMXR_ShowBalance=1\nMXR_MaxKneeAngle=2.900000\nMXR_ContinuityRange=6\n"
     "MXR_FilterHyperExtLegs=1\nMXR_KeyPerFrame=0\nMXR_PreserveIK=1\nMXR_ShowMixdownOpts=1\n"
-    "MXR_ShowAutoFixClipMapsDlg=1\nMXR_AutoFixClipMaps=1\n";
+    "MXR_ShowAutoFixClipMapsDlg=1\nMXR_AutoFixClipMaps=1\n"
+    "AWB_ShowBadKeyReduceDlg=1\nAWB_CreateAllCurvesOnOpen=1\nAWB_LimitCurvesToAnimRange=0\n"
+    "AWB_StepSizeFraction=2\n";
 
 class SettingsFile : public HostTest {
   protected:
@@ -68,7 +73,8 @@ TEST_F(SettingsFile, KeepsEverySettingInEveryLocale) {
     std::istringstream lines(kDefaults);
     for (std::string line; std::getline(lines, line);) {
         const std::string key = line.substr(0, line.find('='));
-        const bool isFixed = key == "IniVersionNumber" || key == "FigureFile" || key == "MessageBoxesStatus";
+        const bool isFixed = key == "IniVersionNumber" || key == "FigureFile" || key == "MessageBoxesStatus" ||
+                             key == "AWB_StepSizeFraction";
         const std::string decimals = line.find('.') != std::string::npos ? ".250000" : "";
         if (key == "XRefMergeTransformSwitch")
             text +=
@@ -119,6 +125,13 @@ TEST_F(SettingsFile, TakesWhatUsersMakeOfIt) {
     EXPECT_EQ(displayOptions.AfterTraj, 10000);
     EXPECT_EQ(displayOptions.BeforeTraj, 0);
     EXPECT_EQ(ikKeyDefaults.FreeTension, 12.5f) << "the last line needs no end";
+
+    // Samples per frame divide it evenly.
+    for (const auto& [typed, taken] : {std::pair{"6", 4}, {"0", 1}, {"3", 2}, {"100", 8}, {" 8 or so", 8}}) {
+        Load(std::string("AWB_DrawWhileMoving=0\nawb_stepsizefraction=") + typed + "\n");
+        EXPECT_EQ(workbenchSettings.AWB_StepSizeFraction, taken) << typed;
+    }
+    EXPECT_TRUE(curveDisplay.drawDuringMove);
 
     Load("MessageBoxesStatus=" + std::string(40, 'y') + "\n");
     EXPECT_EQ(filedSettings.MessageBoxesStatus, std::string(31, 'y'));

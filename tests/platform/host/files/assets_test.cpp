@@ -39,6 +39,17 @@ TEST(Assets, FullPathNeedsAFileThatExists) {
     EXPECT_FALSE(IAssetManager::Get().AssetFor("no such clip.kav").FullPath(found));
 }
 
+TEST(Assets, FullPathFindsAFileThatWasMovedToTheClips) {
+    const std::string path = GetCOREInterface()->Folder(Interface::FOLDER_CLIPS) + "/moved clip.kav";
+    std::fclose(OpenFile(path.c_str(), "wb"));
+    for (const char* former : {"/no/such/folder/moved clip.kav", "folder/moved clip.kav"}) {
+        std::string found;
+        EXPECT_TRUE(IAssetManager::Get().AssetFor(former).FullPath(found)) << former;
+        EXPECT_EQ(found, path);
+    }
+    RemoveFile(path.c_str());
+}
+
 TEST(Folders, SplitFilenameTakesBothSeparators) {
     struct Case {
         const char *path, *folder, *name, *extension;

@@ -1,0 +1,230 @@
+#include "kavel/curves/curve_handler.h"
+
+#include <utility>
+
+#include "kavel/curves/base_curve.h"
+#include "kavel/curves/curve_factory.h"
+#include "kavel/curves/curve_texts.h"
+#include "kavel/curves/curve_undo.h"
+#include "kavel/curves/ghost_curves.h"
+#include "kavel/curves/shown_values.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/notification_state.h"
+#include "kavel/workbench/curve_display.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int DRAWN = 1;
+
+bool IsCentreOfMassTrack(int part) {
+    return part == part::Turn || IsComPositionPart(part);
+}
+
+}  // namespace
+
+TVCurveHandler::TVCurveHandler(KavSlaveControl* controller) {
+    RestoreReference(0, controller);  // no undo record: it belongs to the controller from the start
+}
+
+TVCurveHandler::~TVCurveHandler() {
+    DeleteAllRefsFromMe();
+    if (undoRecord) undoRecord->EndHold();
+}
+
+// ---- The curve.
+
+bool TVCurveHandler::IsCurveValidForMode() const {
+    return curve && controller && shown.curveKind == curveDisplay.curveKind &&
+           shown.isEuler == IsEulerCurveTrack(*controller);
+}
+
+void TVCurveHandler::EnsureCurve() {
+    if (!controller || IsCurveValidForMode()) return;
+    curve.reset();
+    DeleteGhostCurve();
+    CreateCurve(*controller);
+}
+
+void TVCurveHandler::SetCurve(std::unique_ptr<TVBaseCurve> made) {
+    DeleteGhostCurve();
+    curve = std::move(made);
+    if (!curve || !controller) return;
+    shown = {curveDisplay.curveKind, IsEulerCurveTrack(*controller)};
+    state = SAMPLES_STALE;
+    changedTimes.clear();
+    TellChanged(controller);
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void TVCurveHandler::RefreshCurveLabel() {
+    if (curve && curve->GetCurveType() == POSITION_CURVE) curve->BuildLabel();
+}
+
+bool TVCurveHandler::HasPendingEdit() const {
+    return curve && curve->HasPendingEdit();
+}
+
+void TVCurveHandler::SetAnalysisResult(std::shared_ptr<OurBaseAnalysis> result) {
+    analysisResult = std::move(result);
+    TellChanged(controller);
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+// ---- References.
+
+INode* TVCurveHandler::GetReferenceNode(CurveReference kind) const {
+    INode* root = GetCOREInterface()->Root();
+    KavMaster* master = controller ? controller->master : nullptr;
+    if (!master) return root;
+    INode *node = controller->GetNode(), *rigRoot = master->GetNode(part::Horizontal, 0);
+    const bool isPosition = kind == CurveReference::Position;
+    INode* reference = nullptr;
+    if (isPosition && posRefMode == POSITION_FROM_NODE) {
+        reference = static_cast<INode*>(posRefNode.Get());
+    } else if (isPosition && posRefMode == POSITION_FROM_RIG_ROOT) {
+        reference = IsCentreOfMassTrack(controller->part) ? nullptr : rigRoot;
+    } else if (!isPosition && rotRefMode == ROTATION_FROM_NODE) {
+        reference = static_cast<INode*>(rotRefNode.Get());
+    } else if (!isPosition && rotRefMode == ROTATION_FROM_RIG_ROOT) {
+        reference = rigRoot;
+    } else if (!isPosition && node) {
+        const bool isArmRoot = controller->link == 0 && IsLimbPartId(controller->part) &&
+                               IsArmGroupPartId(controller->part);
+        reference = isArmRoot ? master->GetRotParentNode(controller->part, controller->link) : node->Parent();
+    }
+    return reference && reference != node ? reference : root;
+}
+
+void TVCurveHandler::SetReferenceSpace(CurveReference kind, int mode, INode* node) {
+    const bool isPosition = kind == CurveReference::Position;
+    int& storedMode = isPosition ? posRefMode : rotRefMode;
+    WeakReference& storedNode = isPosition ? posRefNode : rotRefNode;
+    if (storedMode == mode && storedNode.Get() == node) return;
+    storedMode = mode;
+    storedNode = node ? WeakReference(node) : WeakReference();
+    if (!curve) return;
+    curve->RebuildSamples();
+    DeleteGhostCurve();
+}
+
+// ---- What the controller tells and asks.
+
+void TVCurveHandler::SelectCurveKey(int t, int code) {
+    if (curve) curve->SelectKey(t, code);
+}
+
+void TVCurveHandler::DeselectCurveKey(int t, int code) {
+    if (curve) curve->DeselectKey(t, code);
+}
+
+bool TVCurveHandler::IsCurveKeySelected(int t, int code) const {
+    return curve && curve->IsKeySelected(t, code);
+}
+
+void TVCurveHandler::ClearCurveKeySelection() {
+    if (curve) curve->ClearKeySelection();
+}
+
+void TVCurveHandler::ClearRangeHandles() {
+    if (curve) curve->ClearRangeHandles();
+}
+
+bool TVCurveHandler::IsRangeHandleSelected() const {
+    return curve && curve->IsRangeHandleSelected();
+}
+
+void TVCurveHandler::MapKeys(TimeMap& map, unsigned flags) {
+    if (curve) curve->MapKeys(map, flags);
+}
+
+void TVCurveHandler::SnapshotKeyValues() {
+    if (curve) curve->SnapshotKeyValues();
+}
+
+int TVCurveHandler::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
+                                 float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+    EnsureCurve();
+    const CurveView view{dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll};
+    bool isDrawn = true;
+    if (curve) {
+        if (ghost) isDrawn = ghost->Draw(view, dc);
+        // A paint may ask for the samples of the whole rig, and so replace this very curve.
+        isDrawn = curve->Paint(view, dc, paint, flags) && isDrawn;
+        constexpr int LABEL_X = 15, LABEL_Y = 20;
+        if (curve && !curve->label.empty() && !IsMultiTrackSelection())
+            DrawCurveLabelText(dc, graph.left + LABEL_X, graph.top + LABEL_Y, curve->label.c_str());
+    }
+    return isDrawn ? DRAWN : 0;
+}
+
+int TVCurveHandler::GetFCurveExtents(ParamDimension*, float& low, float& high, unsigned) {
+    EnsureCurve();
+    return curve ? curve->GetExtents(low, high) : 0;
+}
+
+int TVCurveHandler::HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph,
+                              float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+    const CurveView view{dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll};
+    return curve ? curve->HitTest(view, hits, hit, flags) : CurveRequests::HIT_NO_CURVE;
+}
+
+void TVCurveHandler::MoveValues(ParamDimension* dimension, float delta, unsigned flags) {
+    if (!curve) return;
+    curve->MoveValues(dimension, delta, flags);
+    DeleteGhostCurve();
+}
+
+void TVCurveHandler::ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) {
+    if (!curve) return;
+    curve->ScaleValues(dimension, origin, scale, flags);
+    DeleteGhostCurve();
+}
+
+void TVCurveHandler::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom,
+                                    int timeScroll, float valueZoom, int valueScroll, int dx, int dy,
+                                    unsigned flags) {
+    if (curve)
+        curve->AdjustTangents(hit, {dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll}, dx, dy, flags);
+}
+
+void TVCurveHandler::MouseCycleCompleted(int t) {
+    if (curve) curve->MouseCycleCompleted(t);
+}
+
+int TVCurveHandler::GetSelKeyValue(int t, float& value) {
+    return curve ? curve->GetSelKeyValue(t, value) : 0;
+}
+
+void TVCurveHandler::SetSelKeyValue(int t, float value, unsigned flags) {
+    if (curve) curve->SetSelKeyValue(t, value, flags);
+}
+
+int TVCurveHandler::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
+                                       unsigned flags) {
+    return curve ? curve->SetSelKeyValueExpr(dimension, time, value, flags) : CurveRequests::EXPRESSION_NO_KEY;
+}
+
+// ---- The controller as a reference.
+
+ReferenceTarget* TVCurveHandler::GetReference(int i) {
+    return i == 0 ? controller : nullptr;
+}
+
+void TVCurveHandler::SetReference(int i, ReferenceTarget* target) {
+    if (i == 0) controller = static_cast<KavSlaveControl*>(target);
+}
+
+int TVCurveHandler::NotifyRefChanged(Interval, ReferenceTarget*, unsigned part, int message) {
+    if (message == MESSAGE_CHANGED && part == PART_VALUE && !suspendNotify && !notificationState.notifying) {
+        if (controller && controller->master && controller->master->GetNode(part::Horizontal, 0)) Invalidate();
+    }
+    return REFERENCE_SUCCEEDED;
+}
+
+}  // namespace kavel

@@ -1,0 +1,77 @@
+#include "kavel/curves/rotation_curve.h"
+
+#include "kavel/curves/curve_angles.h"
+#include "kavel/curves/curve_edits.h"
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/curve_label.h"
+#include "kavel/curves/rig_sample_cache.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/workbench/curve_display.h"
+
+namespace kavel {
+
+FCurve::FCurve(KavSlaveControl* controller) : ValueBaseCurve(controller, SHOWS_ROTATION) {
+    BuildLabel();
+}
+
+void FCurve::BuildLabel() {
+    constexpr int ROTATION = 513;
+    label = MakeCurveLabel(*controller, ROTATION);
+}
+
+void FCurve::UpdateSpace() {
+    if (KavMaster* master = controller->master)
+        controller->curveHandler->SetReferenceSpace(CurveReference::Rotation, ROTATION_FROM_PARENT,
+                                                    master->GetNode(part::Horizontal, 0));
+}
+
+// Angles that go on past half a turn look like the motion.
+void FCurve::ReadSamples() {
+    samples.samples.clear();
+    const RigSampleCache& cache = *controller->master->evaluation.curveRegistry;
+    const QuatTime* rotations =
+        const_cast<RigSampleCache&>(cache).GetQuatSamples(controller->part, controller->link);
+    if (!rotations) return;
+    samples.start = rotations->start;
+    samples.end = rotations->end;
+    samples.frameTicks = rotations->frameTicks;
+    samples.step = rotations->step;
+    samples.samples.reserve(rotations->samples.size());
+    for (const Quat& rotation : rotations->samples) {
+        const bool goesOn = !curveDisplay.Limit180 && !samples.samples.empty();
+        samples.samples.push_back(goesOn ? QuatToCurveAnglesNear(rotation, samples.samples.back())
+                                         : QuatToCurveAngles(rotation));
+    }
+}
+
+void FCurve::FindColours() {
+    constexpr int HAND = 3;
+    const int part = controller->part, link = controller->link;
+    const SkeletonRecord& record = *controller->master->records.record;
+    const auto set = [this](int x, int y, int z) {
+        colours[0] = x;
+        colours[1] = y;
+        colours[2] = z;
+    };
+    if (part == part::Turn)
+        set(1, 0, 2);
+    else if (IsLimbPartId(part) && IsArmGroupPartId(part) && link == HAND)
+        set(0, 2, 1);
+    else if (IsLimbPartId(part) && IsLegGroupPartId(part) && link == GetLinkCount(record, part) - 1)
+        set(1, 0, 2);
+    else
+        set(0, 1, 2);
+}
+
+Point3 FCurve::Constrain(const Point3& edited, const Point3& before) const {
+    return ConstrainEditedAngles(edited, before);
+}
+
+void FCurve::WriteValue(int t, const Point3& value, const Point3&) {
+    SetRotationKeyIfAllowed(t, *controller, CurveAnglesToQuat(value));
+}
+
+}  // namespace kavel

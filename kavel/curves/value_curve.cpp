@@ -1,0 +1,429 @@
+// What is selected on a curve, and how edits of it reach the rig. Hits are in curve_hits.cpp, drawing in
+// curve_drawing.cpp.
+#include "kavel/curves/value_curve.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kavel/curves/curve_edits.h"
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/curve_sampling.h"
+#include "kavel/curves/ghost_curves.h"
+#include "kavel/curves/quiet_edit.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/workbench/curve_display.h"
+#include "platform/host/base/expr.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr unsigned KEY_UNDO = 0x82;
+constexpr int HANDLES = 100;  // codes above name those of the range
+constexpr int ALL_AXES = 7;
+
+constexpr int MaskOf(int code) {
+    return code == 0 ? ALL_AXES : 1 << (code - 1);
+}
+
+bool HasLayers(const KavSlaveControl& track) {
+    const SkeletonRecord& record = *track.master->records.record;
+    return record.layerBelow || record.layerAbove;
+}
+
+class MoveToTime : public TimeMap {
+  public:
+    MoveToTime(int from, int to) : from(from), to(to) {}
+    int MapTime(int t) override { return t == from ? to : t; }
+    int UnmapTime(int t) override { return t == to ? from : t; }
+
+  private:
+    int from, to;
+};
+
+// A formula over frames.
+class MoveByFormula : public TimeMap {
+  public:
+    explicit MoveByFormula(const Expr& formula) : formula(formula) {}
+    int MapTime(int t) override {
+        const int frame = GetTicksPerFrame();
+        constexpr float LATEST = 1e6f;
+        return int(std::clamp(formula.Evaluate(float(t) / float(frame)), -LATEST, LATEST)) * frame;
+    }
+    int UnmapTime(int t) override { return t; }
+
+  private:
+    const Expr& formula;
+};
+
+}  // namespace
+
+bool CanEditCurveKeys(KavSlaveControl& track) {
+    const NodeKeys keys(track);
+    return keys && track.part != part::Footprints && track.NumKeys() > 0 && !HasSelectedFootsteps(*keys.record) &&
+           !keys.record->footsteps.HasInactiveFootsteps();
+}
+
+bool CurveHasEditableKeys(KavSlaveControl& track) {
+    if (curveDisplay.curveKind == CURVES_ROTATION) return track.UsesEulerCurves();
+    if (curveDisplay.curveKind != CURVES_POSITION) return false;
+    if (!IsXtraId(track.part) || track.link != 0) return track.IsEulerHandFootLink() || track.HasPositionCurves();
+    int order = 0;
+    return track.master && GetPartRotationSettings(*track.master->records.record, track.part, &order) != 0;
+}
+
+ValueBaseCurve::ValueBaseCurve(KavSlaveControl* controller, DisplayKind displayKind)
+    : TVBaseCurve(controller),
+      displayKind(displayKind),
+      showX(curveDisplay.showX),
+      showY(curveDisplay.showY),
+      showZ(curveDisplay.showZ),
+      drawDuringMove(curveDisplay.drawDuringMove),
+      layerEdit(curveDisplay.layerEdit) {
+    range.curve = this;
+}
+
+// ---- Samples.
+
+void ValueBaseCurve::RebuildSamples() {
+    ReadSamples();
+    FindColours();
+    if (samples.samples.empty()) return;
+    for (int axis = 0; axis < 3; ++axis) {
+        const auto isLess = [axis](const Point3& a, const Point3& b) { return a[axis] < b[axis]; };
+        const auto [low, high] = std::minmax_element(samples.samples.begin(), samples.samples.end(), isLess);
+        extents[axis] = (*low)[axis];
+        extents[axis + 3] = (*high)[axis];
+    }
+    for (KeySelRecord& record : selection) record.value = samples.GetSampleAtTime(record.time);
+    if (layerEdit) range.enabled ? range.BringUpToDate() : range.SetEnabled(true);
+}
+
+void ValueBaseCurve::RefreshAfterEdit() {
+    if (!controller->master) return;
+    if (controller->curveHandler->state != SAMPLES_CURRENT)
+        RebuildRigCurveSamples(*controller->master->evaluation.curveRegistry);
+    ResampleTrack(*controller);
+}
+
+int ValueBaseCurve::GetShownValueAt(int t, float (&value)[3]) {
+    if (samples.samples.empty()) return 0;
+    const Point3 sample = samples.GetSampleAtTime(t);
+    for (int axis = 0; axis < 3; ++axis)
+        if (IsShown(axis)) value[axis] = sample[axis];
+    return 1;
+}
+
+std::unique_ptr<GhostCurve> ValueBaseCurve::MakeGhost() const {
+    int axes = 0;
+    for (int axis = 0; axis < 3; ++axis) axes |= IsShown(axis) << axis;
+    return std::make_unique<GhostCurvePosTime>(samples, axes);
+}
+
+// ---- What is shown.
+
+// The switches belong to the colours.
+bool ValueBaseCurve::IsShown(int axis) const {
+    const bool isOn[] = {showX, showY, showZ};
+    return isOn[colours[axis]] && controller->GetActiveAxes(displayKind == SHOWS_POSITION) & 1 << axis;
+}
+
+int ValueBaseCurve::CountShownAxes() {
+    return IsShown(0) + IsShown(1) + IsShown(2);
+}
+
+void ValueBaseCurve::SetShowAxes(bool x, bool y, bool z) {
+    showX = x;
+    showY = y;
+    showZ = z;
+}
+
+void ValueBaseCurve::SetLayerEdit(bool on) {
+    layerEdit = on;
+    range.SetEnabled(on);
+}
+
+// ---- Selection.
+
+KeySelRecord* ValueBaseCurve::FindSelected(int t) {
+    const auto found = std::ranges::lower_bound(selection, t, {}, &KeySelRecord::time);
+    return found != selection.end() && found->time == t ? &*found : nullptr;
+}
+
+void ValueBaseCurve::SelectKey(int t, int code) {
+    if (code > HANDLES) return range.SelectHandle(t, code);
+    const Point3 value = samples.GetSampleAtTime(t);
+    if (KeySelRecord* record = FindSelected(t)) {
+        record->mask |= MaskOf(code);
+        record->value = value;
+    } else {
+        selection.insert(std::ranges::lower_bound(selection, t, {}, &KeySelRecord::time),
+                         {value, t, MaskOf(code)});
+    }
+}
+
+void ValueBaseCurve::DeselectKey(int t, int code) {
+    if (code > HANDLES) return range.DeselectHandle(t, code);
+    KeySelRecord* record = FindSelected(t);
+    if (!record) return;
+    record->mask &= ~MaskOf(code);
+    if (!record->mask) selection.erase(selection.begin() + (record - selection.data()));
+}
+
+bool ValueBaseCurve::IsKeySelected(int t, int code) const {
+    if (code > HANDLES) return range.IsHandleSelected(t, code);
+    const KeySelRecord* record = const_cast<ValueBaseCurve*>(this)->FindSelected(t);
+    return record && record->mask & MaskOf(code);
+}
+
+bool ValueBaseCurve::GetKeySelectionAxes(int t, bool (&axes)[3]) const {
+    for (int axis = 0; axis < 3; ++axis) axes[axis] = IsKeySelected(t, axis + 1);
+    return axes[0] || axes[1] || axes[2];
+}
+
+void ValueBaseCurve::RetimeSelectedKey(int from, int to) {
+    if (KeySelRecord* record = FindSelected(from)) record->time = to;
+    std::ranges::stable_sort(selection, {}, &KeySelRecord::time);
+}
+
+void ValueBaseCurve::ClearKeySelection() {
+    selection.clear();
+    range.ClearHandles();
+}
+
+void ValueBaseCurve::FollowKeySelection() {
+    const NodeKeys keys(*controller);
+    std::vector<KeySelRecord> followed;
+    for (int i = 0; keys && i < keys.track->GetNumKeys(); ++i) {
+        const Key& key = keys.track->keys[i];
+        if (!HasKeyShown(i) || !keys.IsSelected(key)) continue;
+        const int t = keys.TimeOf(key);
+        const KeySelRecord* known = FindSelected(t);
+        followed.push_back(known ? *known : KeySelRecord{samples.GetSampleAtTime(t), t, ALL_AXES});
+    }
+    selection = std::move(followed);
+}
+
+// ---- Edits of values.
+
+void ValueBaseCurve::MoveValues(ParamDimension* dimension, float delta, unsigned flags) {
+    edited = true;
+    keyChangedDuringEdit = snapshotPending = false;
+    if (range.IsMiddleSelected())
+        range.DragMiddle(dimension, delta, flags);
+    else
+        ApplyValueOp({ValueOp::OFFSET, delta}, dimension, flags);
+}
+
+void ValueBaseCurve::ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) {
+    edited = true;
+    keyChangedDuringEdit = snapshotPending = false;
+    if (!range.IsMiddleSelected()) ApplyValueOp({ValueOp::SCALE, scale, origin}, dimension, flags);
+}
+
+std::vector<ValueBaseCurve::EditedValue> ValueBaseCurve::FindEditedValues(const ValueOp& op,
+                                                                          ParamDimension* dimension,
+                                                                          unsigned flags) {
+    const auto toDisplay = [dimension](float value) {
+        return dimension ? dimension->ToDisplay(value) : value;
+    };
+    const auto change = [&](float value) {
+        switch (op.kind) {
+            case ValueOp::OFFSET:
+                return toDisplay(value) + op.operand;
+            case ValueOp::EXPRESSION:
+                return op.expression->Evaluate(toDisplay(value));
+            case ValueOp::SCALE:
+                return (toDisplay(value) - op.origin) * op.operand + op.origin;
+            default:
+                return toDisplay(op.operand);
+        }
+    };
+    FollowKeySelection();
+    int allAxes = 0;
+    for (const KeySelRecord& record : selection) allAxes |= record.mask;
+
+    std::vector<EditedValue> values;
+    const NodeKeys keys(*controller);
+    for (int i = 0; keys && i < keys.track->GetNumKeys(); ++i) {
+        const Key& key = keys.track->keys[i];
+        if (key.footstepLocked || !HasKeyShown(i)) continue;
+        const int t = keys.TimeOf(key);
+        // Keys beside the selected ones follow them by their weights.
+        const KeySelRecord* record = FindSelected(t);
+        const float weight = record                                  ? 1
+                             : flags & CurveRequests::SOFT_SELECTION ? controller->Weight(keys.ToHost(i))
+                                                                     : 0;
+        if (weight <= 0) continue;
+        const Point3 before = record ? record->value : samples.GetSampleAtTime(t);
+        Point3 value = before;
+        for (int axis = 0; axis < 3; ++axis) {
+            if (!((record ? record->mask : allAxes) & 1 << axis)) continue;
+            const float changed = change(before[axis]);
+            value[axis] += weight * ((dimension ? dimension->FromDisplay(changed) : changed) - before[axis]);
+        }
+        values.push_back({t, Constrain(value, before), before});
+    }
+    return values;
+}
+
+void ValueBaseCurve::WriteValues(const std::vector<EditedValue>& values) {
+    ChangedTimes times;
+    if (const NodeKeys keys(*controller); keys) BeginTimeEdit(*controller->master, *keys.track);
+    {
+        const QuietEdit quiet;
+        const AnimateScope setsKeys(true);
+        const WithoutExtraTracks ownMotion(*controller->master);
+        for (const EditedValue& edit : values) {
+            WriteValue(edit.time, edit.value, edit.before);
+            AddChangedTime(times, edit.time);
+        }
+    }
+    controller->curveHandler->InvalidateRanges(times);
+    const QuietEdit quiet;
+    MarkCurveTrackChanged(*controller);
+}
+
+void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, unsigned flags) {
+    editedValues.clear();
+    if (!CanEditCurveKeys(*controller)) return;
+    // Places are solved, and layers summed up, once at the end.
+    if (HasLayers(*controller) || curveDisplay.curveKind == CURVES_POSITION) drawDuringMove = false;
+    controller->SaveUndo(KEY_UNDO);
+    std::vector<EditedValue> values = FindEditedValues(op, dimension, flags);
+    if (values.empty()) return;
+    if (drawDuringMove) return WriteValues(values);
+    for (const EditedValue& edit : values) {
+        samples.SetSample(samples.IndexAtTime(edit.time), edit.value);
+        if (KeySelRecord* record = FindSelected(edit.time)) record->value = edit.value;
+    }
+    editedValues = std::move(values);
+}
+
+// With animation on, keys appear at the handles.
+void ValueBaseCurve::ApplyLayerOffset(const PosTime& rest, const PosTime& displaced, int middleTime) {
+    const NodeKeys keys(*controller);
+    if (!keys || !CanEditCurveKeys(*controller) || rest.samples.empty()) return;
+    std::vector<int> times = {rest.start, middleTime, rest.end};
+    int last = rest.start - 1;
+    for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
+        if (!keys.Has(i)) continue;
+        last = keys.TimeOf(keys.track->keys[i]);
+        if (last > rest.start && last < rest.end) times.push_back(last);
+    }
+    std::ranges::sort(times);
+    times.erase(std::unique(times.begin(), times.end()), times.end());
+
+    std::vector<EditedValue> values;
+    for (int t : times) {
+        if (t < rest.start || t > std::min(rest.end, last)) continue;
+        const Point3 before = samples.GetSampleAtTime(t);
+        const Point3 offset = displaced.GetSampleAtTime(t) - rest.GetSampleAtTime(t);
+        values.push_back({t, Constrain(before + offset, before), before});
+    }
+    if (values.empty()) return;
+    controller->SaveUndo(KEY_UNDO);
+    WriteValues(values);
+}
+
+void ValueBaseCurve::MouseCycleCompleted(int) {
+    if (std::exchange(edited, false)) {
+        const WaitCursor wait;
+        if (range.IsMiddleSelected() && GetKeyState(VK_ESCAPE) < 0) {
+            range.BringUpToDate();
+            ApplyLayerOffset(range.restCurve, range.displacedCurve, range.handles.middleTime);
+            range.dirty = LayerEditRange::OFFSET_WRITTEN;
+        }
+        if (!editedValues.empty()) {
+            controller->SaveUndo(KEY_UNDO);
+            WriteValues(std::exchange(editedValues, {}));
+        } else if (snapshotPending) {
+            // Keys that slid along may be anywhere.
+            keyChangedDuringEdit ? controller->curveHandler->Invalidate()
+                                 : controller->curveHandler->InvalidateSelectedKeys();
+        }
+    }
+    keyChangedDuringEdit = snapshotPending = false;
+    editedValues.clear();
+    moveSnapshot.clear();
+    drawDuringMove = curveDisplay.drawDuringMove;
+}
+
+// ---- Values and times that are typed.
+
+int ValueBaseCurve::GetSelKeyValue(int t, float& value) {
+    const KeySelRecord* record = FindSelected(t);
+    if (!record || samples.samples.empty()) return 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (record->mask != 1 << axis) continue;
+        value = samples.GetSampleAtTime(t)[axis];
+        return CurveRequests::SELECTED_VALUE_VALID;
+    }
+    return 0;
+}
+
+void ValueBaseCurve::SetSelKeyValue(int t, float value, unsigned flags) {
+    if (controller->NumSelectedKeys() == 0) return;
+    if (flags != CurveRequests::SET_TIME) {
+        edited = true;
+        ApplyValueOp({ValueOp::SET, value}, nullptr, 0);
+    }
+    if (flags != CurveRequests::SET_VALUE && selection.size() == 1) {
+        MoveToTime map(selection[0].time, t);
+        controller->MapKeys(&map, KEYS_SELECTED);
+    }
+    controller->MouseCycleCompleted(GetCOREInterface()->GetTime());
+}
+
+int ValueBaseCurve::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
+                                       unsigned flags) {
+    if (controller->NumSelectedKeys() == 0) return CurveRequests::EXPRESSION_NO_KEY;
+    Expr newTime, newValue;
+    if ((time && !newTime.Load(time)) || (value && !newValue.Load(value)))
+        return CurveRequests::EXPRESSION_BAD;
+    if (value && flags != CurveRequests::SET_TIME) {
+        edited = true;
+        ApplyValueOp({ValueOp::EXPRESSION, 0, 0, &newValue}, dimension, 0);
+    }
+    if (time && flags != CurveRequests::SET_VALUE) {
+        MoveByFormula map(newTime);
+        controller->MapKeys(&map, KEYS_SELECTED);
+    }
+    controller->MouseCycleCompleted(GetCOREInterface()->GetTime());
+    return CurveRequests::EXPRESSION_DONE;
+}
+
+// ---- Keys are dragged in time.
+
+void ValueBaseCurve::SnapshotKeyValues() {
+    if (HasLayers(*controller) || curveDisplay.curveKind == CURVES_POSITION) drawDuringMove = false;
+    const NodeKeys keys(*controller);
+    if (drawDuringMove || !keys || controller->clonePending || keys.track->clonePending ||
+        !moveSnapshot.empty())
+        return;
+    for (int i = 0; i < keys.track->GetNumKeys(); ++i)
+        if (HasKeyShown(i)) moveSnapshot.push_back(samples.GetSampleAtTime(keys.TimeOf(keys.track->keys[i])));
+}
+
+void ValueBaseCurve::OnKeyChanged(KavSlaveControl&, bool othersSlide, int earliest, bool firstToLast) {
+    const NodeKeys keys(*controller);
+    if (!keys) return;
+    if (HasLayers(*controller) || curveDisplay.curveKind == CURVES_POSITION) drawDuringMove = false;
+    edited = snapshotPending = true;
+    keyChangedDuringEdit = othersSlide || controller->clonePending || keys.track->clonePending;
+    if (!drawDuringMove || controller->clonePending || keys.track->clonePending) return;
+    if (othersSlide)
+        controller->curveHandler->InvalidateSpanFromTime(earliest, firstToLast);
+    else
+        controller->curveHandler->InvalidateSelectedKeys();
+}
+
+}  // namespace kavel

@@ -1,0 +1,339 @@
+// What the track view's key dialog shows of the selected keys, and writes into them.
+#include <algorithm>
+#include <optional>
+#include <string>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/tcb_controls.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int UNDO = 287;
+constexpr int PLACE_PARENT = 1592, ROTATION_PARENT = 1593;
+
+std::vector<int> SelectedKeys(const NodeKeys& keys) {
+    std::vector<int> selected;
+    for (int i = 0; keys && i < keys.track->GetNumKeys(); ++i)
+        if (keys.IsSelected(keys.track->keys[i])) selected.push_back(i);
+    return selected;
+}
+
+// Nothing where the keys disagree.
+template <class Read>
+auto CommonValue(const std::vector<int>& keys, Read read) {
+    std::optional<decltype(read(0))> common;
+    const auto differs = [&](int key) { return read(key) != read(keys.front()); };
+    if (!keys.empty() && std::none_of(keys.begin(), keys.end(), differs)) common = read(keys.front());
+    return common;
+}
+
+void ShowCommon(HWND window, int spinner, const std::optional<float>& value) {
+    value ? ShowSpinner(window, spinner, *value) : ShowNoValue(window, spinner);
+}
+
+void EnableSpinner(HWND window, int spinner, int edit, bool on) {
+    EnableControl(window, spinner, on);
+    EnableControl(window, edit, on);
+}
+
+struct KindSpinner {
+    int kind, spinner, edit;
+    double most;
+    float step;
+};
+constexpr KindSpinner KIND_SPINNERS[] = {
+    {TVKeyInfo::Limb, BlendSpinner, 1095, 1, 0.01f},
+    {TVKeyInfo::Limb, TensionSpinner, 1098, 1, 0.01f},
+    {TVKeyInfo::Vertical, FlightSpinner, FlightEdit, 1, 0.01f},
+    {TVKeyInfo::Vertical, DynamicsSpinner, DynamicsEdit, 1, 0.01f},
+    {TVKeyInfo::Horizontal, BalanceSpinner, BalanceEdit, 2, 0.1f},
+    {TVKeyInfo::Head, HeadSpinner, HeadEdit, 2, 0.1f},
+};
+
+}  // namespace
+
+// What a spinner for the track's own kind of keys stands for.
+float* TVKeyInfo::KindValue(int control, int key) {
+    SkeletonRecord& record = *controller->master->records.record;
+    switch (control) {
+        case BlendSpinner:
+            return &GetLimbRecordOfPart(record, controller->part)->keys.records[key].ikBlend;
+        case TensionSpinner:
+            return &GetLimbRecordOfPart(record, controller->part)->keys.records[key].ikAnkleTension;
+        case FlightSpinner:
+            return &record.verticalKeys.records[key].ballisticTension;
+        case DynamicsSpinner:
+            return &record.verticalKeys.records[key].dynamicsBlend;
+        case BalanceSpinner:
+            return &record.horizontalKeys.records[key].balanceFactor;
+        case HeadSpinner:
+            return &record.headKeys.records[key].headBlend;
+        default:
+            return nullptr;
+    }
+}
+
+// ---- What the controls show.
+
+void TVKeyInfo::SetUpKindControls() {
+    for (const KindSpinner& value : KIND_SPINNERS)
+        if (value.kind == kind)
+            SetUpPositiveSpinner(window, value.spinner, value.edit, value.most, value.step);
+    if (kind != Prop) return;
+    for (int list : {PLACE_PARENT, ROTATION_PARENT}) FillPropParentCombo(GetDlgItem(window, list));
+}
+
+void TVKeyInfo::UpdateDialog() {
+    if (!window || !controller) return;
+    ShowToolbarCheck(window, KeyInfoTrajectories, KeyInfoTrajectories, displayOptions.trajectoriesShown);
+    const NodeKeys keys(*controller);
+    if (!keys) return;
+    const std::vector<int> selected = SelectedKeys(keys);
+    const bool mayEdit = !selected.empty() && MayEditKeyValues(*controller->master);
+    ShowTime(selected, mayEdit);
+    ShowInterpolation(selected, mayEdit);
+    ShowKindSpinners(selected, mayEdit);
+    if (kind == Limb) ShowLimbChoices(selected, mayEdit);
+    if (kind == Prop) ShowPropParents(selected, mayEdit);
+}
+
+// A key stays between its neighbours, and on footsteps within their time.
+void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
+    constexpr int LATEST_FRAME = 10000;
+    const NodeKeys keys(*controller);
+    const KeyTrack& track = *keys.track;
+    const bool isOne = selected.size() == 1;
+    for (int button : {KeyInfoPrevious, KeyInfoNext})
+        EnableToolbarButton(window, KeyInfoSteps, button, isOne);
+    if (!isOne) {
+        ShowNoValue(window, KeyInfoTime);
+        EnableSpinner(window, KeyInfoTime, KeyInfoTimeEdit, false);
+        if (!selected.empty()) ShowText(window, KeyInfoNumber, "");
+        return;
+    }
+    const int key = selected[0], frame = GetTicksPerFrame();
+    int first = 0, last = LATEST_FRAME * frame;
+    if (!keys.record->freeForm) keys.record->footsteps.GetTimeRange(&first, &last);
+    if (key > 0) first = track.keys[key - 1].time + frame;
+    if (key + 1 < track.GetNumKeys()) last = track.keys[key + 1].time - frame;
+    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, KeyInfoTime))) {
+        spinner->SetRange(first, last, 0);
+        ReleaseISpinner(spinner);
+    }
+    ShowSpinner(window, KeyInfoTime, track.keys[key].time);
+    EnableSpinner(window, KeyInfoTime, KeyInfoTimeEdit, mayEdit && !track.keys[key].footstepLocked);
+    ShowText(window, KeyInfoNumber, std::to_string(keys.ToHost(key) + 1).c_str());
+}
+
+void TVKeyInfo::ShowInterpolation(const std::vector<int>& selected, bool mayEdit) {
+    const NodeKeys keys(*controller);
+    bool doAgree = !selected.empty();
+    for (const TCBSpinner& shown : TCB_SPINNERS) {
+        const auto common = CommonValue(
+            selected, [&](int key) { return keys.track->GetLinkKeyTCB(key, keys.linkTrack).*shown.value; });
+        ShowCommon(window, shown.spinner, common);
+        EnableSpinner(window, shown.spinner, shown.edit, mayEdit);
+        doAgree &= common.has_value();
+    }
+    if (!doAgree) return ShowTCBGraph(window, nullptr);
+    const TCBParams values = keys.track->GetLinkKeyTCB(selected[0], keys.linkTrack);
+    ShowTCBGraph(window, &values);
+}
+
+void TVKeyInfo::ShowKindSpinners(const std::vector<int>& selected, bool mayEdit) {
+    const SkeletonRecord& record = *controller->master->records.record;
+    for (const KindSpinner& shown : KIND_SPINNERS) {
+        if (shown.kind != kind) continue;
+        auto common = CommonValue(selected, [&](int key) { return *KindValue(shown.spinner, key); });
+        bool isEnabled = mayEdit && !(kind == Limb && record.layerBelow);
+        // Only flights have one. Among several keys there may be others that do.
+        if (shown.spinner == FlightSpinner && !selected.empty() &&
+            !IsBallisticTensionKey(record.verticalKeys.records[selected[0]])) {
+            common.reset();
+            isEnabled &= selected.size() > 1 &&
+                         *KindValue(FlightSpinner, selected[0]) != *KindValue(FlightSpinner, selected[1]);
+        }
+        ShowCommon(window, shown.spinner, common);
+        EnableSpinner(window, shown.spinner, shown.edit, isEnabled);
+    }
+}
+
+// Where the keys disagree, the choices stay as they are.
+void TVKeyInfo::ShowLimbChoices(const std::vector<int>& selected, bool mayEdit) {
+    const SkeletonRecord& record = *controller->master->records.record;
+    const auto& poses = GetLimbRecordOfPart(record, controller->part)->keys.records;
+    for (int control : {BodySpace, ObjectSpace, JoinPivot})
+        EnableControl(window, control, mayEdit && !record.layerBelow);
+    const auto space = CommonValue(selected, [&](int key) { return poses[key].ikSpace; });
+    if (space == 0 || space == 2) {
+        ShowCheck(window, BodySpace, space == 0);
+        ShowCheck(window, ObjectSpace, space == 2);
+    }
+    if (const auto joined = CommonValue(selected, [&](int key) { return poses[key].ikJoinedPivot; }))
+        ShowCheck(window, JoinPivot, *joined != 0);
+}
+
+void TVKeyInfo::ShowPropParents(const std::vector<int>& selected, bool mayEdit) {
+    const auto& poses =
+        controller->master->records.record->props[controller->part - part::Prop1].keys.records;
+    const auto show = [&](int list, int PropKeyRecord::*parent) {
+        const auto common = CommonValue(selected, [&](int key) { return poses[key].*parent; });
+        EnableControl(window, list, common && (mayEdit || selected.size() > 1));
+        if (common) ShowPropParent(GetDlgItem(window, list), *common);
+    };
+    show(PLACE_PARENT, &PropKeyRecord::posSpace);
+    show(ROTATION_PARENT, &PropKeyRecord::rotSpace);
+}
+
+// ---- What they change.
+
+void TVKeyInfo::Command(int control, int notification) {
+    if (!controller || !controller->master) return;
+    switch (control) {
+        case KeyInfoPrevious:
+        case KeyInfoNext:
+            return StepToKey(control == KeyInfoPrevious);
+        case KeyInfoTrajectories:
+            return ShowTrajectories(*controller->master,
+                                    IsToolbarChecked(window, KeyInfoTrajectories, KeyInfoTrajectories));
+        case BodySpace:
+        case ObjectSpace:
+        case JoinPivot:
+            return HoldLimb(control);
+        case PLACE_PARENT:
+        case ROTATION_PARENT:
+            if (notification == CBN_SELCHANGE) SetPropParent(control);
+            if (notification == CBN_SETFOCUS) DisableAccelerators();
+            if (notification == CBN_KILLFOCUS) EnableAccelerators();
+            return;
+        default:
+            return;
+    }
+}
+
+void TVKeyInfo::StepToKey(bool previous) {
+    const NodeKeys keys(*controller);
+    const std::vector<int> selected = SelectedKeys(keys);
+    if (selected.size() != 1) return;
+    const int time = keys.track->keys[selected[0]].time;
+    const int next = previous ? keys.track->FindLinkKeyBeforeTimeWrap(time, keys.linkTracks)
+                              : keys.track->FindLinkKeyAfterTimeWrap(time, keys.linkTracks);
+    const TrackHit hit = {keys.ToHost(next), 0};
+    TrackHitTab hits;
+    hits.Append(1, &hit);
+    controller->SelectKeys(hits, SELECT_CLEAR_FIRST | SELECT_ON);
+    RedrawNow();
+}
+
+void TVKeyInfo::HoldLimb(int control) {
+    const NodeKeys keys(*controller);
+    if (!keys || kind != Limb) return;
+    const RigEdit step(*controller->master, UNDO);
+    LimbKeyList& limb = GetLimbRecordOfPart(*keys.record, controller->part)->keys;
+    const bool isJoined = IsDlgButtonChecked(window, JoinPivot) != 0;
+    for (int key : SelectedKeys(keys)) {
+        if (control == JoinPivot)
+            limb.records[key].ikJoinedPivot = isJoined;
+        else
+            limb.records[key].ikSpace = control == BodySpace ? 0 : 2;
+    }
+    UpdateLimbKeyTypes(limb);
+    TellEdited();
+}
+
+void TVKeyInfo::SetPropParent(int list) {
+    const NodeKeys keys(*controller);
+    if (!keys || kind != Prop) return;
+    const RigEdit step(*controller->master, UNDO);
+    auto& poses = keys.record->props[controller->part - part::Prop1].keys.records;
+    const int parent = ReadPropParent(GetDlgItem(window, list));
+    for (int key : SelectedKeys(keys))
+        (list == PLACE_PARENT ? poses[key].posSpace : poses[key].rotSpace) = parent;
+    TellEdited();
+}
+
+void TVKeyInfo::ApplySpinner(int control) {
+    const NodeKeys keys(*controller);
+    const std::vector<int> selected = SelectedKeys(keys);
+    if (selected.empty()) return;
+    const float value = ReadSpinner(window, control);
+    const auto* shown = std::ranges::find(TCB_SPINNERS, control, &TCBSpinner::spinner);
+    for (int key : selected) {
+        if (control == KeyInfoTime)
+            keys.track->SetKeyTime(key, int(value));
+        else if (shown != std::end(TCB_SPINNERS))
+            keys.track->LinkKeyTCB(key, keys.linkTrack).*shown->value = value;
+        else if (float* kept = KindValue(control, key))
+            *kept = value;
+    }
+    if (LimbRecord* limb = GetLimbRecordOfPart(*keys.record, controller->part)) {
+        if (control == BlendSpinner) limb->current.ikBlend = value;
+        if (control == TensionSpinner) limb->current.ikAnkleTension = value;
+    }
+    controller->master->RefreshKeyInfoUI();
+    controller->master->RefreshPartKeyInfo(controller->part, 1);
+}
+
+void TVKeyInfo::FinishSpinner(int control) {
+    const bool hasChanged = controller->master->Flags() & FLAG_RECORDED;
+    if (hasChanged && (control == BlendSpinner || control == TensionSpinner)) SetLimbKeysAgain(control);
+    if (hasChanged) TellEdited();
+    AcceptUndo(UNDO);
+}
+
+// The pose of a held limb depends on how firmly it is held: each key starts from its former pose.
+void TVKeyInfo::SetLimbKeysAgain(int control) {
+    const float value = ReadSpinner(window, control);
+    std::vector<int> times;
+    {
+        const NodeKeys keys(*controller);
+        for (int key : SelectedKeys(keys)) times.push_back(keys.track->keys[key].time);
+    }
+    if (!controller->master->RestoreSavedRecord(false)) return;
+    for (int time : times) {
+        const NodeKeys keys(*controller);
+        EvaluatePosture(*keys.record, time, 1);
+        RunForwardKinematics(*keys.record, true);
+        LimbKeyRecord& pose = GetLimbRecordOfPart(*keys.record, controller->part)->current;
+        (control == BlendSpinner ? pose.ikBlend : pose.ikAnkleTension) = value;
+        SetPartKeyAtTime(*keys.record, controller->part, time, SetKeyAndUpdate, keys.linkTracks);
+    }
+}
+
+void TVKeyInfo::TellEdited() {
+    KavMaster& master = *controller->master;
+    EvaluatePosture(*master.records.record, interface->GetTime(), 1);
+    master.evaluation.evalValid = 0;
+    master.InvalidatePart(controller->part, 0);
+    master.UpdateSelectedTrajectories();
+    master.UpdateDependentIKObjectKeys(0, true);
+    controller->curveHandler->Invalidate();
+    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    master.RefreshKeyInfoUI();
+    master.RefreshPartKeyInfo(controller->part, 1);
+    interface->Redraw(interface->GetTime());
+}
+
+}  // namespace kavel

@@ -1,0 +1,27 @@
+#include "kavel/keytools/tcb_controls.h"
+
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/fields.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+
+void SetUpTCBSpinners(HWND dialog) {
+    constexpr double MOST = 50;
+    for (const TCBSpinner& value : TCB_SPINNERS)
+        SetUpPositiveSpinner(dialog, value.spinner, value.edit, MOST, 0.1f);
+}
+
+void ShowTCBGraph(HWND dialog, const TCBParams* values) {
+    constexpr int GRAPH = 1179;
+    const HWND graph = GetDlgItem(dialog, GRAPH);
+    EnableWindow(graph, values != nullptr);
+    if (!values) return;
+    const auto centred = [](float value) { return value * 0.04f - 1; };
+    const float shown[ITcbGraph::VALUE_COUNT] = {centred(values->tension), centred(values->continuity),
+                                                 centred(values->bias), values->easeFrom * 0.02f,
+                                                 values->easeTo * 0.02f};
+    SendMessage(graph, TCB_GRAPH_VALUES, 0, reinterpret_cast<LPARAM>(shown));
+}
+
+}  // namespace kavel

@@ -1,0 +1,148 @@
+// What the mixer editor knows: its windows, what they show, what lies under the cursor, and the drag that is
+// under way.
+#pragma once
+
+#include "platform/host/base/interval.h"
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+class BaseMixer;
+class MXclip;
+class MXtrack;
+class MXtrackgroup;
+
+// All null while the window is closed.
+struct MixerWindows {
+    HWND window = nullptr;
+    HWND outlinePane = nullptr;  // scrolls vertically, with the three panes in it
+    HWND leftPane = nullptr;     // names, boxes
+    HWND trackPaneHost = nullptr, trackPane = nullptr;
+    HWND rightPane = nullptr;  // weights
+    HWND hScrollHost = nullptr, timeRuler = nullptr;
+    HWND balanceDialog = nullptr;
+    HMENU menuBar = nullptr;
+    HMENU optionsMenu = nullptr;
+
+    RECT floatingRect = {-1, -1, -1, -1};  // on the screen; where it opens again
+    RECT viewportRect;
+    bool floating = false;              // else in a viewport
+    bool windowSizedSpecially = false;  // minimised or maximised
+    bool zoomExtentsPending = false;    // at the first layout
+};
+
+// Times lie at floor(t * pixelsPerTick + 0.5) - scrollOriginX in the track pane. All panes in the outline
+// pane share their y: 0 is the top of the first mixer.
+struct MixerView {
+    float pixelsPerTick = 0.00625f;
+    float scrollOriginX = 0;
+    int leftPaneWidth = 70, rightPaneWidth = 100;
+    int vScrollPos = 0;  // thousandths of the content's height
+    int hScrollPos = 0;  // 0 to 500
+    int contentHeight = 0;
+    int timeCursorX = 0;     // where its line was drawn last
+    int trackPaneDirty = 1;  // 1: draw it anew, 2: what is drawn, with the drag's lines
+};
+
+enum class Tool { Select = 1, Edit, Slide, Zoom, Pan, ZoomRegion };
+
+struct EditorTools {
+    Tool tool = Tool::Edit;
+    Tool previousTool = Tool::Edit;  // comes back after zooming and panning
+    int weightKeyMovesTime = 1, weightKeyMovesValue = 1;
+    int allowTrackDrag = 0;
+    int rippleTrim = 0;  // a clip's edge trims it, else it scales it
+    int editTimeWarps = 0;
+    int allCurves = 0;
+};
+
+enum class HitKind {
+    Nothing = 1,
+    Box,  // of the left pane: expand, mute, solo
+    Splitter,
+    Clip,
+    TrackRow,
+    MixerRange,
+    TrackgroupRange,
+    TrackgroupEdge,
+    MixerName,
+    TrackgroupName,
+    TimeCursor,
+    WeightKey,
+    WeightCurve,
+    TimeWarpPoint,
+    TimeWarpLine,
+    MixdownBar,
+    Transition,
+    TransitionPoint
+};
+
+enum class HitPart { None, Start, End, Body };
+
+// What lies under the cursor. Keys are known by index: inserting one moves the others.
+struct EditorHit {
+    HitKind hitKind = HitKind::Nothing;
+    BaseMixer* hitMixer = nullptr;
+    MXtrackgroup* hitTrackgroup = nullptr;
+    MXtrack* hitTrack = nullptr;
+    MXclip* hitClip = nullptr;
+    int hitRow = 0;  // IMXtrack::Row
+    HitPart hitClipPart = HitPart::None;
+    HitPart hitRangePart = HitPart::None;
+    int hitTransitionEnd = 0;  // 1 transInpt, 2 prevTransOutpt
+    int hitWeightKey = -1;
+    bool onWeightCurve = false;
+    int hitTimeWarpKey = -1;
+    bool onTimeWarpLine = false;
+    int hitTimeWarpSide = 0;  // 1 org, 2 warp
+    int boxClicked = 0;       // 1 mute, 2 solo
+};
+
+enum class DragKind { None, Mixers, Trackgroups, Tracks, Clips, WeightKeys, TimeWarpPoints, TransitionPoint };
+
+enum class DropKind { Nowhere = 1, Clips = 4, BetweenTracks = 5, BetweenMixers = 9, BetweenTrackgroups = 10 };
+
+// A track row, as the source or the target of dragged clips.
+struct ClipPlace {
+    BaseMixer* mixer = nullptr;
+    MXtrackgroup* trackgroup = nullptr;
+    MXtrack* track = nullptr;
+    int rows = 0;  // IMXtrack::Row, or 3 for both
+};
+
+// Keys and buttons that are held.
+enum MouseFlag { MouseShift = 1, MouseCtrl = 2, MouseAlt = 4, MouseLeft = 8, MouseMiddle = 16 };
+
+// A drag with the mouse in the left pane or the track pane.
+struct EditorDrag {
+    int buttonState = 3;  // 3 normal, 1 cancelled, 2 the next release is swallowed
+    bool buttonDown = false;
+    bool panning = false;
+    POINT pressPoint, currentPoint;    // in the pane
+    POINT pressCursor, currentCursor;  // on the screen
+    POINT bandCorner;
+    HitKind pressHitKind = HitKind::Nothing;
+    int pressVScrollPos = 0, pressHScrollPos = 0;
+    float pressZoom = 0;
+
+    int dragState = 0;  // 0 idle, 1 zoom band, 2 edit, 3 selection band
+    DragKind dragKind = DragKind::None;
+    bool dragCopies = false;
+    bool dragTrim = false;
+    int dragDrawPass = 0;
+    bool pressSelected = false;  // the press changed the selection
+    bool plainClick = false;     // without modifier keys
+
+    ClipPlace dragSource, dropTarget;
+    DropKind dropKind = DropKind::Nowhere;
+    int dropMixerIndex = -1;  // these are -1 at the end
+    MXtrackgroup* dropTrackgroup = nullptr;
+    int dropTrackgroupIndex = -1;
+    MXtrack* dropTrack = nullptr;
+    int dropTrackIndex = -1;
+
+    bool spinnerDragged = false;  // of the right pane
+    float relativeValue = 0;
+};
+
+}  // namespace kavel

@@ -1,0 +1,62 @@
+#include "kavel/mixer/row_controls.h"
+
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kButtonCaption = 40214;
+constexpr COLORREF kCurveColour = 0x5252E8;
+
+}  // namespace
+
+RowControls::RowControls(HWND parent, int buttonText, int tooltip) {
+    const HMODULE module = HMODULE(GetWindowLong(parent, GWL_HINSTANCE));
+    constexpr unsigned kVisible = WS_CHILD | WS_VISIBLE;
+    const auto make = [&](const char* kind, const char* text, unsigned style, int width) {
+        return CreateWindow(kind, text, style, 0, 0, width, 10, parent, 0, module);
+    };
+    editWindow = make("CustEdit", "", kVisible | WS_TABSTOP, 22);
+    spinnerWindow = make("SpinnerControl", "", kVisible, 7);
+    buttonWindow = make("CustButton", LoadResourceCStr(kButtonCaption).Data(), kVisible | WS_TABSTOP, 10);
+    if ((spinner = GetISpinner(spinnerWindow))) {
+        spinner->SetStep(0.01f);
+        spinner->AttachEdit(editWindow, SPINNER_FLOAT);
+        spinner->ShowValue(0);
+        spinner->SetRange(0, 1, 0);
+    }
+    if ((button = GetICustButton(buttonWindow))) {
+        button->SetText(LoadResourceCStr(buttonText).Data());
+        button->SetKind(BUTTON_CHECK);
+        button->SetHighlight(kCurveColour);
+        button->SetTooltip(LoadResourceCStr(tooltip).Data());
+    }
+}
+
+RowControls::~RowControls() {
+    ReleaseISpinner(spinner);
+    ReleaseICustButton(button);
+    for (HWND window : {spinnerWindow, editWindow, buttonWindow}) DestroyWindow(window);
+}
+
+void RowControls::Show(bool on) const {
+    for (HWND window : {spinnerWindow, editWindow, buttonWindow})
+        if (bool(GetWindowLong(window, GWL_STYLE) & WS_VISIBLE) != on)
+            ShowWindow(window, on ? SW_SHOW : SW_HIDE);
+}
+
+void RowControls::Place(int y) const {
+    const auto place = [&](HWND window, int x, int width) {
+        constexpr int kHeight = 15;
+        MoveWindow(window, x, y, width, kHeight, 1);
+    };
+    place(editWindow, 9, 35);
+    place(spinnerWindow, 46, 12);
+    place(buttonWindow, 62, 15);
+}
+
+}  // namespace kavel

@@ -1,0 +1,27 @@
+// The controls of a row in the mixer window's right pane: a weight with its arrows, and the button that shows
+// the row's weight curve.
+#pragma once
+
+#include "platform/windows/handles.h"
+
+class ICustButton;
+class ISpinnerControl;
+
+namespace kavel {
+
+class RowControls {
+  public:
+    RowControls(HWND parent, int buttonText, int tooltip);
+    ~RowControls();  // and its windows
+    RowControls(const RowControls&) = delete;
+    RowControls& operator=(const RowControls&) = delete;
+    void Show(bool on) const;
+    void Place(int y) const;
+
+    HWND spinnerWindow = nullptr, editWindow = nullptr, buttonWindow = nullptr;
+    ISpinnerControl* spinner = nullptr;
+    ICustButton* button = nullptr;
+    bool relativeEdit = false;  // selected keys differ: the spinner changes them all by the same amount
+};
+
+}  // namespace kavel

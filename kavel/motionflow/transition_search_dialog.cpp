@@ -1,0 +1,64 @@
+#include "kavel/motionflow/transition_search_dialog.h"
+
+#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kDialog = 343, kWholeClip = 1387, kRanges = 1388;
+struct Field {
+    int spinner, edit;
+    int TransitionSearchSettings::*value;
+};
+constexpr Field kFields[] = {{1222, 1221, &TransitionSearchSettings::preferredLength},
+                             {1454, 1453, &TransitionSearchSettings::rangeBefore},
+                             {1218, 1217, &TransitionSearchSettings::rangeAfter}};
+
+void ShowSettings(HWND dialog, const TransitionSearchSettings& settings) {
+    PlaceWindowNearCursor(dialog);
+    for (const Field& field : kFields) {
+        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, field.spinner));
+        if (!spinner) continue;
+        spinner->AttachEdit(GetDlgItem(dialog, field.edit), SPINNER_INT);
+        spinner->SetRange(0, 99999999);
+        spinner->ShowValue(settings.*field.value);
+        ReleaseISpinner(spinner);
+    }
+    CheckRadioButton(dialog, kWholeClip, kRanges, settings.searchEntireClip ? kWholeClip : kRanges);
+}
+
+void TakeSettings(HWND dialog, TransitionSearchSettings& settings) {
+    for (const Field& field : kFields) settings.*field.value = int(ReadSpinner(dialog, field.spinner));
+    settings.searchEntireClip = IsDlgButtonChecked(dialog, kWholeClip) != 0;
+}
+
+LRESULT TransitionOptimizeDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, GWL_USERDATA, lParam);
+        ShowSettings(dialog, *reinterpret_cast<TransitionSearchSettings*>(lParam));
+        return 1;
+    }
+    if (message == WM_CLOSE) return EndDialog(dialog, 0);
+    if (message != WM_COMMAND) return 0;
+    if (LOWORD(wParam) == IDOK) {
+        TakeSettings(dialog, *reinterpret_cast<TransitionSearchSettings*>(GetWindowLong(dialog, GWL_USERDATA)));
+        EndDialog(dialog, 1);
+    }
+    if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, 0);
+    return 1;
+}
+
+}  // namespace
+
+bool AskTransitionSearch(TransitionSearchSettings& settings) {
+    return DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), TransitionOptimizeDlgProc,
+                          reinterpret_cast<LPARAM>(&settings)) == 1;
+}
+
+}  // namespace kavel

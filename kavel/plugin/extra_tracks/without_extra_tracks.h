@@ -1,0 +1,29 @@
+// The rig's own motion, as long as this lives: what samples or writes its keys would otherwise count the extra
+// tracks twice.
+#pragma once
+
+#include <utility>
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+class WithoutExtraTracks {
+  public:
+    explicit WithoutExtraTracks(KavMaster& master)
+        : master(master), before(std::exchange(master.evaluation.extraTrackEnable, 0)) {
+        master.evaluation.evalValid = 0;
+    }
+    ~WithoutExtraTracks() {
+        master.evaluation.extraTrackEnable = before;
+        master.evaluation.evalValid = 0;
+    }
+    WithoutExtraTracks(const WithoutExtraTracks&) = delete;
+    WithoutExtraTracks& operator=(const WithoutExtraTracks&) = delete;
+
+  private:
+    KavMaster& master;
+    int before;
+};
+
+}  // namespace kavel

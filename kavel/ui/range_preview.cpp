@@ -1,0 +1,184 @@
+#include "kavel/ui/range_preview.h"
+
+#include <algorithm>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control {
+    BeforeEdit = 1620,
+    BeforeSpinner = 1621,
+    AfterEdit = 1622,
+    AfterSpinner = 1623,
+    RigOnlyCheck = 1624,
+    DisplayCheck = 1625
+};
+struct SpeedButton {
+    int id, code;
+};
+constexpr SpeedButton kSpeeds[] = {
+    {1387, Interface::SPEED_QUARTER}, {1388, Interface::SPEED_HALF}, {1389, Interface::SPEED_NORMAL}};
+
+void SetUpTime(HWND dialog, int id, int edit, int value) {
+    constexpr int kLongest = 99999999;
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
+    if (!spinner) return;
+    spinner->AttachEdit(GetDlgItem(dialog, edit), SPINNER_TIME);
+    spinner->SetStep(10);
+    spinner->SetRange(0, kLongest);
+    spinner->ShowValue(value);
+    ReleaseISpinner(spinner);
+}
+
+}  // namespace
+
+RangePreview::RangePreview() : timeBefore(10 * KavGetTicksPerFrame()), timeAfter(timeBefore) {}
+
+RangePreview& GetRangePreview() {
+    static RangePreview preview;
+    return preview;
+}
+
+void RangePreview::Begin(Interval range, KavMaster& master) {
+    if (active) End();
+    Interface* host = GetCOREInterface();
+    savedRange = host->GetAnimRange();
+    savedSpeed = host->Speed();
+    host->SetAnimRange(range);
+    host->SetSpeed(speed);
+    ShowTransitionDisplay = displayOption;
+    rigSelected = false;
+    rig = WeakReference(&master);
+    savedSelection.clear();
+    for (int i = 0; i < host->SelectedCount(); ++i) savedSelection.emplace_back(host->SelectedNode(i));
+    if (rigOnly) SelectRigNodes();
+    host->Play(rigOnly != 0);
+    active = true;
+}
+
+void RangePreview::End() {
+    ShowTransitionDisplay = 1;
+    if (!active) return;
+    active = false;
+    Interface* host = GetCOREInterface();
+    host->Stop();
+    host->SetAnimRange(savedRange);
+    host->SetSpeed(savedSpeed);
+    if (!rigSelected) return;
+    INodeTab former;
+    for (const WeakReference& node : savedSelection)
+        if (auto* selected = static_cast<INode*>(node.Get())) former.Append(1, &selected);
+    for (int i = host->SelectedCount() - 1; i >= 0; --i) {
+        INode* node = host->SelectedNode(i);
+        if (std::find(former.begin(), former.end(), node) == former.end()) host->Deselect(node, false);
+    }
+    host->SelectNodes(former, true, false);
+}
+
+void RangePreview::SelectRigNodes() {
+    auto* master = static_cast<KavMaster*>(rig.Get());
+    if (!master) return;
+    Interface* host = GetCOREInterface();
+    for (const WeakReference& saved : savedSelection) {
+        auto* node = static_cast<INode*>(saved.Get());
+        if (node && GetNodeMaster(node) != master) host->Deselect(node, false);
+    }
+    INodeTab nodes;
+    ForEachLink(*master, [&](int part, int link) {
+        if (part == part::Vertical || part == part::Turn || part == part::Footprints) return;
+        if (INode* node = master->GetNode(part, link)) nodes.Append(1, &node);
+    });
+    host->SelectNodes(nodes, true, false);
+    rigSelected = true;
+}
+
+bool RangePreview::IsPlaying() const {
+    return active || GetCOREInterface()->IsPlaying();
+}
+
+bool RangePreview::HasStopped() const {
+    return active && !GetCOREInterface()->IsPlaying();
+}
+
+void RangePreview::Resume() const {
+    GetCOREInterface()->Play(rigOnly != 0);
+}
+
+void RangePreview::RestartWithRange(Interval range) {
+    Interface* host = GetCOREInterface();
+    if (!host->IsPlaying()) return;
+    host->Stop();
+    host->SetAnimRange(range);
+    Resume();
+}
+
+void RangePreview::SetSpeed(int code) {
+    speed = code;
+    Interface* host = GetCOREInterface();
+    if (!host->IsPlaying()) return;
+    host->Stop();
+    host->SetSpeed(speed);
+    Resume();
+}
+
+void RangePreview::SetRigOnly(int on) {
+    rigOnly = on;
+    Interface* host = GetCOREInterface();
+    if (!host->IsPlaying()) return;
+    host->Stop();
+    if (rigOnly && !rigSelected) SelectRigNodes();
+    Resume();
+}
+
+// Controls
+
+void RangePreview::InitControls(HWND dialog) {
+    controls = dialog;
+    SetUpTime(dialog, BeforeSpinner, BeforeEdit, timeBefore);
+    SetUpTime(dialog, AfterSpinner, AfterEdit, timeAfter);
+    CheckDlgButton(dialog, RigOnlyCheck, rigOnly != 0);
+    CheckDlgButton(dialog, DisplayCheck, displayOption != 0);
+    for (const SpeedButton& button : kSpeeds) CheckDlgButton(dialog, button.id, button.code == speed);
+}
+
+void RangePreview::ReleaseControls() {
+    controls = nullptr;
+}
+
+bool RangePreview::IsSpinnerId(int id) {
+    return id == BeforeSpinner || id == AfterSpinner;
+}
+
+int RangePreview::OnSpinnerChange(int id) {
+    if (!IsSpinnerId(id) || !controls) return 0;
+    (id == BeforeSpinner ? timeBefore : timeAfter) = ReadWholeSpinner(controls, id);
+    return 1;
+}
+
+int RangePreview::OnCommand(HWND dialog, int id) {
+    for (const SpeedButton& button : kSpeeds) {
+        if (id != button.id) continue;
+        CheckRadioButton(dialog, kSpeeds[0].id, kSpeeds[2].id, id);
+        SetSpeed(button.code);
+        return 1;
+    }
+    if (id == RigOnlyCheck) {
+        SetRigOnly(IsDlgButtonChecked(dialog, id) != 0);
+    } else if (id == DisplayCheck) {
+        displayOption = IsDlgButtonChecked(dialog, id) != 0;
+        if (GetCOREInterface()->IsPlaying()) ShowTransitionDisplay = displayOption;
+    } else {
+        return 0;
+    }
+    return 1;
+}
+
+}  // namespace kavel

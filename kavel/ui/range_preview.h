@@ -1,0 +1,62 @@
+// Plays a short stretch of the scene through the host's own playback, and puts range, speed and selection
+// back afterwards. The editors of transitions share one, whose controls stand in their dialogs.
+#pragma once
+
+#include <vector>
+
+#include "platform/host/base/interval.h"
+#include "platform/host/scene/references.h"
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+class KavMaster;
+
+// Whether the editors draw their postures and balances in the viewports.
+inline int ShowTransitionDisplay = 1;
+
+class RangePreview {
+  public:
+    void Begin(Interval range, KavMaster& rig);
+    void End();
+    bool IsPlaying() const;                 // begun, or the host plays anyway
+    bool HasStopped() const;                // begun, but the user stopped the host's playback
+    void RestartWithRange(Interval range);  // while the host plays
+    void SetSpeed(int code);
+    void SetRigOnly(int on);
+
+    // The controls in an editor's dialog. What isn't theirs is answered with 0.
+    void InitControls(HWND dialog);
+    void ReleaseControls();
+    static bool IsSpinnerId(int id);
+    int OnSpinnerChange(int id);
+    int OnCommand(HWND dialog, int id);
+
+    // Ticks before and after the stretch that an editor wants to show.
+    int TimeBefore() const { return timeBefore; }
+    int TimeAfter() const { return timeAfter; }
+
+  private:
+    void Resume() const;
+    void SelectRigNodes();
+
+    bool active = false;
+    Interval savedRange;
+    int savedSpeed = 0;
+    std::vector<WeakReference> savedSelection;
+    WeakReference rig;
+    bool rigSelected = false;
+
+    int speed = 1;
+    int rigOnly = 0;
+    int displayOption = 0;
+    int timeBefore, timeAfter;
+    HWND controls = nullptr;
+
+    RangePreview();
+    friend RangePreview& GetRangePreview();
+};
+
+RangePreview& GetRangePreview();  // made on first use
+
+}  // namespace kavel

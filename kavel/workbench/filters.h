@@ -1,0 +1,99 @@
+// What mends a track: at the frames that an analysis marked, over a range of time, or all along it.
+//
+//     auto filter = MakeSmoothingFilter(Smoothing::AngleBlurring, 5, 1);
+//     filter->Filter(track, range);
+//
+// Callers open the hold. A filter changes keys that are there, sets none, and leaves a track with too few of them
+// alone.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "kavel/workbench/filter_calculators.h"
+#include "platform/host/base/interval.h"
+
+namespace kavel {
+
+class KavSlaveControl;
+
+class BaseFixer {
+  public:
+    virtual ~BaseFixer() = default;
+    virtual void Fix(KavSlaveControl& track, const std::vector<int>& marks) = 0;  // marks are times, in order
+};
+
+class BaseFilter : public BaseFixer {
+  public:
+    virtual void Filter(KavSlaveControl& track, const Interval& range) = 0;
+    virtual void FilterTrack(KavSlaveControl& track, bool selectedOnly) = 0;  // the keys that are selected
+};
+
+// One that samples the track for each frame, without its extra tracks, and lets a calculator work on that.
+class BasicFilter : public BaseFilter {
+  public:
+    explicit BasicFilter(std::unique_ptr<BasicFilterCalculator> calculator) : calculator(std::move(calculator)) {}
+
+    void Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
+    void Filter(KavSlaveControl& track, const Interval& range) override;
+    void FilterTrack(KavSlaveControl& track, bool selectedOnly) override;
+
+  protected:
+    // Writes what the calculator makes of the samples between two times into the keys in `written`.
+    virtual void Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) = 0;
+
+    std::unique_ptr<BasicFilterCalculator> calculator;
+};
+
+class BasicQuatFilter : public BasicFilter {
+  public:
+    explicit BasicQuatFilter(std::unique_ptr<QuatFilterCalculator> calculator)
+        : BasicFilter(std::move(calculator)) {}
+
+  protected:
+    void Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) override;
+};
+
+class NonLinearQuatFilter : public BasicQuatFilter {
+  public:
+    using BasicQuatFilter::BasicQuatFilter;
+    // How much the samples around sample i count, beside the kernel. They come as the kernel has them.
+    virtual void AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const {}
+};
+
+// What lies far from the middle one of the samples counts less, so that a spike doesn't pull its neighbours along.
+class AdaptiveGaussianQuatFilter : public NonLinearQuatFilter {
+  public:
+    using NonLinearQuatFilter::NonLinearQuatFilter;
+    void AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const override;
+};
+
+// Positions while the workbench shows them. Else the angles of a track that keeps angles, or the place of the
+// centre of mass.
+class BasicPosFilter : public BasicFilter {
+  public:
+    explicit BasicPosFilter(std::unique_ptr<PosFilterCalculator> calculator)
+        : BasicFilter(std::move(calculator)) {}
+
+  protected:
+    void Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) override;
+};
+
+// In the order of the filter page.
+enum class Smoothing {
+    AngleSmoothing,
+    AngleBlurring,
+    AngleBoosting,
+    AdvancedAngleSmoothing,
+    PositionSmoothing,
+    PositionBlurring,
+    PositionBoosting,
+    Count
+};
+// The damping is the kernel's: its scale when blurring, its amount when boosting.
+std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping);
+
+// After its keys were changed by a filter: the curve is sampled anew, and everybody who shows the track hears.
+void TellTrackFiltered(KavSlaveControl& track);
+
+}  // namespace kavel
