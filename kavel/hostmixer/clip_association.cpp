@@ -118,7 +118,8 @@ void ClipAssociation::ResolvePendingSources() {
         std::shared_ptr<BaseRsvrClip> source =
             GetReservoir().FindOrAddTavoSource(wanted.animationFile, wanted.mapFile, *master, promptMode);
         if (!source)
-            source = GetReservoir().FindOrAddUnloadedTavoSource(wanted.animationFile, wanted.mapFile, *master);
+            source =
+                GetReservoir().FindOrAddUnloadedTavoSource(wanted.animationFile, wanted.mapFile, *master);
         mixer.ForEachClip([&](MXclip& clip) {
             if (clip.id == wanted.clip) clip.source = source;
         });

@@ -48,13 +48,7 @@ Value* removeTavoMixer(Value** args, int count) {
 Value* addTavoMixer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     if (args[0]->class_tag != &Array_class) return &undefined;
-    INodeTab nodes;
-    auto* const array = static_cast<Array*>(args[0]);
-    for (int i = 0; i < array->count(); ++i) {
-        if (array->at(i)->class_tag != &TAVONode_class) continue;
-        INode* const node = array->at(i)->as_node();
-        nodes.Append(1, &node);
-    }
+    INodeTab nodes = NodesOfArray(static_cast<const Array&>(*args[0]));
     const char* const name = args[1]->as_text();
     return nodes.Count() ? boolean(TheTavoMixerManager.AddTavoMixer(nodes, name)) : &undefined;
 }

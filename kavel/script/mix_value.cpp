@@ -7,8 +7,39 @@
 #include "kavel/script/script_rig.h"
 #include "kavel/script/value_properties.h"
 #include "kavel/ui/mode_steps.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
+
+void RefuseHostMixer(BaseMixer& mixer) {
+    constexpr int kRigsOnly = 40469;
+    if (mixer.IsTavoMixer()) RaiseError(kRigsOnly);
+}
+
+void RefuseRigMixer(BaseMixer& mixer) {
+    if (!mixer.IsTavoMixer()) RaiseError(TextHostObjectsOnly);
+}
+
+INodeTab NodesOfArray(const Array& array) {
+    INodeTab nodes;
+    for (int i = 0; i < array.count(); ++i) {
+        INode* const node = array.at(i)->class_tag == &TAVONode_class ? array.at(i)->as_node() : nullptr;
+        if (node) nodes.Append(1, &node);
+    }
+    return nodes;
+}
+
+INodeTab NodesArgument(Value* array) {
+    constexpr int kNoArray = 557;
+    if (array->class_tag != &Array_class) RaiseError(kNoArray);
+    return NodesOfArray(static_cast<const Array&>(*array));
+}
+
+Value* NodeArray(const INodeTab& nodes) {
+    auto* const array = new Array(nodes.Count());
+    for (INode* node : nodes) array->append(TAVONode::intern(node));
+    return array;
+}
 
 int IndexArgument(const char* usage, Value* value) {
     return Expect<Integer>(usage, value, Integer_class).as_int() - 1;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "kavel/script/generics.h"
+#include "platform/host/base/tab.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
@@ -127,6 +128,7 @@ class TSMXtrack : public WeightedValue<MXtrack> {
     Value* optimizeTransitions(Value** args, int count) override;
     Value* optimizeClipTransition(Value** args, int count) override;
     Value* GetTrackInterval(Value** args, int count) override;
+    Value* appendTavoClip(Value** args, int count) override;
 
   protected:
     std::vector<ShownProperty> ListProperties() override;
@@ -147,6 +149,7 @@ class TSMXclip : public WeightedValue<MXclip> {
     Value* moveClip(Value** args, int count) override;
     Value* scaleClip(Value** args, int count) override;
     Value* loadFile(Value** args, int count) override;
+    Value* loadTavoAnimationFile(Value** args, int count) override;
     Value* localToScaledLocal(Value** args, int count) override;
     Value* scaledLocalToLocal(Value** args, int count) override;
     Value* localToGlobal(Value** args, int count) override;
@@ -175,6 +178,15 @@ class TSMXclip : public WeightedValue<MXclip> {
     Value* Convert(const char* usage, Value** args, int count, int (MXclip::*convert)(int));
     Value* Changed(bool isChanged);
 };
+
+// What only mixers of rigs have, or only those of host objects.
+void RefuseHostMixer(BaseMixer& mixer);
+void RefuseRigMixer(BaseMixer& mixer);
+
+// What is no node in an array is passed over.
+INodeTab NodesArgument(Value* array);
+INodeTab NodesOfArray(const Array& array);
+Value* NodeArray(const INodeTab& nodes);
 
 // Numbers count from 1, and must be whole.
 int IndexArgument(const char* usage, Value* value);
