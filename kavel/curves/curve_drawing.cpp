@@ -40,9 +40,7 @@ void DrawKeyLabel(HDC dc, int x, int y, int axis, int t, float value) {
 struct Stretch {
     int start, end;
     bool isHeld;
-    // At the start the limb is held by another point than before, which lies here by then.
-    bool hasOtherPivot = false;
-    Point3 formerPivot;
+    bool hasOtherPivot = false;  // than the stretch before
 };
 std::vector<Stretch> FindStretches(const KavSlaveControl& track) {
     std::vector<Stretch> stretches;
@@ -55,15 +53,13 @@ std::vector<Stretch> FindStretches(const KavSlaveControl& track) {
         const LimbKeyRecord& key = limb->keys.records[i];
         const int t = keys.TimeOf(keys.track->keys[i]);
         const bool isHeld = key.ikSpace == OBJECT_SPACE;
-        Stretch next{t, t, isHeld, false, {}};
+        Stretch next{t, t, isHeld};
         if (before >= 0) {
             const LimbKeyRecord& former = limb->keys.records[before];
             stretches.back().end = t;
             stretches.back().isHeld &= isHeld;
-            if (isHeld && former.ikSpace == OBJECT_SPACE && LimbKeyIKStateDiffers(former, key)) {
-                next.hasOtherPivot = true;
-                next.formerPivot = {key.secondPivot[0], -key.secondPivot[2], key.secondPivot[1]};
-            }
+            next.hasOtherPivot =
+                isHeld && former.ikSpace == OBJECT_SPACE && LimbKeyIKStateDiffers(former, key);
         }
         stretches.push_back(next);
         before = i;
@@ -151,6 +147,26 @@ Point3 ValueBaseCurve::ValueAtKey(int t, size_t shownBefore) const {
                                                                 : samples.GetSampleAtTime(t);
 }
 
+void CurveLine::Draw() {
+    if (points.size() < 2) return;
+    const Drawn line(dc, HGDIOBJ(pen));
+    Polyline(dc, points.data(), int(points.size()));
+}
+
+void CurveLine::Begin(int x, int y) {
+    Draw();
+    points = {{x, y}};
+}
+
+void CurveLine::Go(HPEN with, int x, int y) {
+    if (with != pen) {
+        Draw();
+        points = {points.back()};
+        pen = with;
+    }
+    points.push_back({x, y});
+}
+
 void ValueBaseCurve::PaintLines(const CurveView& view, HDC dc, int first, int last) {
     const Drawing<HPEN> magenta(CreatePen(PS_DOT, 1, RGB(255, 0, 255)));
     const std::vector<Stretch> stretches = FindStretches(*controller);
@@ -161,51 +177,55 @@ void ValueBaseCurve::PaintLines(const CurveView& view, HDC dc, int first, int la
         if (!IsShown(axis)) continue;
         const COLORREF colour = GetColorManager()->Colour(COLOUR_CURVE_X + colours[axis]);
         const Drawing<HPEN> solid(CreatePen(PS_SOLID, 2, colour)), dotted(CreatePen(PS_DOT, 1, colour));
-        const auto use = [dc](HPEN pen) { SelectObject(dc, HGDIOBJ(pen)); };
-        const Drawn pen(dc, HGDIOBJ(HPEN(solid)));
+        CurveLine line(dc);
 
         if (DrawsKeyPolygon()) {
             const NodeKeys keys(*controller);
             size_t shown = 0;
             for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
                 if (!HasKeyShown(i)) continue;
-                const int t = keys.TimeOf(keys.track->keys[i]);
-                const int x = view.X(t), y = view.Y(ValueAtKey(t, shown)[axis]);
-                shown++ == 0 ? MoveToEx(dc, x, y, nullptr) : LineTo(dc, x, y);
+                const int t = keys.TimeOf(keys.track->keys[i]), x = view.X(t),
+                          y = view.Y(ValueAtKey(t, shown)[axis]);
+                shown++ == 0 ? line.Begin(x, y) : line.Go(solid, x, y);
             }
             continue;
         }
 
         const auto yAt = [&](int i) { return view.Y(samples.samples[i][axis]); };
         if (first < samples.start && !objectSpaceKeysOnly) {
-            use(dotted);
-            MoveToEx(dc, view.X(first), yAt(0), nullptr);
-            LineTo(dc, view.X(samples.start), yAt(0));
+            line.Begin(view.X(first), yAt(0));
+            line.Go(dotted, view.X(samples.start), yAt(0));
         }
-        auto stretch = stretches.begin();
-        const auto lastStretch = [&] { return stretches.empty() ? stretch : stretches.end() - 1; };
-        for (int i = from; i <= to; ++i) {
+        line.Begin(view.X(samples.TimeOf(from)), yAt(from));
+        size_t stretch = 0;
+        const auto enter = [&](int t) {  // true: the next stretch begins
+            const bool begins = stretch + 1 < stretches.size() && stretches[stretch + 1].start <= t;
+            stretch += begins;
+            return begins;
+        };
+        while (enter(samples.TimeOf(from))) {
+        }
+        for (int i = from + 1; i <= to; ++i) {
             const int t = samples.TimeOf(i), x = view.X(t);
-            bool begins = i == from;
-            while (stretch != lastStretch() && std::next(stretch)->start <= t) {
-                const bool wasHeld = stretch->isHeld;
-                ++stretch;
-                if (!objectSpaceKeysOnly || i == from || stretch->start != t) continue;
-                // The path of a held limb breaks where nothing held it, and jumps where another point does.
-                if (wasHeld != stretch->isHeld && !wasHeld) begins = true;
-                if (!stretch->hasOtherPivot) continue;
-                LineTo(dc, x, view.Y(stretch->formerPivot[axis]));
-                use(magenta);
+            const bool isHeld = !stretches.empty() && stretches[stretch].isHeld;
+            const HPEN pen = isHeld == objectSpaceKeysOnly ? solid : dotted;
+            bool jumps = false;
+            while (enter(t)) {
+                const Stretch& next = stretches[stretch];
+                if (!objectSpaceKeysOnly) continue;
+                // The path of a held limb goes to another point when that takes over, and begins anew where
+                // an object takes the limb.
+                if (next.hasOtherPivot) {
+                    line.Go(pen, x, yAt(i - 1));
+                    line.Go(magenta, x, yAt(i));
+                }
+                jumps |= next.hasOtherPivot || next.isHeld != isHeld;
             }
-            begins ? MoveToEx(dc, x, yAt(i), nullptr) : LineTo(dc, x, yAt(i));
-            const bool isHeld =
-                !stretches.empty() && stretch->isHeld && t >= stretch->start && t < stretch->end;
-            use(isHeld == objectSpaceKeysOnly ? solid : dotted);
+            jumps ? line.Begin(x, yAt(i)) : line.Go(pen, x, yAt(i));
         }
         if (last > samples.end && !objectSpaceKeysOnly) {
-            use(dotted);
-            MoveToEx(dc, view.X(samples.end), yAt(count - 1), nullptr);
-            LineTo(dc, view.X(last), yAt(count - 1));
+            line.Begin(view.X(samples.end), yAt(count - 1));
+            line.Go(dotted, view.X(last), yAt(count - 1));
         }
     }
 }

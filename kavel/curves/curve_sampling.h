@@ -13,7 +13,6 @@ namespace kavel {
 class KavSlaveControl;
 class RigSampleCache;
 class TVCurveHandler;
-struct PosTime;
 
 int GetSampleStep();  // ticks between two samples of a curve, at least 1
 
@@ -28,8 +27,5 @@ bool PrepareIncrementalSampling(TVCurveHandler& handler);
 void RebuildRigCurveSamples(RigSampleCache& cache, bool allTracks = false);
 void RebuildCurveSamplesForList(RigSampleCache& cache, const std::vector<KavSlaveControl*>& tracks);
 void ResampleTrack(KavSlaveControl& track);  // nothing when it is current
-
-// The track's places as its position curve shows them: relative to its reference.
-void FillPositionCurveSamples(KavSlaveControl& track, PosTime& shown);
 
 }  // namespace kavel

@@ -3,7 +3,7 @@
 #include "kavel/curves/curve_edits.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/curve_label.h"
-#include "kavel/curves/curve_sampling.h"
+#include "kavel/curves/rig_sample_cache.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -33,16 +33,22 @@ void PosCurve::BuildLabel() {
     if (objectSpaceKeysOnly) label += std::string(" ") + LoadResourceCStr(HELD).Data();
 }
 
-void PosCurve::UpdateSpace() {
+void TakePositionSpace(TVCurveHandler& handler) {
     constexpr int MODES[] = {POSITION_IN_WORLD, POSITION_FROM_RIG_ROOT, POSITION_FROM_NODE};
     const int space = curveDisplay.positionSpace;
     if (space >= SPACE_WORLD && space <= SPACE_NODE)
-        controller->curveHandler->SetReferenceSpace(CurveReference::Position, MODES[space],
-                                                    curveDisplay.ReferenceNode());
+        handler.SetReferenceSpace(CurveReference::Position, MODES[space], curveDisplay.ReferenceNode());
+}
+
+void PosCurve::UpdateSpace() {
+    TakePositionSpace(*controller->curveHandler);
 }
 
 void PosCurve::ReadSamples() {
-    FillPositionCurveSamples(*controller, samples);
+    samples.samples.clear();
+    KavMaster& master = *controller->master;
+    if (const PosTime* known = master.evaluation.curveRegistry->GetPosSamples(controller->part, controller->link))
+        samples = *known;
 }
 
 void PosCurve::FindColours() {

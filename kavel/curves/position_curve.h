@@ -5,7 +5,11 @@
 
 namespace kavel {
 
+class TVCurveHandler;
 struct KeyTangents;
+
+// Measures the track's places from what the workbench has chosen.
+void TakePositionSpace(TVCurveHandler& handler);
 
 class PosCurve : public ValueBaseCurve {
   public:

@@ -10,6 +10,14 @@ namespace kavel {
 
 class KavMaster;
 
+struct TrackSamples {
+    QuatTime rotations;
+    PosTime positions;  // places as the track's curve measures them, or Euler angles in degrees
+    // What they were taken for.
+    int curveKind = -1;
+    bool isEuler = false;
+};
+
 class RigSampleCache {
   public:
     explicit RigSampleCache(KavMaster* master) : master(master) {}
@@ -17,14 +25,13 @@ class RigSampleCache {
     KavMaster* master;
 
     // Made empty on first request, at the same place from then on. Null for parts without curves.
+    TrackSamples* GetSamples(int part, int link);
     QuatTime* GetQuatSamples(int part, int link);
-    PosTime* GetPosSamples(int part, int link);  // places in the world, or Euler angles in degrees
-    void Clear();
+    PosTime* GetPosSamples(int part, int link);
+    void Clear() { tracks.clear(); }
 
   private:
-    using Track = std::pair<int, int>;  // part and link
-    std::map<Track, QuatTime> rotations;
-    std::map<Track, PosTime> positions;
+    std::map<std::pair<int, int>, TrackSamples> tracks;  // by part and link
 };
 
 }  // namespace kavel

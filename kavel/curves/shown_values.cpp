@@ -1,11 +1,46 @@
 #include "kavel/curves/shown_values.h"
 
+#include <algorithm>
+#include <type_traits>
+
+#include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/workbench/curve_display.h"
 
 namespace kavel {
+namespace {
+
+constexpr float DEGREES = 57.29583f, RADIANS = 0.017453277f;
+
+template <typename Record>
+Record* KeyOf(KeyList<Record>& list, int key) {
+    return key >= 0 && key < int(list.records.size()) ? &list.records[key] : nullptr;
+}
+
+int PropIndex(int part) {
+    return part >= part::Prop1 && part <= part::Prop3 ? part - part::Prop1 : -1;
+}
+
+// Both choose by part: whoever adds a part thinks of keys and postures.
+template <typename Limb, typename Chain, typename Head, typename Pelvis, typename Turn, typename Vertical,
+          typename Horizontal, typename Prop>
+PartPose ForPart(SkeletonRecord& record, int part, Limb limb, Chain chain, Head head, Pelvis pelvis, Turn turn,
+                 Vertical vertical, Horizontal horizontal, Prop prop) {
+    if (part == part::Head || part == part::Neck) return head(record);
+    if (LimbRecord* of = GetLimbRecordOfPart(record, part)) return limb(*of);
+    if (ChainRecord* of = GetChainRecord(record, part)) return chain(*of);
+    if (part == part::Pelvis) return pelvis(record);
+    if (part == part::Turn) return turn(record);
+    if (part == part::Vertical) return vertical(record);
+    if (part == part::Horizontal) return horizontal(record);
+    if (const int i = PropIndex(part); i >= 0) return prop(record.props[i]);
+    return static_cast<LimbKeyRecord*>(nullptr);
+}
+
+}  // namespace
 
 bool IsEulerCurveTrack(KavSlaveControl& track) {
     if (track.UsesEulerCurves()) return true;
@@ -33,6 +68,165 @@ bool HasRotationCurveTrack(KavSlaveControl& track) {
 
 bool HasRotationSamples(KavSlaveControl& track) {
     return !IsComPositionPart(track.part);
+}
+
+PartPose GetCurrentPose(SkeletonRecord& record, int part) {
+    return ForPart(
+        record, part, [](LimbRecord& limb) { return &limb.current; }, [](ChainRecord& chain) { return &chain.current; },
+        [](SkeletonRecord& rig) { return &rig.headCurrent; }, [](SkeletonRecord& rig) { return &rig.pelvisCurrent; },
+        [](SkeletonRecord& rig) { return &rig.turnCurrent; }, [](SkeletonRecord& rig) { return &rig.verticalCurrent; },
+        [](SkeletonRecord& rig) { return &rig.horizontalCurrent; }, [](PropRecord& prop) { return &prop.current; });
+}
+
+PartPose GetKeyPose(SkeletonRecord& record, int part, int key) {
+    return ForPart(
+        record, part, [key](LimbRecord& limb) { return KeyOf(limb.keys, key); },
+        [key](ChainRecord& chain) { return KeyOf(chain.keys, key); },
+        [key](SkeletonRecord& rig) { return KeyOf(rig.headKeys, key); },
+        [key](SkeletonRecord& rig) { return KeyOf(rig.pelvisKeys, key); },
+        [key](SkeletonRecord& rig) { return KeyOf(rig.turnKeys, key); },
+        [key](SkeletonRecord& rig) { return KeyOf(rig.verticalKeys, key); },
+        [key](SkeletonRecord& rig) { return KeyOf(rig.horizontalKeys, key); },
+        [key](PropRecord& prop) { return KeyOf(prop.keys, key); });
+}
+
+// ---- One link.
+
+ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const PartPose& pose) {
+    int order = 0;
+    GetPartRotationSettings(record, part, &order);
+    const auto takeLink = [&](float* rotationOfLink, float* eulersOfLink, RotationAxes axesOfLink) {
+        rotation = rotationOfLink;
+        axes = axesOfLink;
+        if (eulersOfLink) SetEulerAngles(eulersOfLink, order);
+    };
+    const auto takeChain = [&](ChainKeyRecord& chain) {
+        if (link >= 0 && link < kMaxChainLinks)
+            takeLink(chain.rotations[link], chain.eulers + 3 * link, RotationAxes::Chain);
+    };
+    const auto takeDigit = [&](LimbKeyRecord& limb) {
+        int digit = 0, ofDigit = 0;
+        SplitLinkIndex(record, part, link, &digit, &ofDigit);
+        if (digit < 0 || digit >= kMaxDigits || ofDigit < 0 || ofDigit >= kMaxDigitLinks) return;
+        DigitRecord::Link& shown = limb.pose.digits[digit].links[ofDigit];
+        if (IsFingersPartId(part) || ofDigit == 0)
+            takeLink(shown.rotation, IsFingersPartId(part) ? shown.angles.value : nullptr, RotationAxes::Own);
+        else
+            angles[2].value = &shown.angles[2];
+    };
+    const auto takeLimb = [&](LimbKeyRecord& limb) {
+        switch (GetPartLinkRole(record, part, link)) {
+            case UpperLink: return takeLink(limb.upperRotation, limb.upperEuler, RotationAxes::Limb);
+            case EndLink:
+                for (int axis = 0; axis < 3; ++axis) {
+                    constexpr int COMPONENTS[] = {0, 2, 1};
+                    position[axis] = {&limb.firstPivot[COMPONENTS[axis]], axis == 1 ? -1.0f : 1.0f};
+                }
+                return takeLink(limb.pose.rotation, limb.pose.euler, RotationAxes::Limb);
+            case LowerLink: angles[2].value = &limb.joint[0]; break;
+            case HorseLink: angles[2].value = &limb.joint[1]; break;
+            case ClavicleLink:
+                angles[1].value = &limb.clavicle[1];
+                angles[2].value = &limb.clavicle[0];
+                break;
+            default: break;
+        }
+    };
+    const auto take = [&](auto* of) {
+        using Record = std::remove_pointer_t<decltype(of)>;
+        if (!of) return;
+        if constexpr (std::is_same_v<Record, LimbKeyRecord>) {
+            IsDigitPartId(part) ? takeDigit(*of) : takeLimb(*of);
+        } else if constexpr (std::is_same_v<Record, ChainKeyRecord>) {
+            takeChain(*of);
+            if (IsXtraId(part) && link == 0) {
+                position[0].value = &of->base[1];
+                position[1].value = &of->base[0];
+                position[2] = {&of->base[2], -1};
+            }
+        } else if constexpr (std::is_same_v<Record, HeadKeyRecord>) {
+            part == part::Neck ? takeChain(of->neck) : takeLink(of->rotation, of->euler, RotationAxes::Chain);
+        } else if constexpr (std::is_same_v<Record, PelvisKeyRecord>) {
+            takeLink(of->rotation, of->euler, RotationAxes::Chain);
+        } else if constexpr (std::is_same_v<Record, TurnKeyRecord>) {
+            takeLink(of->rotation, of->eulers, RotationAxes::Turn);
+        } else if constexpr (std::is_same_v<Record, VerticalKeyRecord>) {
+            position[2].value = &of->height;
+            bodyHeight = &of->comHeight;
+        } else if constexpr (std::is_same_v<Record, HorizontalKeyRecord>) {
+            position[0].value = &of->position[0];
+            position[1] = {&of->position[2], -1};
+        } else {
+            takeLink(of->rotations[0], nullptr, RotationAxes::Own);
+        }
+    };
+    std::visit(take, pose);
+}
+
+// Each axis finds the angle that turns about it, as the tangents of the keys do.
+void ShownValues::SetEulerAngles(float* kept, int order) {
+    constexpr int SWAPPED[] = {1, 0, 2};
+    eulers = kept;
+    eulerOrder = order;
+    for (int slot = 0; slot < 3; ++slot) {
+        const EulerComponent shown = ReorderEulerComponents(slot, order);
+        angles[shown.axis] = {&kept[SWAPPED[slot]], float(slot == 2 ? -shown.sign : shown.sign)};
+    }
+}
+
+Quat ShownValues::GetRotation() const {
+    const float* q = rotation;
+    if (!q) return {};
+    switch (axes) {
+        case RotationAxes::Limb: return {-q[0], q[1], -q[2], q[3]};
+        case RotationAxes::Chain: return {q[1], q[0], -q[2], q[3]};
+        case RotationAxes::Turn: return {q[0], -q[2], q[1], q[3]};
+        default: return {q[0], q[1], q[2], q[3]};
+    }
+}
+
+void ShownValues::SetRotation(const Quat& q) {
+    if (!rotation) return;
+    const auto store = [this](float x, float y, float z) {
+        rotation[0] = x;
+        rotation[1] = y;
+        rotation[2] = z;
+    };
+    switch (axes) {
+        case RotationAxes::Limb: store(-q.x, q.y, -q.z); break;
+        case RotationAxes::Chain: store(q.y, q.x, -q.z); break;
+        case RotationAxes::Turn: store(q.x, q.z, -q.y); break;
+        default: store(q.x, q.y, q.z);
+    }
+    rotation[3] = q.w;
+}
+
+Point3 ShownValues::GetAngles() const {
+    Point3 degrees;
+    for (int axis = 0; axis < 3; ++axis)
+        if (angles[axis].value) degrees[axis] = angles[axis].sign * *angles[axis].value * DEGREES;
+    return degrees;
+}
+
+void ShownValues::SetAngles(const Point3& degrees, const float reference[4]) {
+    for (int axis = 0; axis < 3; ++axis)
+        if (angles[axis].value) *angles[axis].value = angles[axis].sign * degrees[axis] * RADIANS;
+    if (!eulers || !rotation) return;
+    const float former[4] = {reference[0], reference[1], reference[2], reference[3]};
+    EulerToQuatAligned(rotation, former, eulers, eulerOrder);
+}
+
+Point3 ShownValues::GetPosition() const {
+    Point3 place;
+    for (int axis = 0; axis < 3; ++axis)
+        if (position[axis].value) place[axis] = position[axis].sign * *position[axis].value;
+    return place;
+}
+
+void ShownValues::SetPosition(const Point3& place) {
+    if (bodyHeight) *bodyHeight += place.z - *position[2].value;
+    for (int axis = 0; axis < 3; ++axis)
+        if (position[axis].value) *position[axis].value = position[axis].sign * place[axis];
 }
 
 }  // namespace kavel

@@ -1,13 +1,70 @@
-// What curves show of a rig's keys, and the way back.
+// What curves show of a rig's keys and postures, and the way back.
+//
+// Records keep their values in the engine's axes, curves show them in those of the nodes: angles in degrees about
+// x, y and z, whatever the Euler order; places in units of the scene.
 #pragma once
+
+#include <variant>
+
+#include "platform/host/base/points.h"
+#include "platform/host/base/quat.h"
 
 namespace kavel {
 
 class KavSlaveControl;
+struct ChainKeyRecord;
+struct HeadKeyRecord;
+struct HorizontalKeyRecord;
+struct LimbKeyRecord;
+struct PelvisKeyRecord;
+struct PropKeyRecord;
+struct SkeletonRecord;
+struct TurnKeyRecord;
+struct VerticalKeyRecord;
 
 // Shown as three angles: keys in Euler mode, and links that turn about one or two axes only.
 bool IsEulerCurveTrack(KavSlaveControl& track);
 bool HasRotationCurveTrack(KavSlaveControl& track);  // turns freely
 bool HasRotationSamples(KavSlaveControl& track);     // turns at all
+
+// The pose of a part, in a key or as the rig stands now. Null where the rig has no such part or key.
+using PartPose = std::variant<LimbKeyRecord*, ChainKeyRecord*, HeadKeyRecord*, PelvisKeyRecord*, TurnKeyRecord*,
+                              VerticalKeyRecord*, HorizontalKeyRecord*, PropKeyRecord*>;
+PartPose GetCurrentPose(SkeletonRecord& record, int part);
+PartPose GetKeyPose(SkeletonRecord& record, int part, int key);
+
+// Where the pose of a part keeps what the curves of one link show. Not every link has everything.
+struct ShownValues {
+    ShownValues(const SkeletonRecord& record, int part, int link, const PartPose& pose);
+
+    bool HasRotation() const { return rotation != nullptr; }
+    Quat GetRotation() const;
+    void SetRotation(const Quat& q);
+
+    bool HasAngles() const { return angles[0].value || angles[1].value || angles[2].value; }
+    Point3 GetAngles() const;
+    // The rotation follows, in the hemisphere of the reference.
+    void SetAngles(const Point3& degrees, const float reference[4]);
+
+    bool HasPosition() const { return position[0].value || position[1].value || position[2].value; }
+    Point3 GetPosition() const;
+    void SetPosition(const Point3& place);
+
+    float* rotation = nullptr;  // a quaternion as the record has it
+
+  private:
+    enum class RotationAxes { Own, Limb, Chain, Turn };
+    struct Number {
+        float* value = nullptr;
+        float sign = 1;
+    };
+    void SetEulerAngles(float* kept, int order);
+
+    RotationAxes axes = RotationAxes::Own;
+    Number angles[3], position[3];  // shown as x, y and z
+    float* bodyHeight = nullptr;    // goes along with the height that is shown
+    float* eulers = nullptr;        // three angles that say the same as the rotation
+    int eulerOrder = 0;
+};
 
 }  // namespace kavel

@@ -33,7 +33,7 @@ class ShiftBack : public TimeMap {
 
 }  // namespace
 
-int MasterTavoClip::AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName, int replaced) {
+int MasterTavoClip::AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName) {
     if (tracks.empty()) return -1;
     const PluginCall keepsTracks;
     std::vector<TrackKey> undriven;
@@ -42,8 +42,7 @@ int MasterTavoClip::AddClip(const std::vector<TrackKey>& tracks, const std::stri
     InstallSlaves(undriven);
 
     const SuspendedHold noUndo;  // the clip belongs to its source, which undo keeps
-    const int clip = Clip(replaced) ? replaced : int(clips.size());
-    RemoveClip(clip);
+    const int clip = int(std::find(clips.begin(), clips.end(), nullptr) - clips.begin());
     clips.resize(std::max<size_t>(clips.size(), clip + 1));
     clipNames.resize(clips.size());
     clipNames[clip] = clipName;

@@ -27,16 +27,6 @@ std::shared_ptr<TavoRsvrClip> FindSource(BaseMixer& mixer, const AssetUser& file
     return master ? GetReservoir().FindOrAddTavoSource(file, mapFile, *master, AskUser) : nullptr;
 }
 
-// A source of another length is played from its start to its end.
-void ReplaceSource(MXclip& clip, std::shared_ptr<BaseRsvrClip> source) {
-    ClipSpan range{clip.orgstart, clip.orgend};
-    source->GetTimeRange(range);
-    clip.source = std::move(source);
-    if (range.start == clip.orgstart && range.end == clip.orgend) return;
-    clip.orgstart = clip.trimstart = range.start;
-    clip.orgend = clip.trimend = range.end;
-}
-
 }  // namespace
 
 int MXtrack::AppendTavoClip(const char* file, const char* mapFile, int gap) {
@@ -74,7 +64,7 @@ int MXclip::LoadTavoAnimationFile(int option, const char* file, const char* mapF
         const auto fitting = changed.empty() ? nullptr : FindSource(group.mixer, asset, map);
         if (!fitting) return;
         const MixEdit edit(group.mixer, kReplaceSource);
-        for (MXclip* clip : changed) ReplaceSource(*clip, fitting);
+        for (MXclip* clip : changed) clip->ReplaceSource(fitting);
     });
     if (isOwnStep) AcceptUndo(kReplaceSource);
     return 1;

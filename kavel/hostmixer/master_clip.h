@@ -41,8 +41,7 @@ class MasterTavoClip : public ReferenceTarget {
     ~MasterTavoClip() override;
 
     // Clip sources. An index stays good as long as its clip; a removed one leaves an empty entry.
-    int AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName,
-                int replaced = -1);  // -1: failed
+    int AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName);  // -1: failed
     void RemoveClip(int clip);
     TavoClip* Clip(int i) const { return i >= 0 && i < int(clips.size()) ? clips[i].get() : nullptr; }
     Interval GetClipRange(int clip) const;

@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mocap/mocap_import.h"
@@ -117,7 +118,10 @@ class Baking {
         switch (options.from) {
             case BakeSource::Clip: {
                 const SourceTime at = master.sources.mixer->EvaluateClipAtTime(*options.clip, time, true);
-                CarryClipKeyState(*options.trackgroup, source, source, at);
+                const SkeletonRecord& motion = options.clip->Motion();
+                CopyStructureAndPosture(source, motion, true);
+                CopyPostureKeys(source, motion);
+                CarryClipKeyState(*options.trackgroup, motion, source, at);
                 break;
             }
             case BakeSource::Track:

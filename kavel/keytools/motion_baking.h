@@ -16,7 +16,7 @@ enum class BakeSource {
     ShownSegment,  // the same, but the keys begin at 0 and have default interpolation values
     Mix,           // all of the mixer
     Track,         // of the mixer: a transition. The keys begin at 0
-    Clip,          // of the mixer
+    Clip,          // of the mixer. The source is another record than the clip's own motion
 };
 
 // Where the user sees how far it is, and can stop it.

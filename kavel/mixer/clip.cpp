@@ -67,6 +67,16 @@ void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart)
     SetDefaultTransitions();
 }
 
+void MXclip::ReplaceSource(std::shared_ptr<BaseRsvrClip> newSource) {
+    if (newSource == source) return;
+    source = std::move(newSource);
+    ClipSpan range = {orgstart, orgend};
+    if (source) source->GetTimeRange(range);
+    if (range.start == orgstart && range.end == orgend) return;
+    orgstart = trimstart = range.start;
+    orgend = trimend = range.end;
+}
+
 void MXclip::SetDefaultTransitions() {
     const int length = globend - globstart, margin = TransitionMargin(length);
     transInpt = length - margin;
@@ -389,7 +399,7 @@ int MXclip::InsertWarpAtOrgTime(int t) {
     const auto& points = timeWarps.points;
     if (!timeWarps.IsUsable() || t <= points.front().org || t >= points.back().org) return 0;
     int inserted = 0;
-    Edit(kInsertWarp, [&] { inserted = timeWarps.InsertAt(GetWarpedTimeAtOrgTime(t)); });
+    Edit(kInsertWarp, [&] { inserted = timeWarps.InsertAt(GetWarpedTimeAtOrgTime(t)) >= 0; });
     return inserted;
 }
 

@@ -42,6 +42,7 @@ class MXclip : public IMXclip8 {
     void CopyFrom(const MXclip& other);  // all but the id
 
     void SetSource(std::shared_ptr<BaseRsvrClip> source, int globalStart);
+    void ReplaceSource(std::shared_ptr<BaseRsvrClip> source);  // it stays where it lies in the scene
     bool IsPlayable() const { return source && !source->unloaded && source->Motion(); }
     SkeletonRecord& Motion() const { return *source->Motion(); }
 
@@ -54,6 +55,17 @@ class MXclip : public IMXclip8 {
     void ShiftBy(int offset);            // from the snapshot
     void ScaleCurves(float factor);      // weights and warps, from the snapshot
     void KeepTransitions(float factor);  // in place, or with the clip, as the user chose
+
+    // Drags with the mouse, from the snapshot. The neighbours are those of the row, or null.
+    void MoveFromSnapshot(int offset, bool copying);  // copying: only the place where the copy will be
+    void RestoreFromSnapshot();
+    void DragTrim(int offset, bool atStart, const MXclip* previous, const MXclip* next);
+    void FitCurvesToRange();  // ends a trim
+    void DragScaleEdge(int offset, bool atStart, const MXclip* previous, const MXclip* next,
+                       const int* snapTarget);
+    void DragTransitionPoint(bool intoClip, int offset);
+    // All of the source at its own speed, or as much as fits. Returns by how much the end moved.
+    int ResetToSource(bool keepLength, bool resetWeights, bool dropWarp);
 
     // From a time of the scene to one of the source, and back.
     SourceTime GlobalToSourceTime(int t) const;

@@ -1,5 +1,5 @@
 // What clips play. Clips, undo and the reservoir share a source; a file that is read again puts a new motion
-// in place of the old one.
+// in place of the old one, which undo keeps.
 #pragma once
 
 #include <memory>
@@ -10,6 +10,8 @@
 #include "platform/host/scene/references.h"
 
 namespace kavel {
+
+using SharedMotion = std::shared_ptr<SkeletonRecord>;
 
 class MasterTavoClip;
 
@@ -46,7 +48,7 @@ struct RsvrClip : BaseRsvrClip {
     SkeletonRecord* Motion() const override { return motion.get(); }
     bool FitsFigure(const SkeletonRecord& figure) const;  // by its legs
 
-    OwnedMotion motion;
+    SharedMotion motion;
 };
 
 // Of host objects. It moves those of one mixer.

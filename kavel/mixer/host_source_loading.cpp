@@ -96,14 +96,8 @@ TavoRsvrFileGroup* Reservoir::FindTavoGroup(const AssetUser& file) const {
     return nullptr;
 }
 
-TavoRsvrFileGroup* Reservoir::FindGroupOfTavoSource(const BaseRsvrClip& source) const {
-    for (const auto& group : tavoGroups)
-        for (const auto& own : group->sources)
-            if (own.get() == &source) return group.get();
-    return nullptr;
-}
-
-TavoRsvrFileGroup& Reservoir::AddTavoGroup(const AssetUser& file) {
+TavoRsvrFileGroup& Reservoir::FindOrAddTavoGroup(const AssetUser& file) {
+    if (TavoRsvrFileGroup* const known = FindTavoGroup(file)) return *known;
     TavoRsvrFileGroup& group = *tavoGroups.emplace_back(std::make_unique<TavoRsvrFileGroup>());
     group.file = file;
     return group;
@@ -129,16 +123,15 @@ std::string Reservoir::NewTavoSourceName(const TavoRsvrFileGroup& group) const {
 std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddUnloadedTavoSource(const AssetUser& file,
                                                                      const AssetUser& mapFile,
                                                                      MasterTavoClip& master) {
-    TavoRsvrFileGroup* group = FindTavoGroup(file);
-    if (!group) group = &AddTavoGroup(file);
-    if (auto source = group->FindSource(master, mapFile)) return source;
+    TavoRsvrFileGroup& group = FindOrAddTavoGroup(file);
+    if (auto source = group.FindSource(master, mapFile)) return source;
     auto source = std::make_shared<TavoRsvrClip>();
     source->file = file;
     source->mapFile = mapFile;
     source->clipMaster = WeakReference(&master);
-    source->name = NewTavoSourceName(*group);
+    source->name = NewTavoSourceName(group);
     source->unloaded = 1;
-    group->sources.push_back(source);
+    group.sources.push_back(source);
     return source;
 }
 
@@ -147,7 +140,7 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddTavoSource(const AssetUser& fi
                                                              bool reload) {
     if (!file) return nullptr;
     TavoRsvrFileGroup* group = FindTavoGroup(file);
-    if (group && reload) ReloadTavoGroup(*group, false, promptMode);
+    if (group && reload) ReloadTavoGroup(*group, false);
     const bool isNewGroup = !group;
     const bool isNew = isNewGroup || !group->FindSource(master, mapFile);
     auto source = FindOrAddUnloadedTavoSource(file, mapFile, master);
@@ -162,18 +155,19 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddTavoSource(const AssetUser& fi
     return source;
 }
 
-std::shared_ptr<TavoRsvrClip> Reservoir::ReacquireTavoSource(const BaseRsvrClip& source,
-                                                             MasterTavoClip& master) {
-    const TavoRsvrFileGroup* const group = FindGroupOfTavoSource(source);
-    return group ? FindOrAddTavoSource(group->file, source.mapFile, master, AskUser) : nullptr;
+std::shared_ptr<BaseRsvrClip> Reservoir::FindOrAddTavoSourceLike(const AssetUser& file,
+                                                                 const BaseRsvrClip& former) {
+    const auto* const source = dynamic_cast<const TavoRsvrClip*>(&former);
+    MasterTavoClip* const master = source ? source->ClipMaster() : nullptr;
+    return master ? FindOrAddTavoSource(file, AssetUser(), *master, AskUser) : nullptr;
 }
 
 // ---- Loading
 
 // A file that can't be read leaves the source as it is.
-bool Reservoir::LoadTavoAnimationIntoSource(const TavoRsvrFileGroup& group, TavoRsvrClip& source,
-                                            int promptMode) {
-    MasterTavoClip* const master = source.ClipMaster();
+bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source, int promptMode) {
+    const auto* const hostSource = dynamic_cast<const TavoRsvrClip*>(&source);
+    MasterTavoClip* const master = hostSource ? hostSource->ClipMaster() : nullptr;
     ClipAssociation* const objects = master ? master->Association() : nullptr;
     auto* const files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
     std::string path, mapPath;
@@ -188,21 +182,21 @@ bool Reservoir::LoadTavoAnimationIntoSource(const TavoRsvrFileGroup& group, Tavo
     const WaitCursor cursor;
     const LentProxies proxies(*master, *files);
     if (files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) != 1) return false;
-    const int clip = master->AddClip(proxies.CaughtTracks(), source.name, source.HostClipIndex());
+    const int clip = master->AddClip(proxies.CaughtTracks(), source.name);
     if (clip < 0) return false;
-    if (source.HostClipIndex() != clip) source.hostClip = std::make_shared<HostClip>(*master, clip);
+    source.hostClip = std::make_shared<HostClip>(*master, clip);
     source.unloaded = 0;
     return true;
 }
 
-bool Reservoir::ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked, int promptMode) {
+bool Reservoir::ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked) {
     for (const auto& source : group.sources) {
         if (relinked && renameOnRelink) {
             source->name.clear();
             source->name = NewTavoSourceName(group);
         }
         source->file = group.file;
-        if (!LoadTavoAnimationIntoSource(group, *source, promptMode)) return false;
+        if (!LoadTavoAnimationIntoSource(group, *source)) return false;
     }
     return true;
 }
@@ -210,7 +204,7 @@ bool Reservoir::ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked, int pro
 void Reservoir::ReloadTavoSources(MasterTavoClip& master) {
     for (const auto& group : tavoGroups)
         for (const auto& source : group->sources)
-            if (source->ClipMaster() == &master) LoadTavoAnimationIntoSource(*group, *source, AskUser);
+            if (source->ClipMaster() == &master) LoadTavoAnimationIntoSource(*group, *source);
 }
 
 }  // namespace kavel

@@ -3,7 +3,11 @@
 
 namespace kavel {
 
+class BaseMixer;
 class KavMaster;
+
+bool LoadMixFileWithDialog(BaseMixer& mixer);
+bool SaveMixFileWithDialog(BaseMixer& mixer);
 
 void LoadMixWithDialog(KavMaster& master);
 void SaveMixWithDialog(KavMaster& master);

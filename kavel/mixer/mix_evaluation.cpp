@@ -225,6 +225,21 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
 }
 
+namespace {
+
+// Moves the clip from its own way onto the path, where that is at the time.
+void PlaceOnPath(MXclip& clip, const SkeletonRecord& mix, int t, bool withHeight) {
+    const SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
+    const ClipStep step = GetClipStep({&clip.Motion(), at.time, at.before, 0}, withHeight);
+    for (int i = 0; i < 3; ++i) {
+        const bool isOnPath = i != 1 || withHeight;
+        clip.entryPosition[i] = i == 1 ? 0 : step.position[i];
+        clip.pathOffset[i] = isOnPath ? mix.horizontalCurrent.position[i] - step.position[i] : 0;
+    }
+}
+
+}  // namespace
+
 // Walks the whole track, frame by frame, so that its clips go on where the one before them was left.
 void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
     SkeletonRecord& mix = MixAnim();
@@ -247,12 +262,15 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
     mix.flowPath.clear();
     mix.horizontalCurrent.position = Point();
     const bool preserveHeight = clips.front().clip->preserveHeight == 2;
+    std::size_t placed = 0;  // the clips that play alone by then
     for (int t = start; t <= end; t += KavGetTicksPerFrame()) {
         const TransitionState at = track.GetTransitionStateAtTime(t);
         const ClipMoment from = {&at.from->Motion(), at.fromTime.time, at.fromTime.before,
                                  at.from->headingOffset};
         const ClipMoment to = {&at.to->Motion(), at.toTime.time, at.toTime.before, at.to->headingOffset};
         IntegrateFlowStep(mix, (t - start) / KavGetTicksPerFrame(), from, to, at.weight, preserveHeight);
+        for (; placed < clips.size() && (placed == 0 || t >= clips[placed].clip->GlobalOutpoint()); ++placed)
+            PlaceOnPath(*clips[placed].clip, mix, t, preserveHeight);
         if (at.weight <= 0 || at.weight >= 1) continue;
         const PlantedFeet feet = GetPlantedFeet(*from.clip, *to.clip, from.time, to.time);
         for (int foot = 0; foot < 2; ++foot) {
@@ -265,11 +283,15 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
         }
     }
     AlignFlowSampleRotations(mix);
+    std::size_t entered = 0;
     for (const TransitionFeet& feet : GetTransitionFeet(track)) {
+        ++entered;
         float offset[3];
         const auto pose = [&](int t) { EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
-        if (MeasureFootSlide(mix, feet, pose, offset))
-            ShiftFlowPathSamples(mix, feet.end - start, offset, feet.end - feet.start);
+        if (!MeasureFootSlide(mix, feet, pose, offset)) continue;
+        ShiftFlowPathSamples(mix, feet.end - start, offset, feet.end - feet.start);
+        for (std::size_t i = entered; i < clips.size(); ++i)
+            VecAdd(clips[i].clip->pathOffset, offset, clips[i].clip->pathOffset);
     }
 }
 

@@ -27,7 +27,7 @@ void CopyMotion(SkeletonRecord& destination, const SkeletonRecord& source, bool 
 // Holds the mixdown that isn't there: the one before, and after an undo the one that was taken back.
 class MixdownRest : public RestoreObj {
   public:
-    explicit MixdownRest(Mixer& mixer) : master(mixer.master), isValid(mixer.mixdownValid) {
+    explicit MixdownRest(Mixer& mixer) : master(mixer.master), isValid(mixer.mixdownValid), range(mixer.mixdownRange) {
         CopyMotion(*kept, mixer.MixdownAnim(), true);
     }
     void Restore(int) override { Exchange(); }
@@ -43,6 +43,7 @@ class MixdownRest : public RestoreObj {
         CopyMotion(mixer.MixdownAnim(), *kept, true);
         kept = std::move(shown);
         std::swap(mixer.mixdownValid, isValid);
+        std::swap(mixer.mixdownRange, range);
         if (!mixer.mixdownValid) mixer.SetMode(Mixer::RawMix);
         if (rig->modes.mixerMode) ShowOtherMotion(*rig);
     }
@@ -50,18 +51,33 @@ class MixdownRest : public RestoreObj {
     WeakReference master;
     std::unique_ptr<SkeletonRecord> kept = std::make_unique<SkeletonRecord>(true, false);
     int isValid;
+    Interval range;
 };
 
 }  // namespace
 
+void Mixer::PutMixdownUndo() {
+    if (theHold.Holding() && master) theHold.Put(new MixdownRest(*this));
+}
+
 int Mixer::Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filterHyperExtLegs,
                    float maxKneeAngle) {
+    MixdownOptions options;
+    options.keyPerFrame = keyPerFrame;
+    options.preserveIK = enforceIK;
+    options.continuityRange = continuityRange;
+    options.filterHyperExtLegs = filterHyperExtLegs;
+    options.maxKneeAngle = maxKneeAngle;
+    return BakeMixdown(options, nullptr);
+}
+
+bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* progress) {
     constexpr int kMixdown = 40198;
     Interval range;
     ComputeInterval(range, true);
-    if (!master || range.IsEmpty() || UsesMissingSource()) return 0;
+    if (!master || range.IsEmpty() || UsesMissingSource()) return false;
     MixEdit edit(*this, kMixdown);
-    if (theHold.Holding()) theHold.Put(new MixdownRest(*this));
+    PutMixdownUndo();
     master->UpdatePostMatrices(*master->records.record);
     const WithoutExtraTracks nodesAlone(*master);
     if (!master->modes.mixerMode) CopyFigureFrom(*Figure());
@@ -70,25 +86,27 @@ int Mixer::Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filt
     MixAnim().freeForm = mixdown.freeForm = 1;
     BakeOptions options;
     options.from = BakeSource::Mix;
-    options.keyEveryFrame = keyPerFrame != 0;
+    options.keyEveryFrame = settings.keyPerFrame != 0;
+    options.progress = progress;
     if (!BakeMotionSourceToKeys(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
         edit.Cancel();
-        return 0;
+        return false;
     }
     mixdown.rootMatrix = Matrix();
-    if (enforceIK) {
+    if (settings.preserveIK) {
         ForEachTrack([&](MXtrack& track) {
             FixLegsAcrossClipTransitions(mixdown, GetTransitionFeet(track),
-                                         continuityRange * KavGetTicksPerFrame());
+                                         settings.continuityRange * KavGetTicksPerFrame());
         });
         ResolveLegKeys(mixdown);
     }
-    if (filterHyperExtLegs)
+    if (settings.filterHyperExtLegs)
         for (LimbRecord& leg : mixdown.Legs())
-            FixKneeExtension(mixdown, leg, 0, int(leg.keys.records.size()), maxKneeAngle);
+            FixKneeExtension(mixdown, leg, 0, int(leg.keys.records.size()), settings.maxKneeAngle);
     mixdownValid = 1;
+    mixdownRange = range;
     if (master->modes.mixerMode && IsPlayingMixdown()) master->UpdateAfterMotionChange(0);
-    return 1;
+    return true;
 }
 
 // ---- Into the rig's own keys

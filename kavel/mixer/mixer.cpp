@@ -55,6 +55,8 @@ void BaseMixer::CopyMixFrom(const BaseMixer& other, bool keepIds) {
     balanceLateralRatio = other.balanceLateralRatio;
     minimized = other.minimized;
     selected = other.selected;
+    colour = other.colour;
+    weightMode = other.weightMode;
 }
 
 IMXtrackgroup8* BaseMixer::GetTrackgroup8(int i) {
@@ -106,6 +108,14 @@ bool BaseMixer::UsesMissingSource() const {
     bool isMissing = false;
     ForEachClip([&](const MXclip& clip) { isMissing = isMissing || !clip.source || clip.source->unloaded; });
     return isMissing;
+}
+
+bool BaseMixer::CanMixdown() const {
+    bool hasMotion = false;
+    ForEachTrack([&](MXtrack& track) {
+        hasMotion = hasMotion || (track.tracktype == kLayerTrack ? !track.rowA.empty() : !track.GetTransitions().empty());
+    });
+    return hasMotion && !UsesMissingSource();
 }
 
 int BaseMixer::SetBalancePropagation(float value) {

@@ -7,9 +7,13 @@
 #include "kavel/mixer/trackgroup.h"
 #include "platform/host/base/interval.h"
 
+class Box3;
+class ViewExp;
+
 namespace kavel {
 
 class KavMaster;
+struct BakeProgress;
 
 class BaseMixer : public IMixer8 {
   public:
@@ -23,6 +27,7 @@ class BaseMixer : public IMixer8 {
     void ClearSolo();
     bool UsesSource(const BaseRsvrClip& source) const;
     bool UsesMissingSource() const;
+    bool CanMixdown() const;  // all sources are there, and clips that can play
     void ComputeInterval(Interval& range, bool includeSelected) const;
     template <class Action>
     void ForEachTrack(Action action) const {
@@ -40,6 +45,10 @@ class BaseMixer : public IMixer8 {
     // Clips of host objects get their sources when the objects are there.
     virtual void AwaitSource(int clip, const AssetUser& file, const AssetUser& mapFile) {}
     virtual void ResolveSources() {}
+    // The postures of the transition that is being edited, when it is one of this mix.
+    int DisplayTransitionGhosts(int t, ViewExp& view);
+    void GetTransitionGhostsBox(Box3& box);
+    virtual bool EditTrackgroupFilter(MXtrackgroup&) { return false; }  // asks the user
     void PutUndo();                                                   // into the open hold
 
     int NumTrackgroups() override { return int(trackgroups.size()); }
@@ -145,14 +154,22 @@ class Mixer : public BaseMixer {
     bool IsPlayingMixdown() const { return mode == MixdownMode; }
     SkeletonRecord* GetCurrentAnimation();  // the mix as the rig shows it
 
+    // A clip as it plays, or a transition between two equal clips, becomes a motion file of its own, whose clips take
+    // its place. The user names the file. Undo steps of their own; false: nothing came of it.
+    bool BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip);
+    bool BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to);
+
     const SkeletonRecord* Figure() const override;
     void SetDirty(bool on) override;
     void ResetPlace() override;
+    bool EditTrackgroupFilter(MXtrackgroup& trackgroup) override;
     int IsMixdownMode() override { return IsPlayingMixdown(); }
     void SetRawMixMode() override { SetMode(RawMix); }
     void SetMixdownMode() override { SetMode(MixdownMode); }
     int Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filterHyperExtLegs,
                 float maxKneeAngle) override;
+    bool BakeMixdown(const MixdownOptions& options, const BakeProgress* progress);
+    void PutMixdownUndo();  // with the mixdown itself
     void CopyClipSourceToKavel(IMXclip* clip) override;
     void CopyMixdownToKavel() override;
     void AddKavelToMixerDisplay() override;
@@ -171,6 +188,8 @@ class Mixer : public BaseMixer {
 
   private:
     void CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace);
+
+    bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
 
     struct Balance;
     void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,

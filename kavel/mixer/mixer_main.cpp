@@ -1,7 +1,5 @@
 #include "kavel/mixer/mixer_main.h"
 
-#include "kavel/mixer/reservoir.h"
-
 namespace kavel {
 
 MixerMain::MixerMain() = default;
@@ -11,10 +9,6 @@ MixerMain::~MixerMain() = default;
 MixerMain& GetMixerMain() {
     static MixerMain mixer;
     return mixer;
-}
-
-void MixerMain::ResetSceneMixers(int) {
-    GetReservoir().Clear();
 }
 
 }  // namespace kavel

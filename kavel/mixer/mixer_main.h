@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/mixer/mixer_main_state.h"
+#include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/offscreen_buffer.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
@@ -20,6 +21,7 @@ class HostObjectAnims;
 class IOProcessor;
 class KavMaster;
 class Mixer;
+struct CurvePlace;
 
 // The one editor. Its window shows the mixers of the displayed rigs, then those of host objects. What it does
 // to a mix is one undo step.
@@ -34,7 +36,8 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void TimeChanged(int t) override;
     void Notify() override { DeleteSelection(); }  // the Delete key
 
-    void PutMixMainRest(int flags);  // undo of what the editor shows
+    void PutMixMainRest(int kept);  // undo of what the editor shows; UndoKept
+    void ShowChangedMixes();        // after an edit, or its undo
 
     // ---- What it shows
     int NumMixers() const;
@@ -46,12 +49,14 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     }
     void AddKavelToDisplay(KavMaster& master);
     void ShowKavelInMixer(KavMaster& master);  // and lets the rig play its mix
+    void AddKavelsDialog();
     void RemoveKavelFromDisplay(KavMaster& master);
+    void RemoveSelectedMixers();
     void SyncDisplayedKavels(const std::vector<KavMaster*>& masters);  // those that are left in the scene
     void ClearDisplayedKavs();
     void MarkDisplayedKavels();  // in the rigs, before the scene is saved
     int RenumberDisplayedKavels();
-    void ResetSceneMixers(int flag);  // empties the reservoir and the mixers of host objects
+    void ResetSceneMixers(int flag);  // empties the reservoir
 
     // ---- The window
     void OpenWindow(HWND parent, KavMaster* master);  // floating
@@ -83,6 +88,7 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void ZoomExtents();
     void ZoomToDragRegion();
     void AutoScroll(POINT point);
+    int LastVisibleTime() const;
 
     // ---- Painting
     void PaintTrackPane();
@@ -91,20 +97,85 @@ class MixerMain : public TimeChangeCallback, public EventUser {
 
     // ---- Mouse, for the left pane and the track pane
     unsigned MakeMouseState(WPARAM keys, LPARAM position, POINT& point) const;  // MouseFlag
-    void SetTrackPaneCursor(int tool, bool live);
+    void SetTrackPaneCursor(bool editTool, bool live);
     void UpdateDragTarget(POINT point, DragKind kind);
-    int SelectHitItem(int action);
+    int SelectHitItem(int action);  // SelectAction. Whether it is selected now
     void MoveSelectedMixers();
     bool MoveSelectedTrackgroups();
+
+    // ---- Mouse, for the track pane
+    void OnTrackPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam);
+    void TrackPaneHitTest(POINT point);
+    void FindClipDragSource();
+    void FindDropRow();
+    RECT GetSelectionBand() const;
+    void SnapshotForDrag();
+    void EndDrag();  // as if it had not begun
 
     // ---- Selection
     void DeselectMixers();
     void DeselectTrackgroups();
     void DeselectTracks();
-    void SyncSelectionCombo();
-    void DeleteSelection();
+    void DeselectClips();
+    void DeselectAll();  // of these
+    void DeselectAllWeightKeys();
+    void DeselectAllTimeWarpKeys();
+    void DeselectEverything();
+    void SelectInBand(unsigned mouseFlags);
+    bool HasSelection() const;
+    KindCount CountSelectedMixers() const;
+    BaseMixer* GetSingleSelectedMixer() const;
+    BaseMixer* GetSingleSelectingMixer() const;  // the only one in which anything is selected
+    KindCount CountSelectedTrackgroups() const;
+    SelectedTracks CountSelectedTracks() const;
+    int CountSelectedClips(KindCount* tracks = nullptr) const;  // with the tracks that hold them
+    int CountSelectedTransitions() const;
+    EditorPlace FindSelectedTrackgroup() const;  // the first one, as below
+    EditorPlace FindSelectedTrack() const;
+    EditorPlace FindSelectedClip() const;
+    EditorPlace FindSelectedTransition(bool validOnly) const;
+    BaseMixer* FindMixerOfTrackgroup(const MXtrackgroup& trackgroup) const;
+    bool SelectedClipsMissSource() const;
+    TimeWarpState SelectedClipsTimeWarpState() const;
 
-    // ---- Commands of menus, toolbars and dialogs
+    // ---- Named selections
+    void RefillSelectionCombo();
+    void SyncSelectionCombo();
+    void HandleSelectionCombo(int notification);
+    void StoreSelectionUnder(const char* name);
+
+    // ---- Commands on what is selected. Their caller holds the undo step
+    void AddTrackgroupToSelectedMixers();
+    void InsertTrackgroups(bool above);
+    void AddTrackToSelectedTrackgroups(int type);
+    void InsertTracks(bool above, int type);
+    void SetSelectedTracksType(int type);
+    void DeleteSelectedTrackgroups();
+    void DeleteSelectedTracks();
+    void ClearSelectedTracks();
+    void ClearSelectedTrackgroups();
+    void RemoveEmptyTrackgroups();
+    void DeleteSelectedClips();
+    void DeleteSelectedTimeWarpKeys();
+    void DeleteSelectedWeightKeys();
+    void DeleteSelected();  // all of it
+    void SetSelectedClipsTimeWarp(bool on);
+    void ResetSelectedClipsToSource(bool keepLength, bool resetWeights, bool dropWarp);
+    bool OptimizeTransitions(bool selectedOnly);  // else all of the selected track
+
+    // ---- Commands that are undo steps of their own
+    void DeleteSelection();
+    void PlayMix(Mixer& mixer);
+    void PlayMixdown(Mixer& mixer);
+    void PlaySelectedMixes();
+    void PlaySelectedMixdowns();
+    void SetSelectedKavelsMixerMode(bool on);
+    void ComputeMixdown();
+    void DiscardMixdowns();
+    void CopyMixdownsToKavels();
+    bool CopySelectedClipSourceToKavel();
+
+    // ---- Menus, toolbars and dialogs
     bool HandleCommand(int command);  // false: unknown
     void SelectTool(int button);
     void UpdateToolbar();
@@ -112,12 +183,35 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void UpdateModeMenu();
     void UpdateMenuEnabling();  // mixers
     void EnableTrackgroupMenu();
+    void EnableTrackMenu();
+    void EnableClipMenu();
+    void EnableTransitionMenu();
+    void ShowOptions();  // after a change
     void ShowOptionsDialog();
-    void HandleSelectionCombo(int notification);
-    void StoreSelectionUnder(const char* name);
+    bool MixdownOptionsDialog();
+    void OpenBalanceDialog();
     void UpdateBalanceDialog();
     void CloseBalanceDialog(bool post);
+
+    // ---- Clips from files. False: nothing came of it
+    bool AddClipFilesToTrack();
+    bool AddReservoirClipsToTrack();
+    bool ReplaceClipSourcesWithFile();
+    bool ReplaceClipSourcesFromReservoir();
+    bool ConvertScriptToClips();
+    void ShowMixerDestinationFileDialog();
+    void RunClipFileCommand();
+    void RunTransitionFileCommand();
+    void OpenReservoirWindow();
+    void RefreshReservoirWindow();
+
+    // ---- Transition editors
+    void OpenTransitionEditor();  // for the selected one
     void UpdateTransitionEditors(bool rebuild);
+
+    // ---- Host objects
+    void AddHostObjectMixer();
+    void EditSelectedHostObjectMixer();
 
     void ShowMissingMotionFiles(BaseMixer& mixer);  // the user may say where they are
 
@@ -129,11 +223,65 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     EditorTools tools;
     EditorHit hit;
     EditorDrag drag;
+    NamedSelections namedSelections;
     std::vector<KavMaster*> displayedKavs;
     bool selectionChanged = true;  // the named selections don't know yet
     bool busy = false;             // a long command runs
     bool mixdownMenuOpen = false;  // commands mean the mixer under the cursor
     OffscreenBuffer rulerBuffer, trackPaneBuffer, leftPaneBuffer, rightPaneBuffer;
+
+  private:
+    void InsertDisplayedKavel(KavMaster& master);
+    void ForgetMixer(BaseMixer& mixer);
+    void NameSelection();
+    std::vector<Mixer*> ChosenRigMixers() const;
+    bool BakeChosenMixes();
+    int ButtonOfTool() const;
+
+    // Of the track pane.
+    void BeginDragStep(bool withSources);
+    void EndDragStep(int textId);
+    void CancelDragStep();
+    void OnTrackPanePress(POINT point, unsigned mouseFlags);
+    void PressItem(unsigned mouseFlags);
+    void PressSelectable(unsigned mouseFlags);
+    void PressWeightCurve();
+    void PressTimeWarpLine();
+    void OnTrackPaneMiddlePress(POINT point);
+    void OnTrackPaneMove(POINT point, unsigned mouseFlags);
+    void OnTrackPaneRelease(POINT point, unsigned mouseFlags);
+    void OnTrackPaneContextMenu(POINT point);
+    void CancelTrackPaneDrag();
+    void ResetDrag();
+    bool IsBelowDragThreshold() const;
+    bool LeavesItsRow() const;
+    void Pan();
+    void DrawSelectionBand(bool moves);
+    void ReleaseBand(unsigned mouseFlags);
+    void ShowContextMenu(HMENU menu);
+    void ShowDragStatus();
+
+    // What a drag does.
+    int DraggedTime() const;
+    void DragItem();
+    void SnapshotRowLayout();
+    void MoveDraggedClips(int offset);
+    void DragClipEdge(int offset);
+    void DragTransitionPoint(int offset);
+    CurvePlace PlaceOfHitCurve() const;
+    void DragWeightKeys(int offset);
+    void DragTimeWarpKeys(int offset);
+    void DragRangeBar(int offset);
+    void DragTrackgroupHeight();
+    void ScrubToX(int x);
+
+    // And where it ends.
+    void DropItem();
+    bool DropClips();
+    bool AllTracksValid() const;
+    bool MoveSelectedTracks();
+    void AddTracksByHeight();
+    void DropSplitter();
 };
 
 MixerMain& GetMixerMain();  // made on first use

@@ -11,6 +11,7 @@ class BaseMixer;
 class MXclip;
 class MXtrack;
 class MXtrackgroup;
+class WeightCurve;
 
 // All null while the window is closed.
 struct MixerWindows {
@@ -79,8 +80,13 @@ enum class HitKind {
 
 enum class HitPart { None, Start, End, Body };
 
+enum TransitionEnd { OutOfClip = 1, IntoClip = 2 };  // where the one begins, the other ends
+
 // What lies under the cursor. Keys are known by index: inserting one moves the others.
 struct EditorHit {
+    WeightCurve* Curve() const;  // of a weight key
+    int* SelectionMark() const;  // null for what can't be selected
+
     HitKind hitKind = HitKind::Nothing;
     BaseMixer* hitMixer = nullptr;
     MXtrackgroup* hitTrackgroup = nullptr;
@@ -89,12 +95,12 @@ struct EditorHit {
     int hitRow = 0;  // IMXtrack::Row
     HitPart hitClipPart = HitPart::None;
     HitPart hitRangePart = HitPart::None;
-    int hitTransitionEnd = 0;  // 1 transInpt, 2 prevTransOutpt
+    int hitTransitionEnd = 0;  // TransitionEnd
     int hitWeightKey = -1;
     bool onWeightCurve = false;
     int hitTimeWarpKey = -1;
     bool onTimeWarpLine = false;
-    int hitTimeWarpSide = 0;  // 1 org, 2 warp
+    int hitTimeWarpSide = 0;  // WarpSide
     int boxClicked = 0;       // 1 mute, 2 solo
 };
 
@@ -102,30 +108,38 @@ enum class DragKind { None, Mixers, Trackgroups, Tracks, Clips, WeightKeys, Time
 
 enum class DropKind { Nowhere = 1, Clips = 4, BetweenTracks = 5, BetweenMixers = 9, BetweenTrackgroups = 10 };
 
+constexpr int BothRows = 3;
+
 // A track row, as the source or the target of dragged clips.
 struct ClipPlace {
     BaseMixer* mixer = nullptr;
     MXtrackgroup* trackgroup = nullptr;
     MXtrack* track = nullptr;
-    int rows = 0;  // IMXtrack::Row, or 3 for both
+    int rows = 0;  // IMXtrack::Row, or BothRows
 };
 
 // Keys and buttons that are held.
 enum MouseFlag { MouseShift = 1, MouseCtrl = 2, MouseAlt = 4, MouseLeft = 8, MouseMiddle = 16 };
 
+enum ButtonState { CancelledByButton = 1, SwallowRelease, NormalButtons };
+enum DragState { NoDrag, ZoomBand, EditDrag, SelectionBand };
+
 // A drag with the mouse in the left pane or the track pane.
 struct EditorDrag {
-    int buttonState = 3;  // 3 normal, 1 cancelled, 2 the next release is swallowed
+    int buttonState = NormalButtons;
     bool buttonDown = false;
     bool panning = false;
     POINT pressPoint, currentPoint;    // in the pane
     POINT pressCursor, currentCursor;  // on the screen
     POINT bandCorner;
+    int pressTime = 0;
+    int validOffset = 0;  // the last one that a range bar could take
+    bool holds = false;   // an undo step is open
     HitKind pressHitKind = HitKind::Nothing;
     int pressVScrollPos = 0, pressHScrollPos = 0;
     float pressZoom = 0;
 
-    int dragState = 0;  // 0 idle, 1 zoom band, 2 edit, 3 selection band
+    int dragState = NoDrag;
     DragKind dragKind = DragKind::None;
     bool dragCopies = false;
     bool dragTrim = false;
@@ -144,5 +158,34 @@ struct EditorDrag {
     bool spinnerDragged = false;  // of the right pane
     float relativeValue = 0;
 };
+
+// ---- What is selected
+
+enum SelectAction { SelectAlone = 1, Deselect = 2, ToggleSelection = 5, SelectUpTo = 6 };
+
+struct KindCount {
+    int rig = 0, host = 0;  // in mixers of rigs, and of host objects
+    int All() const { return rig + host; }
+};
+
+struct SelectedTracks {
+    KindCount tracks;
+    int transitionTracks = 0;
+    bool haveClips = false, haveTransitionClips = false;
+    bool missTransitionClips = false;  // a source isn't there
+};
+
+// Something in the editor with all that it lies in. Null where nothing is.
+struct EditorPlace {
+    BaseMixer* mixer = nullptr;
+    MXtrackgroup* trackgroup = nullptr;
+    MXtrack* track = nullptr;
+    MXclip* clip = nullptr;
+    MXclip* next = nullptr;  // of a transition, the clip that it leads to
+};
+
+enum class TimeWarpState { NoClip, AllOn, AllOff, Mixed };
+
+enum EditorMenu { MixerMenu, TrackgroupMenu, TrackMenu, ClipMenu, TransitionMenu };  // places in the menu bar
 
 }  // namespace kavel

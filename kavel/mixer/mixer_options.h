@@ -1,6 +1,10 @@
 // How mixes are shown and edited, for all mixers. The settings file and the scene keep them.
 #pragma once
 
+#include <functional>
+
+#include "kavel/engine/posture/transition_search.h"
+
 namespace kavel {
 
 struct MixerOptions {
@@ -37,6 +41,12 @@ struct ClipMapOptions {
     int autoFixClipMaps = 1;
 };
 inline ClipMapOptions clipMapOptions;
+
+// What the user asks of every search for transitions.
+inline TransitionSearchSettings transitionSearch;
+
+// Menu items that turn an option on or off, with its present value.
+void ForEachOptionItem(const std::function<void(int item, int option)>& action);
 
 int SnapTimeToFrame(int t);  // where edits snap
 

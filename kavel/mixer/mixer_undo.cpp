@@ -1,44 +1,147 @@
-// Undo of a mix: all of it before and after the edit, without the motions, which clips share.
-#include "kavel/mixer/mixer.h"
+// Undo of mixes: all of them before and after the edit, without the motions, which clips share.
+#include <optional>
+
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
 namespace {
 
-class SingleMixRest : public RestoreObj {
+// A mix as it was. It finds its mixer again, also when the editor no longer shows it.
+class MixState {
   public:
-    explicit SingleMixRest(Mixer& mixer) : master(mixer.master) { before.CopyMixFrom(mixer, true); }
-
-    void Restore(int isUndo) override {
-        Mixer* mixer = FindMixer();
-        if (!mixer) return;
-        if (isUndo) after.CopyMixFrom(*mixer, true);
-        Apply(*mixer, before);
+    explicit MixState(BaseMixer& mixer) : id(mixer.id) {
+        if (const auto* rig = dynamic_cast<const Mixer*>(&mixer)) {
+            master = WeakReference(rig->master);
+            copy.mode = rig->mode;
+        }
+        copy.CopyMixFrom(mixer, true);
     }
-    void Redo() override {
-        if (Mixer* mixer = FindMixer()) Apply(*mixer, after);
+
+    BaseMixer* FindMixer() const {
+        if (auto* rig = static_cast<KavMaster*>(master.Get())) return rig->sources.mixer.get();
+        BaseMixer* found = nullptr;
+        GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
+            if (mixer.id == id) found = &mixer;
+        });
+        return found;
+    }
+
+    void Restore() const {
+        BaseMixer* mixer = FindMixer();
+        if (!mixer) return;
+        mixer->CopyMixFrom(copy, true);
+        if (auto* rig = dynamic_cast<Mixer*>(mixer)) rig->SetMode(copy.mode);
+        mixer->SetDirty(true);
     }
 
   private:
-    Mixer* FindMixer() {
-        auto* rig = static_cast<KavMaster*>(master.Get());
-        return rig ? rig->sources.mixer.get() : nullptr;
+    WeakReference master;
+    int id;
+    Mixer copy;
+};
+
+using MixStates = std::vector<std::unique_ptr<MixState>>;
+
+class SingleMixRest : public RestoreObj {
+  public:
+    explicit SingleMixRest(BaseMixer& mixer) : before(mixer) {}
+
+    void Restore(int isUndo) override {
+        BaseMixer* mixer = before.FindMixer();
+        if (!mixer) return;
+        if (isUndo) after.emplace(*mixer);
+        before.Restore();
+        GetMixerMain().ShowChangedMixes();
     }
-    static void Apply(Mixer& mixer, const Mixer& state) {
-        mixer.CopyMixFrom(state, true);
-        mixer.SetDirty(true);
+    void Redo() override {
+        if (after) after->Restore();
+        GetMixerMain().ShowChangedMixes();
     }
 
-    WeakReference master;
-    Mixer before, after;
+  private:
+    const MixState before;
+    std::optional<MixState> after;
+};
+
+// What the editor shows: mixes, the named selections, and the reservoir when the edit changes that too.
+class EditorState {
+  public:
+    explicit EditorState(bool withSources) : selections(GetMixerMain().namedSelections) {
+        for (KavMaster* rig : CollectSceneRigs())
+            if (withSources || rig->sources.mixerDisplayIndex != -1)
+                mixes.push_back(std::make_unique<MixState>(*rig->sources.mixer));
+        GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
+            if (mixer.IsTavoMixer()) mixes.push_back(std::make_unique<MixState>(mixer));
+        });
+        if (withSources) reservoir.emplace(GetReservoir());
+    }
+
+    void Restore() const {
+        if (reservoir) reservoir->RestoreTo(GetReservoir());
+        for (const auto& mix : mixes) mix->Restore();
+        MixerMain& editor = GetMixerMain();
+        editor.namedSelections = selections;
+        editor.ShowChangedMixes();
+    }
+
+  private:
+    MixStates mixes;
+    std::optional<ReservoirState> reservoir;
+    NamedSelections selections;
+};
+
+class MixMainRest : public RestoreObj {
+  public:
+    explicit MixMainRest(bool withSources) : withSources(withSources), before(withSources) {}
+
+    void Restore(int isUndo) override {
+        if (isUndo) after.emplace(withSources);
+        before.Restore();
+    }
+    void Redo() override {
+        if (after) after->Restore();
+    }
+
+  private:
+    const bool withSources;
+    const EditorState before;
+    std::optional<EditorState> after;
+};
+
+class AnimationRangeRest : public RestoreObj {
+  public:
+    void Restore(int) override { Exchange(); }
+    void Redo() override { Exchange(); }
+
+  private:
+    void Exchange() {
+        const Interval shown = GetCOREInterface()->GetAnimRange();
+        GetCOREInterface()->SetAnimRange(range);
+        range = shown;
+        GetMixerMain().InvalidateTrackPane();
+    }
+    Interval range = GetCOREInterface()->GetAnimRange();
 };
 
 }  // namespace
 
 void BaseMixer::PutUndo() {
-    auto* mixer = dynamic_cast<Mixer*>(this);
-    if (mixer && mixer->master && theHold.Holding()) theHold.Put(new SingleMixRest(*mixer));
+    if (theHold.Holding()) theHold.Put(new SingleMixRest(*this));
+}
+
+void MixerMain::PutMixMainRest(int flags) {
+    if (!theHold.Holding()) return;
+    if (flags & UndoAnimationRange) {
+        theHold.Put(new AnimationRangeRest);
+    } else {
+        theHold.Put(new MixMainRest((flags & UndoSources) != 0));
+    }
 }
 
 }  // namespace kavel

@@ -14,6 +14,10 @@ std::shared_ptr<RsvrClip> RsvrFileGroup::FindSourceForFigure(const SkeletonRecor
     return nullptr;
 }
 
+void RsvrFileGroup::RemoveSource(const BaseRsvrClip& source) {
+    std::erase_if(sources, [&](const auto& own) { return own.get() == &source; });
+}
+
 RsvrFileGroup* Reservoir::FindMotionGroup(const AssetUser& file, const ClipLoadOptions& options) const {
     for (const auto& group : motionGroups)
         if (group->file == file && group->loadOption1 == options.loadOption1 &&
@@ -88,6 +92,41 @@ std::shared_ptr<RsvrClip> Reservoir::ReacquireMotionSource(const BaseRsvrClip& s
     if (!group) return nullptr;
     if (auto fitting = group->FindSourceForFigure(figure)) return fitting;
     return AddMotionSource(*group, figure, AskUser);
+}
+
+bool Reservoir::HasMotionSources() const {
+    return std::any_of(motionGroups.begin(), motionGroups.end(),
+                       [](const auto& group) { return !group->sources.empty(); });
+}
+
+// ---- Undo
+
+template <class Group, class Clip>
+void ReservoirState::Kept<Group, Clip>::Take(const std::vector<std::unique_ptr<Group>>& live) {
+    for (const auto& group : live) {
+        groups.push_back(*group);
+        for (const auto& source : group->sources) sources.push_back({source, *source});
+    }
+}
+
+template <class Group, class Clip>
+void ReservoirState::Kept<Group, Clip>::PutBack(std::vector<std::unique_ptr<Group>>& live) const {
+    live.resize(groups.size());
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+        if (!live[i]) live[i] = std::make_unique<Group>();
+        *live[i] = groups[i];
+    }
+    for (const Source& kept : sources) *kept.source = kept.fields;
+}
+
+ReservoirState::ReservoirState(const Reservoir& reservoir) {
+    motions.Take(reservoir.motionGroups);
+    hostAnimations.Take(reservoir.tavoGroups);
+}
+
+void ReservoirState::RestoreTo(Reservoir& reservoir) const {
+    motions.PutBack(reservoir.motionGroups);
+    hostAnimations.PutBack(reservoir.tavoGroups);
 }
 
 Reservoir& GetReservoir() {

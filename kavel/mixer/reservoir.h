@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "kavel/files/file_dialogs.h"
 #include "kavel/mixer/clip_source.h"
 
 namespace kavel {
@@ -15,23 +16,26 @@ struct ClipLoadOptions {
     int loadOption3 = 0;  // extra tracks
 };
 
-// The sources that were made from one motion file.
-struct RsvrFileGroup : ClipLoadOptions {
-    std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure) const;
-
+// A file that sources were made from.
+struct SourceFile {
     AssetUser file;
+    int selected = 0;  // in the reservoir window
+};
+
+// The sources that were made from one motion file.
+struct RsvrFileGroup : SourceFile, ClipLoadOptions {
+    std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure) const;
+    void RemoveSource(const BaseRsvrClip& source);
+
     int hasHostAnims = 0;  // the file has host objects or extra tracks
-    int selected = 0;
-    OwnedMotion figure;  // the file's own; null until it was read
+    SharedMotion figure;   // the file's own; null until it was read
     std::vector<std::shared_ptr<RsvrClip>> sources;
 };
 
-// The sources that were made from one file of host animation.
-struct TavoRsvrFileGroup {
+// Those that were made from one animation file of the host.
+struct TavoRsvrFileGroup : SourceFile {
     std::shared_ptr<TavoRsvrClip> FindSource(const MasterTavoClip& master, const AssetUser& mapFile) const;
 
-    AssetUser file;
-    int selected = 0;
     std::vector<std::shared_ptr<TavoRsvrClip>> sources;
 };
 
@@ -63,20 +67,23 @@ class Reservoir {
     bool IsMotionFileNameFree(const std::string& path) const;
     std::string MakeNumberedFileName(const std::string& folder, const std::string& base) const;
 
-    // Host animation: each source moves the objects of one mixer, by the names of their tracks or through a map.
+    bool HasMotionSources() const;
+
+    // Of host objects: each source moves those of one mixer, by the names of their tracks or through a map.
     // The first form reads the file, and answers null when that fails.
     std::shared_ptr<TavoRsvrClip> FindOrAddTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                       MasterTavoClip& master, int promptMode,
                                                       bool reload = false);
     std::shared_ptr<TavoRsvrClip> FindOrAddUnloadedTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                               MasterTavoClip& master);
-    std::shared_ptr<TavoRsvrClip> ReacquireTavoSource(const BaseRsvrClip& source, MasterTavoClip& master);
+    // The clip that another file gives to the same objects; null when that can't be read.
+    std::shared_ptr<BaseRsvrClip> FindOrAddTavoSourceLike(const AssetUser& file, const BaseRsvrClip& former);
     TavoRsvrFileGroup* FindTavoGroup(const AssetUser& file) const;
-    TavoRsvrFileGroup* FindGroupOfTavoSource(const BaseRsvrClip& source) const;
-    TavoRsvrFileGroup& AddTavoGroup(const AssetUser& file);
-    bool ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked, int promptMode);
+    TavoRsvrFileGroup& FindOrAddTavoGroup(const AssetUser& file);
+    bool ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked);
     void ReloadTavoSources(MasterTavoClip& master);  // its objects are others now
-    bool LoadTavoAnimationIntoSource(const TavoRsvrFileGroup& group, TavoRsvrClip& source, int promptMode);
+    bool LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source,
+                                     int promptMode = AskUser);
     std::string NewTavoSourceName(const TavoRsvrFileGroup& group) const;
 
     void Clear() {
@@ -85,6 +92,7 @@ class Reservoir {
     }
 
     int renameOnRelink = 1;  // sources are named after their new file
+    std::string saveFolder;  // where sources are saved as motion files
     std::vector<std::unique_ptr<RsvrFileGroup>> motionGroups;
     std::vector<std::unique_ptr<TavoRsvrFileGroup>> tavoGroups;
 
@@ -94,6 +102,29 @@ class Reservoir {
     std::shared_ptr<RsvrClip> MakeSource(const RsvrFileGroup& group, const SkeletonRecord& figure) const;
 };
 Reservoir& GetReservoir();
+
+// All of the reservoir at one moment, for undo. What was read from files is shared, not copied.
+class ReservoirState {
+  public:
+    explicit ReservoirState(const Reservoir& reservoir);
+    void RestoreTo(Reservoir& reservoir) const;
+
+  private:
+    template <class Group, class Clip>
+    struct Kept {
+        void Take(const std::vector<std::unique_ptr<Group>>& live);
+        void PutBack(std::vector<std::unique_ptr<Group>>& live) const;
+
+        struct Source {
+            std::shared_ptr<Clip> source;
+            Clip fields;
+        };
+        std::vector<Group> groups;
+        std::vector<Source> sources;
+    };
+    Kept<RsvrFileGroup, RsvrClip> motions;
+    Kept<TavoRsvrFileGroup, TavoRsvrClip> hostAnimations;
+};
 
 void RefreshKavelsUsingSource(const BaseRsvrClip& source);  // those that show their mix
 

@@ -6,8 +6,10 @@
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
@@ -29,6 +31,9 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
         if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
         return false;
     }
+    constexpr int kReadingSource = 40288, kReadingFile = 40289;
+    GetReservoirWindow().SetStatusText(FormatText(source ? kReadingSource : kReadingFile,
+                                                  {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
     OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
     const int formerStride = std::exchange(modeSwitches.ScaleStrideMode, 1);
@@ -44,6 +49,7 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
 }
 
 bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, bool relinked, int promptMode) {
+    if (group.sources.empty()) return LoadMotionIntoSource(group, nullptr, promptMode);
     for (const auto& source : group.sources) {
         if (relinked && renameOnRelink) {
             source->name.clear();

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/mixer/mixer_options.h"
+
 namespace kavel {
 namespace {
 
@@ -78,16 +81,32 @@ bool TimeWarp::ToWarped(int org, int& warped) const {
     return Map(org, &WarpPoint::org, &WarpPoint::warp, warped);
 }
 
-bool TimeWarp::InsertAt(int warped) {
-    int org = 0;
-    if (!ToOrg(warped, org)) return false;
-    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
-        const WarpPoint &before = points[i], &after = points[i + 1];
-        if (org <= before.org || org >= after.org || warped <= before.warp || warped >= after.warp) continue;
-        points.insert(points.begin() + i + 1, WarpPoint{org, warped, org, warped});
+namespace {
+
+// Moves a time to a frame between the two others.
+bool SnapBetween(int low, int high, int& t) {
+    const int frame = KavGetTicksPerFrame(), snapped = SnapTimeToFrame(t);
+    for (int place : {snapped, snapped + frame, snapped - frame}) {
+        if (place <= low || place >= high) continue;
+        t = place;
         return true;
     }
     return false;
+}
+
+}  // namespace
+
+int TimeWarp::InsertAt(int warped) {
+    int org = 0;
+    if (!ToOrg(warped, org)) return -1;
+    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+        const WarpPoint &before = points[i], &after = points[i + 1];
+        if (org < before.org || org > after.org || warped < before.warp || warped > after.warp) continue;
+        if (!SnapBetween(before.org, after.org, org) || !SnapBetween(before.warp, after.warp, warped)) continue;
+        points.insert(points.begin() + i + 1, WarpPoint{org, warped, org, warped});
+        return int(i) + 1;
+    }
+    return -1;
 }
 
 void TimeWarp::Snapshot() {
@@ -96,6 +115,10 @@ void TimeWarp::Snapshot() {
 
 void TimeWarp::Restore() {
     for (WarpPoint& point : points) point.org = point.savedOrg, point.warp = point.savedWarp;
+}
+
+void TimeWarp::ShiftFromSnapshot(int offset) {
+    for (WarpPoint& point : points) point.org = point.savedOrg + offset, point.warp = point.savedWarp + offset;
 }
 
 void TimeWarp::ScaleFromSnapshot(float factor) {
@@ -149,6 +172,52 @@ bool TimeWarp::DeleteSelected() {
                        [](const WarpPoint& point) { return point.orgSelected || point.warpSelected; }),
         points.end() - 1);
     return points.size() != former;
+}
+
+void TimeWarp::SelectUpTo(int point, const Marker& marker) {
+    const auto isSelected = [&](const WarpPoint& p) { return p.*marker.selected != 0; };
+    if (isSelected(points[point]) && std::count_if(points.begin(), points.end(), isSelected) == 1) return;
+    int i = 0;
+    while (i < point && !isSelected(points[i])) ++i;
+    const bool startsHere = i == point;
+    for (; i < int(points.size()); ++i) {
+        const bool ends = startsHere ? i != point && isSelected(points[i]) : i == point;
+        points[i].*marker.selected = 1;
+        if (ends) return;
+    }
+}
+
+// Markers keep their order, and a frame between them when edits snap to frames.
+void TimeWarp::ClampDelta(int length, int& delta) const {
+    const int gap = mixerOptions.snapFrames ? KavGetTicksPerFrame() : 1;
+    for (const Marker* marker : {&kWarp, &kOrg}) {
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            if (!(points[i].*marker->selected)) continue;
+            const int saved = points[i].*marker->saved;
+            delta = std::max(std::min(delta, length - saved), -saved);
+            if (i > 0 && !(points[i - 1].*marker->selected))
+                delta = std::max(delta, points[i - 1].*marker->time + gap - saved);
+            if (i + 1 < points.size() && !(points[i + 1].*marker->selected))
+                delta = std::min(delta, points[i + 1].*marker->time - gap - saved);
+        }
+    }
+}
+
+bool TimeWarp::MoveSelected(int delta, int length) {
+    bool moved = false;
+    for (const Marker* marker : {&kWarp, &kOrg}) {
+        const Time time = marker->time;
+        for (WarpPoint& point : points) {
+            if (!(point.*marker->selected)) continue;
+            point.*time = std::clamp(SnapTimeToFrame(point.*marker->saved + delta), 0, std::max(length, 0));
+            moved = true;
+        }
+        for (std::size_t i = 0; i + 1 < points.size(); ++i)
+            if (points[i].*marker->selected) points[i].*time = std::min(points[i].*time, points[i + 1].*time);
+        for (std::size_t i = 1; i < points.size(); ++i)
+            if (points[i].*marker->selected) points[i].*time = std::max(points[i].*time, points[i - 1].*time);
+    }
+    return moved;
 }
 
 }  // namespace kavel

@@ -26,11 +26,12 @@ class TimeWarp {
     bool ToOrg(int warped, int& org) const;
     bool ToWarped(int org, int& warped) const;
 
-    bool InsertAt(int warped);  // false: no room, or outside
+    int InsertAt(int warped);  // at a frame, when edits snap. Its index; -1: no room there
 
     // Edits that start from a snapshot.
     void Snapshot();
     void Restore();
+    void ShiftFromSnapshot(int offset);
     void ScaleFromSnapshot(float factor);
     void ScaleAbout(int origin, float factor, int newEnd);
     void Trim(int offset, int start, int end);  // fits the points to another range of the clip
@@ -39,10 +40,22 @@ class TimeWarp {
     void ClearSelection();
     bool DeleteSelected();  // but for the ends
 
+    // Each point has two markers, one for each of its times; that of the org time is missing at the ends.
+    using Time = int WarpPoint::*;
+    struct Marker {
+        Time time, saved, selected;
+    };
+    static constexpr Marker kOrg = {&WarpPoint::org, &WarpPoint::savedOrg, &WarpPoint::orgSelected};
+    static constexpr Marker kWarp = {&WarpPoint::warp, &WarpPoint::savedWarp, &WarpPoint::warpSelected};
+    void SelectUpTo(int point, const Marker& marker);  // as a click with the shift key
+
+    // Drags of the selected markers. The clamp shortens the change until all can follow it.
+    void ClampDelta(int length, int& delta) const;
+    bool MoveSelected(int delta, int length);
+
     std::vector<WarpPoint> points;
 
   private:
-    using Time = int WarpPoint::*;
     bool Map(int time, Time from, Time to, int& result) const;
 };
 

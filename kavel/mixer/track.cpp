@@ -26,22 +26,6 @@ auto At(const List& list, int i) {
 
 }  // namespace
 
-// ---- Rows
-
-bool InsertInOrder(ClipRow& row, std::unique_ptr<MXclip>& clip) {
-    auto next = row.begin();
-    while (next != row.end() && (*next)->globstart < clip->globstart) ++next;
-    if (next != row.end() && clip->globend > (*next)->globstart) return false;
-    if (next != row.begin() && next[-1]->globend > clip->globstart) return false;
-    row.insert(next, std::move(clip));
-    return true;
-}
-
-void SortByStart(ClipRow& row) {
-    std::stable_sort(row.begin(), row.end(),
-                     [](const auto& a, const auto& b) { return a->globstart < b->globstart; });
-}
-
 // ---- The track
 
 void MXtrack::Assign(const MXtrack& other, bool keepIds) {

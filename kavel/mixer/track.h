@@ -4,20 +4,12 @@
 
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/mixer/clip.h"
+#include "kavel/mixer/clip_row.h"
 #include "kavel/mixer/row_controls.h"
 
 namespace kavel {
 
 constexpr int kTransitionTrack = 1, kLayerTrack = 2;
-
-// Clips by start; they may touch, but not overlap.
-struct ClipRow : std::vector<std::unique_ptr<MXclip>> {
-    RECT rect;  // in the editor's track pane
-    RECT savedRect;
-};
-
-bool InsertInOrder(ClipRow& row, std::unique_ptr<MXclip>& clip);  // false: no room there
-void SortByStart(ClipRow& row);
 
 // Which clips play at a time, and how far the second one has taken over.
 struct TransitionState {
@@ -32,6 +24,14 @@ struct ClipTransitionTimes {
     ClipTransitionTimes(MXclip& from, MXclip& to);
     int start, length;
     int fromStart, toEnd;  // where clips that don't play on hold, in their sources
+};
+
+// Two clips, on different rows, of which the first goes over into the second.
+struct ClipTransition {
+    MXclip* from;
+    MXclip* to;
+    bool IsValid() const;
+    bool IsPlayable() const;  // the sources are there
 };
 
 class MXtrack : public IMXtrack8 {
@@ -57,6 +57,16 @@ class MXtrack : public IMXtrack8 {
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();
     TransitionState GetTransitionStateAtTime(int t) const;
+    std::vector<ClipTransition> GetTransitions();  // as they are now
+    bool ResolveOverlaps() { return ResolveRowOverlaps(rowA) | ResolveRowOverlaps(rowB); }  // true: some were cut
+    bool OptimizeSelected(const TransitionSearchSettings& settings, bool selectedOnly);
+
+    // Edits with the mouse, and commands. They tell nobody.
+    void ChangeType(int type);
+    bool FindNearestClipEdge(const MXclip& except, int time, bool ends, int& edge) const;
+    void SnapTransitionPoint(MXclip& clip, bool intoClip) const;
+    void SnapDraggedClips(int offset, bool copying);
+    bool CycleSelectedClip(int until, bool apply);  // fills the time with copies of it; false: none fits
 
     // IMXtrack8.
     int NumClips(int row) override;
@@ -110,9 +120,9 @@ class MXtrack : public IMXtrack8 {
 
   private:
     bool CanOptimize(const TransitionSearchSettings& settings);
-    int Optimize(int first, int last, const TransitionSearchSettings& settings);
+    int Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly = false);
     void ClampEndTransitionPoints(int pair);
-    void ResolveRowOverlaps(ClipRow& row);
+    bool ResolveRowOverlaps(ClipRow& row);
 };
 
 }  // namespace kavel

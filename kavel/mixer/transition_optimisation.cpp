@@ -32,7 +32,8 @@ void MXtrack::ClampEndTransitionPoints(int pair) {
 }
 
 // Clips of one row that came to lie over each other are cut back to what their transitions need.
-void MXtrack::ResolveRowOverlaps(ClipRow& row) {
+bool MXtrack::ResolveRowOverlaps(ClipRow& row) {
+    bool isCut = false;
     const auto placeOf = [&](const MXclip& clip) {
         return std::find_if(transitions.begin(), transitions.end(),
                             [&](const PlayedClip& played) { return played.clip == &clip; });
@@ -50,16 +51,19 @@ void MXtrack::ResolveRowOverlaps(ClipRow& row) {
         const int margin = (wanted - needed) / 3;
         clip.SetTrimTimes(clip.trimstart, clip.GlobalToLocal(SnapTimeToFrame(needed + margin)));
         next.SetTrimTimes(next.GlobalToLocal(SnapTimeToFrame(wanted - margin)), next.trimend);
+        isCut = true;
     }
+    return isCut;
 }
 
-int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& settings) {
+int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly) {
     constexpr int kOptimise = 40050;
     const int frame = KavGetTicksPerFrame();
     const MixEdit edit(*mixer, kOptimise);
     int length = settings.preferredLength * frame;
     for (int i = first; i <= last; ++i) {
         MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;
+        if (selectedOnly && !from.transitionSelected) continue;
         TransitionWindow window =
             ComputeTransitionSearchWindow(from.globstart, from.globend, to.globstart, to.globend, length);
         int leave = from.GlobalInpoint(), enter = leave;
@@ -92,6 +96,13 @@ int MXtrack::OptimizeTransitions(int preferredLength, int searchEntireClip, int 
     ForEachClip([&](const MXclip& clip) { isMissing = isMissing || !clip.IsPlayable(); });
     if (isMissing) return 0;
     return Optimize(0, NumTransitions() - 2, settings);
+}
+
+bool MXtrack::OptimizeSelected(const TransitionSearchSettings& settings, bool selectedOnly) {
+    if (!CanOptimize(settings)) return false;
+    for (const ClipTransition& transition : GetTransitions())
+        if ((!selectedOnly || transition.from->transitionSelected) && !transition.IsPlayable()) return false;
+    return Optimize(0, NumTransitions() - 2, settings, selectedOnly) != 0;
 }
 
 int MXtrack::OptimizeClipTransition(int preferredLength, int searchEntireClip, int rangeBefore,

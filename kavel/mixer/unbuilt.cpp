@@ -1,22 +1,36 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
+#include "kavel/mixer/clip_replacement.h"
 #include "kavel/mixer/mix_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
 
 // Tracks and clips.
 
-int MXclip::LoadFile(int, const char*, int) {
-    Unbuilt("IMXclip::LoadFile");
-    return 0;
-}
-
 void BaseMixer::ShowMixer() {
     Unbuilt("IMixer::ShowMixer");
+}
+
+// Sources of host objects.
+
+bool AddTavoClipFilesToTrack(const EditorPlace&) {
+    Unbuilt("MixerMain::AddTavoClipFilesToTrack");
+    return false;
+}
+
+bool AddReservoirTavoClipsToTrack(const EditorPlace&, const std::vector<SourceFile*>&) {
+    Unbuilt("MixerMain::AddReservoirTavoClipsToTrack");
+    return false;
+}
+
+bool ReplaceSelectedTavoClipSources(MixerMain&, int, const AssetUser&) {
+    Unbuilt("ReplaceSelectedTavoClipSources");
+    return false;
 }
 
 // The editor.
@@ -45,79 +59,100 @@ void MixerMain::CloseDialogs(bool) {
     Unbuilt("MixerMain::CloseDialogs");
 }
 
-void MixerMain::RemoveKavelFromDisplay(KavMaster&) {
-    Unbuilt("MixerMain::RemoveKavelFromDisplay");
-}
-
-void MixerMain::ClearDisplayedKavs() {
-    Unbuilt("MixerMain::ClearDisplayedKavs");
-}
-
-void MixerMain::MarkDisplayedKavels() {
-    Unbuilt("MixerMain::MarkDisplayedKavels");
-}
-
-int MixerMain::RenumberDisplayedKavels() {
-    Unbuilt("MixerMain::RenumberDisplayedKavels");
-    return 0;
-}
-
-void RegisterKavelWithMixer(KavMaster&) {
-    Unbuilt("RegisterKavelWithMixer");
-}
-
-IOResult SaveNamedSelections(ISave*) {
-    Unbuilt("SaveNamedSelections");
-    return IO_OK;
-}
-
-IOResult LoadNamedSelections(ILoad*) {
-    Unbuilt("LoadNamedSelections");
-    return IO_OK;
-}
-
-void EnumerateReservoirFiles(AssetEnumCallback&, unsigned) {
-    Unbuilt("EnumerateReservoirFiles");
-}
-
-void MixerMain::AddKavelToDisplay(KavMaster&) {
-    Unbuilt("MixerMain::AddKavelToDisplay");
-}
-
-void MixerMain::ShowMissingMotionFiles(BaseMixer&) {
-    Unbuilt("MixerMain::ShowMissingMotionFiles");
-}
-
-void MixerMain::UpdateToolbar() {
-    Unbuilt("MixerMain::UpdateToolbar");
-}
-
 void MixerMain::MergeHostObjectsFromMotionFile(KavMaster&, const HostObjectAnims&) {
     Unbuilt("MixerMain::MergeHostObjectsFromMotionFile");
-}
-
-void MixerMain::PutMixMainRest(int) {
-    Unbuilt("MixerMain::PutMixMainRest");
-}
-
-void MixerMain::UpdateModeMenu() {
-    Unbuilt("MixerMain::UpdateModeMenu");
 }
 
 void MixerMain::TimeChanged(int) {
     Unbuilt("MixerMain::TimeChanged");
 }
 
-void MixerMain::DeleteSelection() {
-    Unbuilt("MixerMain::DeleteSelection");
+void MixerMain::ApplyHorizontalScroll() {
+    Unbuilt("MixerMain::ApplyHorizontalScroll");
 }
 
-void LoadMixWithDialog(KavMaster&) {
-    Unbuilt("LoadMixWithDialog");
+void MixerMain::ApplyVerticalScroll(int) {
+    Unbuilt("MixerMain::ApplyVerticalScroll");
 }
 
-void SaveMixWithDialog(KavMaster&) {
-    Unbuilt("SaveMixWithDialog");
+void MixerMain::AutoScroll(POINT) {
+    Unbuilt("MixerMain::AutoScroll");
+}
+
+void MixerMain::BeginZoomAt() {
+    Unbuilt("MixerMain::BeginZoomAt");
+}
+
+Interval MixerMain::GetDisplayedInterval(bool) const {
+    Unbuilt("MixerMain::GetDisplayedInterval");
+    return Interval();
+}
+
+void MixerMain::InvalidateSidePanes() {
+    Unbuilt("MixerMain::InvalidateSidePanes");
+}
+
+int MixerMain::LastVisibleTime() const {
+    Unbuilt("MixerMain::LastVisibleTime");
+    return 0;
+}
+
+unsigned MixerMain::MakeMouseState(WPARAM, LPARAM, POINT&) const {
+    Unbuilt("MixerMain::MakeMouseState");
+    return 0;
+}
+
+void MixerMain::MoveSplitterFeedback(int, bool) {
+    Unbuilt("MixerMain::MoveSplitterFeedback");
+}
+
+void MixerMain::PaintTrackPane() {
+    Unbuilt("MixerMain::PaintTrackPane");
+}
+
+void MixerMain::SetStatus(const char*, const char*) {
+    Unbuilt("MixerMain::SetStatus");
+}
+
+void MixerMain::SetZoom(float) {
+    Unbuilt("MixerMain::SetZoom");
+}
+
+void MixerMain::UpdateAtTime() {
+    Unbuilt("MixerMain::UpdateAtTime");
+}
+
+void MixerMain::UpdateDragTarget(POINT, DragKind) {
+    Unbuilt("MixerMain::UpdateDragTarget");
+}
+
+void MixerMain::UpdateHorizontalScroll() {
+    Unbuilt("MixerMain::UpdateHorizontalScroll");
+}
+
+void MixerMain::UpdateWeightButtons() {
+    Unbuilt("MixerMain::UpdateWeightButtons");
+}
+
+void MixerMain::ZoomExtents() {
+    Unbuilt("MixerMain::ZoomExtents");
+}
+
+void MixerMain::ZoomToDragRegion() {
+    Unbuilt("MixerMain::ZoomToDragRegion");
+}
+
+float MixerMain::ZoomedBy(float zoom, int) const {
+    Unbuilt("MixerMain::ZoomedBy");
+    return zoom;
+}
+
+void MixerMain::AddHostObjectMixer() {
+    Unbuilt("MixerMain::AddHostObjectMixer");
+}
+
+void MixerMain::EditSelectedHostObjectMixer() {
+    Unbuilt("MixerMain::EditSelectedHostObjectMixer");
 }
 
 }  // namespace kavel

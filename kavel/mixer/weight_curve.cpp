@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/mixer/mixer_options.h"
+
 namespace kavel {
 namespace {
 
@@ -51,6 +53,17 @@ void WeightCurve::SnapshotKeys() {
         key.savedTime = key.pendingTime = key.time;
         key.savedWeight = key.pendingWeight = key.weight;
     }
+}
+
+void WeightCurve::RestoreKeys() {
+    for (WeightKey& key : keys) {
+        key.time = key.pendingTime = key.savedTime;
+        key.weight = key.pendingWeight = key.savedWeight;
+    }
+}
+
+void WeightCurve::ShiftFromSnapshot(int offset) {
+    for (WeightKey& key : keys) key.time = key.savedTime + offset;
 }
 
 void WeightCurve::OffsetScaleTimesFromSnapshot(int offset, float factor) {
@@ -133,6 +146,20 @@ bool WeightCurve::MoveSelectedTimes(int delta, bool toPending) {
     for (WeightKey& key : keys)
         if (key.selected) (toPending ? key.pendingTime : key.time) = key.savedTime + delta;
     return CountSelected() > 0;
+}
+
+void WeightCurve::SnapSelectedTimes(int low, int high, bool pending) {
+    const auto fit = [&](int t) { return std::max(std::min(SnapTimeToFrame(t), high), low); };
+    for (WeightKey& key : keys) {
+        if (!key.selected) continue;
+        key.time = fit(key.time);
+        if (pending) key.pendingTime = fit(key.pendingTime);
+    }
+    if (pending) return;
+    for (std::size_t i = 0; i + 1 < keys.size(); ++i)
+        if (keys[i].selected) keys[i].time = std::min(keys[i].time, keys[i + 1].time);
+    for (std::size_t i = 1; i < keys.size(); ++i)
+        if (keys[i].selected) keys[i].time = std::max(keys[i].time, keys[i - 1].time);
 }
 
 bool WeightCurve::MoveSelectedWeights(float delta, bool toPending) {

@@ -30,6 +30,8 @@ class WeightCurve {
 
     // From the snapshot.
     void SnapshotKeys();
+    void RestoreKeys();
+    void ShiftFromSnapshot(int offset);
     void ScaleTimesFromSnapshot(float factor) { OffsetScaleTimesFromSnapshot(0, factor); }
     void OffsetScaleTimesFromSnapshot(int offset, float factor);
     void ScaleTimesAboutPivot(int pivot, float factor, int offset);
@@ -47,6 +49,7 @@ class WeightCurve {
     void ClampTimeDelta(int origin, int end, bool allowPassing, bool clampToRange, int step,
                         int& delta) const;
     bool MoveSelectedTimes(int delta, bool toPending);
+    void SnapSelectedTimes(int low, int high, bool pending);  // to frames, in their order
     bool MoveSelectedWeights(float delta, bool toPending);
     void PlaceCopiesAtPending();
 

@@ -2,7 +2,6 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/workbench/curve_actions.h"
-#include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
 
@@ -14,30 +13,6 @@ void UpdateWorkbenchButtons() {
 
 void RebuildAllRigCurves() {
     Unbuilt("RebuildAllRigCurves");
-}
-
-void QuatTime::SampleRange(KavSlaveControl&, INode*, Interval&, int, int, bool) {
-    Unbuilt("QuatTime::SampleRange");
-}
-
-void QuatTime::WriteKeys(KavSlaveControl&, INode*, bool, bool) {
-    Unbuilt("QuatTime::WriteKeys");
-}
-
-void QuatTime::SetKeysAtSamples(KavSlaveControl&, INode*, const BitArray&) {
-    Unbuilt("QuatTime::SetKeysAtSamples");
-}
-
-void PosTime::SampleRange(KavSlaveControl&, INode*, Interval&, int, int, bool) {
-    Unbuilt("PosTime::SampleRange");
-}
-
-void PosTime::WriteKeys(KavSlaveControl&, INode*, bool, bool) {
-    Unbuilt("PosTime::WriteKeys");
-}
-
-void PosTime::SetKeysAtSamples(KavSlaveControl&, INode*, const BitArray&) {
-    Unbuilt("PosTime::SetKeysAtSamples");
 }
 
 bool IsWorkbenchOpen() {

@@ -69,6 +69,19 @@ void Click(HWND window, ListViewState& state, int x, int row, WPARAM keys) {
     }
 }
 
+// A text that is wider than its column ends with dots.
+std::string FitText(HDC dc, const std::string& text, int width) {
+    const auto fits = [&](const std::string& shown) {
+        SIZE size;
+        GetTextExtentPoint32(dc, shown.c_str(), static_cast<int>(shown.size()), &size);
+        return size.cx <= width;
+    };
+    if (fits(text)) return text;
+    std::size_t length = text.size();
+    while (length > 0 && !fits(text.substr(0, length) + "...")) --length;
+    return text.substr(0, length) + "...";
+}
+
 void PaintRows(HWND window, const ListViewState& state) {
     ControlPaint paint(window);
     paint.Box(paint.area, WHITE_BRUSH, BLACK_PEN);
@@ -83,8 +96,10 @@ void PaintRows(HWND window, const ListViewState& state) {
             x = checkBoxWidth;
         }
         for (std::size_t column = 0; column < state.columnWidths.size(); ++column) {
-            paint.Text(x, y + 1, row.Text(static_cast<int>(column)));
-            x += state.columnWidths[column];
+            constexpr int kGap = 6;
+            const int width = state.columnWidths[column];
+            paint.Text(x, y + 1, FitText(paint.dc, row.Text(static_cast<int>(column)), width - kGap));
+            x += width;
         }
     }
 }

@@ -55,8 +55,14 @@ void KavSlaveControl::MouseCycleStarted(int t) {
 }
 
 void KavSlaveControl::MouseCycleCompleted(int t) {
+    // Values that were dragged on the curve become keys first: footsteps follow these, and then the curves again.
+    const bool writesValues = curveHandler->HasPendingEdit() && !timesEdited;
+    if (writesValues) curveHandler->MouseCycleCompleted(t);
     if (master) master->KeyMovedPart(part, link, t);
-    curveHandler->MouseCycleCompleted(t);
+    if (!writesValues)
+        curveHandler->MouseCycleCompleted(t);
+    else if (master->records.record && !master->records.record->freeForm)
+        curveHandler->Invalidate();
 }
 
 void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {

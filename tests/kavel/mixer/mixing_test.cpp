@@ -117,4 +117,53 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     EXPECT_GT(body.x, 500);
 }
 
+// An upper body that bows over the feet of another clip: the hips go back, and the feet stay where they are.
+TEST_F(Mixing, BalanceKeepsABowingBodyOverItsFeet) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::string stand = SaveMotion(rig, "mix_stand.kav");
+    KavMaster& bowing = MakeMovingRig();
+    for (int t : {0, 4800}) {
+        INode* spine = bowing.GetNode(part::Spine, 0);
+        const Quat bow = QFromAngAxis(0.8f, Point3(1, 0, 0)) * bowing.GetKavelRotation(t, spine, 0);
+        bowing.SetKavelRotation(bow, t, spine, 1);
+    }
+    const std::string bow = SaveMotion(bowing, "mix_bow.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(stand.c_str(), 1, 0));
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack, {part::Spine, part::Head, part::LeftArm, part::RightArm})
+                    .AppendClip(bow.c_str(), 1, 0));
+    rig.EnterMixerMode(true);
+    struct Stance {
+        Point3 hips, head, feet[2];
+    };
+    const auto stance = [&](int t) {
+        return Stance{Place(rig, part::Pelvis, t), Place(rig, part::Head, t),
+                      {Place(rig, part::LeftLeg, t), Place(rig, part::RightLeg, t)}};
+    };
+    for (int t : {800, 2400}) {
+        SCOPED_TRACE(t);
+        mixer.SetBalanceMute(1);
+        const Stance alone = stance(t);
+        Point3 lean = alone.head - alone.hips;
+        lean.z = 0;
+        ASSERT_GT(Length(lean), 20);
+        mixer.SetBalanceMute(0);
+        const Stance balanced = stance(t);
+        const Point3 shift = balanced.hips - alone.hips;
+        EXPECT_LT(Dot(shift, lean) / Length(lean), -1);
+        for (int foot = 0; foot < 2; ++foot) EXPECT_LT(Length(balanced.feet[foot] - alone.feet[foot]), 0.1f);
+
+        // Without weight nothing happens. At the ends of the ratio one direction is left out.
+        mixer.balanceWeightCurve.defaultWeight = 0;
+        mixer.SetDirty(true);
+        EXPECT_LT(Length(stance(t).hips - alone.hips), 0.01f);
+        mixer.balanceWeightCurve.defaultWeight = 1;
+        mixer.SetBalanceLateralRatio(0);
+        EXPECT_LT(std::abs(stance(t).hips.x - alone.hips.x), 0.1f);
+        mixer.SetBalanceLateralRatio(1);
+        EXPECT_LT(std::abs(stance(t).hips.y - alone.hips.y), 0.1f);
+        mixer.SetBalanceLateralRatio(0.5f);
+    }
+}
+
 }  // namespace

@@ -1,0 +1,54 @@
+#include "kavel/curves/curve_edits.h"
+
+#include "kavel/curves/quiet_edit.h"
+#include "kavel/curves/shown_values.h"
+#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/key_writers.h"
+#include "platform/host/controllers/part_transform_record.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+bool MayKey(KavSlaveControl& track, int t) {
+    return track.master && track.master->MayKeyAtTimeWithFootsteps(t, false) &&
+           track.master->MayKeyLimbOnLayer(track.part, false);
+}
+
+}  // namespace
+
+void SetRotationKeyIfAllowed(int t, KavSlaveControl& track, const Quat& rotation) {
+    if (MayKey(track, t)) SetRotationKeyAtTime(t, rotation, track);
+}
+
+void WriteCurveOffset(int t, KavSlaveControl& track, const Point3& offset) {
+    INode* node = track.GetNode();
+    if (!node || !MayKey(track, t)) return;
+    if (curveDisplay.curveKind == CURVES_ROTATION) return SetValueKeyAtTime(t, offset, track, true, true);
+    if (curveDisplay.curveKind != CURVES_POSITION) return;
+    if (track.HasPositionCurves()) {
+        KeyWriter writer(track);
+        writer.AddKeys({t});
+        return writer.WritePosition(t, offset, true);
+    }
+    PoseRigAt(*track.master, t);
+    PartTransformRecord request;
+    request.InitKind0(node->ParentMatrix(t), Matrix3(), offset);
+    track.master->SetLinkValue(request, t, track.part, track.link, true, true, true);
+}
+
+void MarkCurveTrackChanged(KavSlaveControl& track) {
+    KavMaster& master = *track.master;
+    track.valuesEdited = master.edits.linksSynced = 1;
+    master.evaluation.evalValid = 0;
+    TellChanged(&track);
+    if (track.keyInfoDialog) track.keyInfoDialog->UpdateDialog();
+    master.RefreshKeyInfoUI();
+    master.UpdateIKKeyRollout();
+}
+
+}  // namespace kavel

@@ -1,0 +1,250 @@
+#include "kavel/curves/curve_sampling.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "kavel/curves/base_curve.h"
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/quiet_edit.h"
+#include "kavel/curves/rig_sample_cache.h"
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/curves/shown_values.h"
+#include "kavel/curves/track_evaluators.h"
+#include "kavel/curves/track_queries.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/workbench_settings.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+Interval GetKeySpan(KavSlaveControl& track) {
+    const int keys = track.NumKeys();
+    return keys > 0 ? Interval(track.GetKeyTime(0), track.GetKeyTime(keys - 1)) : Interval();
+}
+
+Interval Span(int a, int b) {
+    return {std::min(a, b), std::max(a, b)};
+}
+
+INode* GetTarget(const KavMaster& master, int part) {
+    return part == part::Head ? master.ik.headTarget : IsLimbPartId(part) ? GetIKObject(master, part) : nullptr;
+}
+
+TrackSamples* GetSamplesOf(KavSlaveControl& track) {
+    return track.master->evaluation.curveRegistry->GetSamples(track.part, track.link);
+}
+
+// Their values are in the keys; all others are where their nodes are.
+bool HasPlacesInKeys(KavSlaveControl& track) {
+    return track.IsEulerHandFootLink() || track.HasPositionCurves();
+}
+
+bool IsPlaceOfNodeShown(KavSlaveControl& track) {
+    return curveDisplay.curveKind == CURVES_POSITION && !HasPlacesInKeys(track);
+}
+
+// Poses the rig at other times. What it shows comes back at the end, also an edited posture without a key.
+class RigAtTimes {
+  public:
+    explicit RigAtTimes(KavMaster& master)
+        : master(master), shownTime(GetCOREInterface()->GetTime()) {
+        if (!master.records.record->evaluatedAtTime || !master.evaluation.evalValid) return;
+        shownTime = master.evaluation.evalTime;
+        edited.emplace(*master.records.record);
+    }
+    ~RigAtTimes() {
+        PoseRigAt(master, shownTime);
+        if (!edited) return;
+        edited.reset();
+        master.records.record->evaluatedAtTime = master.evaluation.evalValid = 1;
+    }
+    RigAtTimes(const RigAtTimes&) = delete;
+    RigAtTimes& operator=(const RigAtTimes&) = delete;
+
+  private:
+    KavMaster& master;
+    int shownTime;
+    std::optional<KeptPosture> edited;
+};
+
+bool MayPoseRig(const KavMaster& master) {
+    return !master.records.record->figureMode && !master.life.beingCreated;
+}
+
+// ---- One pass.
+
+struct StaleTrack {
+    KavSlaveControl* track;
+    ChangedTimes stretches;
+};
+
+StaleTrack PrepareTrack(KavSlaveControl& track) {
+    TVCurveHandler& handler = *track.curveHandler;
+    TrackSamples& samples = *GetSamplesOf(track);
+    const bool isWhole = PrepareIncrementalSampling(handler);
+    if (!isWhole && handler.state == SAMPLES_CURRENT) return {&track, {}};
+    if (!isWhole) return {&track, handler.changedTimes};
+    const Interval range = GetCurveTimeRange(track);
+    samples.positions.LayOut(range, workbenchSettings.AWB_StepSizeFraction);
+    samples.rotations.LayOut(range, workbenchSettings.AWB_StepSizeFraction);
+    samples.curveKind = curveDisplay.curveKind;
+    samples.isEuler = IsEulerCurveTrack(track);
+    return {&track, {range}};
+}
+
+// All tracks that need a time get it from one posture of the rig.
+void SamplePlacesOfNodes(const std::vector<StaleTrack>& tracks) {
+    struct Missing {
+        int time;
+        INode *node, *reference;
+        Point3* place;
+    };
+    std::vector<Missing> missing;
+    for (const auto& [track, stretches] : tracks) {
+        INode* node = track->GetNode();
+        if (!node || !IsPlaceOfNodeShown(*track)) continue;
+        PosTime& places = GetSamplesOf(*track)->positions;
+        INode* reference = track->curveHandler->GetReferenceNode(CurveReference::Position);
+        for (const Interval& stretch : stretches) {
+            for (int i = places.IndexAtTime(stretch.Start()); i >= 0 && i < int(places.samples.size()); ++i) {
+                if (places.TimeOf(i) > stretch.End()) break;
+                missing.push_back({places.TimeOf(i), node, reference, &places.samples[i]});
+            }
+        }
+    }
+    std::ranges::stable_sort(missing, {}, &Missing::time);
+    for (const Missing& sample : missing) {
+        *sample.place = sample.node->WorldMatrix(sample.time).Translation();
+        if (!sample.reference->IsRoot()) *sample.place -= sample.reference->WorldMatrix(sample.time).Translation();
+    }
+}
+
+void SampleFromKeys(KavSlaveControl& track, const Interval& stretch) {
+    TrackSamples& samples = *GetSamplesOf(track);
+    if (curveDisplay.curveKind == CURVES_ROTATION && HasRotationSamples(track)) {
+        if (IsEulerCurveTrack(track))
+            SampleEulerCurve(track, samples.positions, stretch);
+        else
+            SampleQuatCurve(track, samples.rotations, stretch);
+    } else if (curveDisplay.curveKind == CURVES_POSITION && track.IsEulerHandFootLink()) {
+        SampleIKHandFootPosition(track, samples.positions, stretch);
+    } else if (curveDisplay.curveKind == CURVES_POSITION && track.HasPositionCurves()) {
+        SamplePositionCurve(track, samples.positions, stretch);
+    }
+}
+
+void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks) {
+    std::vector<StaleTrack> stale;
+    bool isAnyWhole = false;
+    const bool needsPostures = curveDisplay.curveKind == CURVES_POSITION;
+    if (needsPostures && !MayPoseRig(master)) return;  // they stay stale
+    for (KavSlaveControl* track : tracks) {
+        if (!track->curveHandler || !GetSamplesOf(*track)) continue;
+        const bool wasWhole = track->curveHandler->state == SAMPLES_STALE;
+        StaleTrack prepared = PrepareTrack(*track);
+        if (prepared.stretches.empty()) continue;
+        isAnyWhole |= wasWhole;
+        stale.push_back(std::move(prepared));
+    }
+    if (stale.empty()) return;
+
+    const WaitCursor wait(isAnyWhole);
+    {
+        const QuietEdit quiet;
+        std::optional<RigAtTimes> postures;
+        if (needsPostures) {
+            postures.emplace(master);
+            SamplePlacesOfNodes(stale);
+        }
+        for (const auto& [track, stretches] : stale)
+            for (const Interval& stretch : stretches) SampleFromKeys(*track, stretch);
+    }
+    for (const auto& [track, stretches] : stale) {
+        track->curveHandler->state = SAMPLES_CURRENT;
+        track->curveHandler->changedTimes.clear();
+    }
+    for (const auto& [track, stretches] : stale)
+        if (TVBaseCurve* curve = track->curveHandler->GetCurve()) curve->RebuildSamples();
+}
+
+}  // namespace
+
+int GetSampleStep() {
+    return std::max(1, GetTicksPerFrame() / std::max(1, workbenchSettings.AWB_StepSizeFraction));
+}
+
+Interval GetCurveTimeRange(KavSlaveControl& track) {
+    const Interval animation = GetCOREInterface()->GetAnimRange();
+    Interval range = GetKeySpan(track);
+    INode* node = track.GetNode();
+    if (!track.master || !node) return {};
+    for (INode* above = node->Parent(); above; above = above->Parent()) {
+        int part = -1, link = -1;
+        if (!track.master->GetNodePartLink(above, part, link)) break;
+        for (KavSlaveControl* ancestor : CollectNodeTracks(above)) range += GetKeySpan(*ancestor) & animation;
+    }
+    if (INode* target = GetTarget(*track.master, track.part)) range += GetNodeTransformTimeRange(target) & animation;
+    if (workbenchSettings.AWB_LimitCurvesToAnimRange) range &= animation;
+    return range.IsEmpty() ? Interval(animation.Start(), animation.Start()) : range;
+}
+
+bool PrepareIncrementalSampling(TVCurveHandler& handler) {
+    if (handler.state == SAMPLES_STALE || !handler.controller || !handler.controller->master) return true;
+    KavSlaveControl& track = *handler.controller;
+    TrackSamples* samples = GetSamplesOf(track);
+    if (!samples) return true;
+    const PosTime& places = samples->positions;
+    if (places.samples.empty() || places.frameTicks != GetTicksPerFrame() || places.step != GetSampleStep() ||
+        samples->curveKind != curveDisplay.curveKind || samples->isEuler != IsEulerCurveTrack(track))
+        return true;
+    const Interval range = GetCurveTimeRange(track), former(places.start, places.end);
+    if (range == former) return false;
+    // One end that moves by whole steps takes nothing from the samples between.
+    const bool hasMovedStart = range.Start() != former.Start(), hasMovedEnd = range.End() != former.End();
+    if ((hasMovedStart && hasMovedEnd) || (int64_t(range.Start()) - former.Start()) % places.step != 0 ||
+        (range & former).IsEmpty())
+        return true;
+    if (hasMovedStart) {
+        samples->positions.MoveStart(range.Start());
+        samples->rotations.MoveStart(range.Start());
+        handler.InvalidateKeys(Span(range.Start(), former.Start()));
+    } else {
+        samples->positions.MoveEnd(range.End());
+        samples->rotations.MoveEnd(range.End());
+        handler.InvalidateKeys(Span(range.End(), former.End()));
+    }
+    return false;
+}
+
+void RebuildRigCurveSamples(RigSampleCache& cache, bool allTracks) {
+    if (!cache.master || !cache.master->records.record) return;
+    const bool isAll =
+        allTracks || (curveDisplay.curveKind == CURVES_POSITION && workbenchSettings.AWB_CreateAllCurvesOnOpen);
+    RebuildCurveSamplesForList(cache, isAll ? CollectRigPartControllers(*cache.master)
+                                            : CollectTrackViewSelectedControllers(cache.master));
+}
+
+void RebuildCurveSamplesForList(RigSampleCache& cache, const std::vector<KavSlaveControl*>& tracks) {
+    if (!cache.master || !cache.master->records.record) return;
+    GetCOREInterface()->HoldRedraw();  // each new curve asks for one
+    for (KavSlaveControl* track : tracks)
+        if (track->curveHandler) track->curveHandler->EnsureCurve();
+    SampleTracks(*cache.master, tracks);
+    GetCOREInterface()->ReleaseRedraw();
+}
+
+void ResampleTrack(KavSlaveControl& track) {
+    if (track.master && track.master->records.record && track.curveHandler) SampleTracks(*track.master, {&track});
+}
+
+}  // namespace kavel

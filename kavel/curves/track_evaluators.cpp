@@ -1,0 +1,149 @@
+#include "kavel/curves/track_evaluators.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <functional>
+
+#include "kavel/curves/shown_values.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/hand_foot_evaluation.h"
+#include "kavel/engine/posture/head_keys.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/workbench/sample_arrays.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// Makes the part's posture that of its keys at a time, and nothing else of the rig.
+void EvaluatePartKeys(SkeletonRecord& record, int part, int link, int t) {
+    const auto parameter = [t](const KeyTrack& track) { return float(track.GetEasedKeyParameter(t, true)); };
+    if (part == part::Head || part == part::Neck) {
+        EvaluateHeadKeysAtTime(record.headKeys, t, record.headCurrent, record.neck.entryCount);
+    } else if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
+        const LinkRole role = IsDigitPartId(part) ? EndLink : GetPartLinkRole(record, part, link);
+        if (role == EndLink)
+            EvaluateHandOrFootAtTime(record, limb->keys, t, limb->current, !IsLegLimb(*limb), limb->hasExtraLink);
+        else if (role == ClavicleLink)
+            InterpolateLimbKeyScalars(limb->keys, t, limb->current.clavicle);
+        else
+            EvaluateLimbAtTime(record, *limb, t);
+    } else if (ChainRecord* chain = GetChainRecord(record, part)) {
+        InterpolateChainKeys(*chain, t, IsXtraId(part));
+    } else if (part == part::Pelvis) {
+        UpdatePelvisAtTime(record, t);
+    } else if (part == part::Turn) {
+        InterpolateRotationList(record.turnKeys, parameter(*record.turnKeys.track), record.turnCurrent, true);
+    } else if (part == part::Vertical) {
+        VerticalKeyRecord& pose = record.verticalCurrent;
+        EvaluateVerticalPair(record.verticalKeys, parameter(*record.verticalKeys.track), &pose.comHeight,
+                             &pose.height);
+    } else if (part == part::Horizontal) {
+        EvaluateHorizontalAtTime(record.horizontalKeys, parameter(*record.horizontalKeys.track),
+                                 record.horizontalCurrent.position);
+    } else if (part >= part::Prop1 && part <= part::Prop3) {
+        PropRecord& prop = record.props[part - part::Prop1];
+        EvaluatePropAtTime(prop.keys, t, prop.current);
+    }
+}
+
+// One part of the rig at the times of its keys. The posture that the rig shows comes back at the end.
+class PartAtTimes {
+  public:
+    explicit PartAtTimes(KavSlaveControl& track)
+        : record(*track.master->records.record),
+          part(track.part),
+          link(track.link),
+          hasKeys(track.NumKeys() > 0),
+          shown(record, part, link, GetCurrentPose(record, part)) {
+        const auto keep = [this](auto* pose) {
+            if (pose) putBack = [pose, former = *pose] { *pose = former; };
+        };
+        std::visit(keep, GetCurrentPose(record, part));
+    }
+    ~PartAtTimes() {
+        if (putBack) putBack();
+        if (part == part::Pelvis) UpdateHipAttachPoints(record);
+    }
+    PartAtTimes(const PartAtTimes&) = delete;
+    PartAtTimes& operator=(const PartAtTimes&) = delete;
+
+    // Without keys it stands as it is.
+    const ShownValues& At(int t) {
+        if (hasKeys) EvaluatePartKeys(record, part, link, t);
+        return shown;
+    }
+
+  private:
+    SkeletonRecord& record;
+    int part, link;
+    bool hasKeys;
+    ShownValues shown;
+    std::function<void()> putBack;
+};
+
+template <class Samples, class GetValue>
+void Fill(Samples& samples, const Interval& range, GetValue valueAt) {
+    if (samples.samples.empty() || samples.step <= 0 || range.IsEmpty()) return;
+    const int64_t count = int64_t(samples.samples.size()), step = samples.step;
+    const int64_t from = int64_t(range.Start()) - samples.start, to = int64_t(range.End()) - samples.start;
+    if (to < 0) return;
+    const int64_t first = from <= 0 ? 0 : (from + step - 1) / step, last = std::min(to / step, count - 1);
+    for (int64_t i = first; i <= last; ++i) samples.samples[i] = valueAt(samples.TimeOf(int(i)));
+}
+
+bool HasRecord(const KavSlaveControl& track) {
+    return track.master && track.master->records.record;
+}
+
+}  // namespace
+
+void SampleEulerCurve(KavSlaveControl& track, PosTime& samples, const Interval& range) {
+    if (!HasRecord(track)) return;
+    PartAtTimes part(track);
+    Fill(samples, range, [&part](int t) { return part.At(t).GetAngles(); });
+}
+
+void SampleQuatCurve(KavSlaveControl& track, QuatTime& samples, const Interval& range) {
+    if (!HasRecord(track)) return;
+    PartAtTimes part(track);
+    Fill(samples, range, [&part](int t) { return part.At(t).GetRotation(); });
+}
+
+void SamplePositionCurve(KavSlaveControl& track, PosTime& samples, const Interval& range) {
+    if (!HasRecord(track)) return;
+    PartAtTimes part(track);
+    Fill(samples, range, [&part](int t) { return part.At(t).GetPosition(); });
+}
+
+void SampleIKHandFootPosition(KavSlaveControl& track, PosTime& samples, const Interval& range) {
+    constexpr int OBJECT_SPACE = 2;
+    if (!HasRecord(track)) return;
+    SkeletonRecord& record = *track.master->records.record;
+    LimbRecord* limb = GetLimbRecordOfPart(record, track.part);
+    INode* node = track.GetNode();
+    if (!limb || !node) return;
+    const bool hasKeys = track.NumKeys() > 0;
+    Fill(samples, range, [&](int t) -> Point3 {
+        Point pivot = limb->current.firstPivot;
+        if (KeySegment segment; hasKeys && GetLimbKeySegment(record, track.part, t, &segment)) {
+            const LimbKeyList& keys = limb->keys;
+            const auto isHeld = [&keys](int key) { return keys.records[key].ikSpace == OBJECT_SPACE; };
+            const bool isOnKey = keys.track->keys[segment.first].time == t;
+            if (!isHeld(segment.first) || !(isOnKey || isHeld(segment.second))) return node->WorldMatrix(t).Translation();
+            Point target;
+            EvaluateLimbTargetAtTime(record, *limb, t, target, pivot);
+        }
+        return {pivot[0], -pivot[2], pivot[1]};
+    });
+}
+
+}  // namespace kavel

@@ -1,0 +1,142 @@
+// How the mix of a rig keeps its balance. The small window stays with the mixer that it was opened for.
+#include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTemplate = 589, kBalanceStep = 136, kNoMixerTitle = 40447;
+
+struct Field {
+    int spinner, edit;
+    float BaseMixer::*value;
+};
+constexpr Field kFields[] = {{1595, 1594, &BaseMixer::balanceLateralRatio},
+                             {1597, 1596, &BaseMixer::balancePropagation}};
+
+template <class Action>
+void WithSpinner(HWND dialog, const Field& field, Action action) {
+    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, field.spinner))) {
+        action(*spinner);
+        ReleaseISpinner(spinner);
+    }
+}
+
+// A rig's mixer, as long as the editor shows it.
+BaseMixer* MixerOf(HWND dialog) {
+    const int id = int(GetWindowLong(dialog, GWL_USERDATA));
+    BaseMixer* found = nullptr;
+    GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
+        if (mixer.id == id) found = &mixer;
+    });
+    return found;
+}
+
+void ShowValues(HWND dialog, const BaseMixer& mixer) {
+    for (const Field& field : kFields)
+        WithSpinner(dialog, field, [&](ISpinnerControl& spinner) { spinner.ShowValue(mixer.*field.value); });
+}
+
+// The value reaches the mix when the drag ends.
+void Spin(HWND dialog, BaseMixer& mixer, const Field& field, unsigned message, bool accepted) {
+    static bool isHeld = false;
+    if (message != SPINNER_CHANGED) isHeld = message == SPINNER_BUTTON_DOWN;
+    if (isHeld) return;
+    if (message == SPINNER_BUTTON_UP && !accepted) {
+        ShowValues(dialog, mixer);
+        return;
+    }
+    float value = 0;
+    WithSpinner(dialog, field, [&](const ISpinnerControl& spinner) { value = spinner.FloatValue(); });
+    if (value == mixer.*field.value) return;
+    theHold.Begin();
+    mixer.PutUndo();
+    mixer.*field.value = value;
+    mixer.SetDirty(false);
+    AcceptUndo(kBalanceStep);
+    RedrawNow();
+}
+
+LRESULT BalanceDialogProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        const auto& mixer = *reinterpret_cast<const BaseMixer*>(lParam);
+        SetWindowLong(dialog, GWL_USERDATA, mixer.id);
+        PlaceWindowNearCursor(dialog);
+        for (const Field& field : kFields) {
+            WithSpinner(dialog, field, [&](ISpinnerControl& spinner) {
+                spinner.AttachEdit(GetDlgItem(dialog, field.edit), SPINNER_FLOAT);
+                spinner.SetRange(0, 1);
+                spinner.SetStep(0.01f);
+            });
+        }
+        ShowValues(dialog, mixer);
+        GetCOREInterface()->AddDialogWindow(dialog);
+        return 1;
+    }
+    switch (message) {
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_BUTTON_UP:
+            for (const Field& field : kFields)
+                if (BaseMixer* mixer = LOWORD(wParam) == field.spinner ? MixerOf(dialog) : nullptr)
+                    Spin(dialog, *mixer, field, message, HIWORD(wParam) != 0);
+            return 1;
+        case WM_SYSCOMMAND:
+            if (wParam != SC_CLOSE) return 0;
+            [[fallthrough]];
+        case WM_CLOSE:
+            DestroyWindow(dialog);
+            return 1;
+        case WM_DESTROY:
+            GetCOREInterface()->RemoveDialogWindow(dialog);
+            GetMixerMain().windows.balanceDialog = nullptr;
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+}  // namespace
+
+void MixerMain::OpenBalanceDialog() {
+    BaseMixer* mixer = GetSingleSelectedMixer();
+    if (windows.balanceDialog || !mixer || mixer->IsTavoMixer()) return;
+    windows.balanceDialog = CreateDialogParam(resourceLibrary, kTemplate, windows.window, BalanceDialogProc,
+                                              reinterpret_cast<LPARAM>(mixer));
+    UpdateBalanceDialog();
+}
+
+// Once something else is selected, it can't be told whose balance it is; the user opens it anew.
+void MixerMain::UpdateBalanceDialog() {
+    const HWND dialog = windows.balanceDialog;
+    if (!dialog) return;
+    const BaseMixer* mixer = MixerOf(dialog);
+    if (mixer && GetSingleSelectingMixer() == mixer) {
+        ShowValues(dialog, *mixer);
+        return;
+    }
+    for (const Field& field : kFields) {
+        WithSpinner(dialog, field, [](ISpinnerControl& spinner) {
+            spinner.SetNoValue(true);
+            spinner.Disable();
+        });
+    }
+    SetWindowText(dialog, LoadResourceCStr(kNoMixerTitle).Data());
+}
+
+void MixerMain::CloseBalanceDialog(bool post) {
+    if (!windows.balanceDialog) return;
+    post ? void(PostMessage(windows.balanceDialog, WM_CLOSE, 0, 0)) : void(DestroyWindow(windows.balanceDialog));
+}
+
+}  // namespace kavel

@@ -1,0 +1,62 @@
+// New clips on the selected track, from files or from what the reservoir holds.
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/other_file_dialogs.h"
+#include "kavel/mixer/clip_replacement.h"
+#include "kavel/mixer/file_group_dialogs.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/source_saving.h"
+#include "kavel/plugin/window_helpers.h"
+
+namespace kavel {
+namespace {
+
+// A file that can't be read adds none.
+bool AddClip(const EditorPlace& place, const AssetUser& file, const ClipLoadOptions& options) {
+    const SkeletonRecord* figure = place.mixer->Figure();
+    if (!figure) return false;
+    const std::shared_ptr<RsvrClip> source =
+        GetReservoir().FindOrAddMotionSource(file, *figure, options, AskUser);
+    if (!source) return false;
+    place.track->AppendClipFromSource(source);
+    return true;
+}
+
+void ShowNewClips(const EditorPlace& place) {
+    place.track->FindTransitions(false, true);
+    place.mixer->SetDirty(place.track->tracktype == kTransitionTrack);
+}
+
+}  // namespace
+
+bool MixerMain::AddClipFilesToTrack() {
+    const EditorPlace place = FindSelectedTrack();
+    if (!place.track) return false;
+    if (place.mixer->IsTavoMixer()) return AddTavoClipFilesToTrack(place);
+    const ClipMotionDialog options;
+    const std::vector<std::string> paths = ShowMultiFileOpenDialog(MultiFileKind::Motion, MixerHistory);
+    const ClipLoadOptions load = {motionLoadOptions.ZeroFootHeight != 0, 0, motionLoadOptions.LoadControllers != 0};
+    const WaitCursor wait;
+    bool isAdded = false;
+    for (const std::string& path : paths) isAdded = AddClip(place, ClipFile(path), load) || isAdded;
+    if (isAdded) ShowNewClips(place);
+    return isAdded;
+}
+
+bool MixerMain::AddReservoirClipsToTrack() {
+    const EditorPlace place = FindSelectedTrack();
+    if (!place.track) return false;
+    const std::vector<SourceFile*> files = ChooseFileGroups(windows.window, !place.mixer->IsTavoMixer());
+    if (place.mixer->IsTavoMixer()) return AddReservoirTavoClipsToTrack(place, files);
+    const WaitCursor wait;
+    bool isAdded = false;
+    for (SourceFile* file : files) {
+        const ClipLoadOptions load = *static_cast<RsvrFileGroup*>(file);
+        isAdded = AddClip(place, file->file, load) || isAdded;
+    }
+    if (isAdded) ShowNewClips(place);
+    return isAdded;
+}
+
+}  // namespace kavel

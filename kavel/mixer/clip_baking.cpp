@@ -1,0 +1,319 @@
+// Clips become motion files: as they play, as a transition, or from the rig's own motion.
+#include <algorithm>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/kept_rig.h"
+#include "kavel/files/other_file_dialogs.h"
+#include "kavel/keytools/motion_baking.h"
+#include "kavel/mixer/clip_replacement.h"
+#include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/source_saving.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/runtime.h"
+#include "platform/host/files/folders.h"
+#include "platform/host/panels/fields.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTransitionStep = 40425, kClipStep = 40426, kOwnMotionStep = 40427;
+
+// In the folder of another file, numbered.
+std::string NewFileBeside(const std::string& file) {
+    constexpr int kBaseName = 350;
+    std::string folder;
+    SplitFilename(file, &folder, nullptr, nullptr);
+    const std::string path = GetReservoir().MakeNumberedFileName(folder, LoadResourceCStr(kBaseName).Data());
+    return IPathConfigMgr::Get().Normalise(path);
+}
+
+// Empty: not written.
+std::string WriteWithDialog(SkeletonRecord& motion, const std::string& proposal) {
+    SetCurrentFilePath(proposal);
+    const std::string path =
+        IPathConfigMgr::Get().Normalise(ShowMixerMotionSaveDialog(GetCOREInterface()->MainWindow(), false));
+    RestoreCurrentFilePath();
+    if (path.empty() || !MayChangeFileOfOtherClips(ClipAlone, path, nullptr)) return "";
+    return WriteClipMotion(motion, path) ? path : "";
+}
+
+ClipLoadOptions OptionsOf(const MXclip& clip) {
+    const RsvrFileGroup* group = GetReservoir().FindGroupOfMotionSource(*clip.source);
+    return group ? static_cast<ClipLoadOptions>(*group) : ClipLoadOptions();
+}
+
+bool IsSameMaterial(MXclip& a, MXclip& b) {
+    const auto span = [](MXclip& clip) {
+        return std::pair(clip.LocalToScaledLocal(clip.trimstart), clip.LocalToScaledLocal(clip.trimend));
+    };
+    const auto& keys = a.weightCurve.keys;
+    return a.source == b.source && span(a) == span(b) && a.timeWarpActive == b.timeWarpActive &&
+           std::equal(keys.begin(), keys.end(), b.weightCurve.keys.begin(), b.weightCurve.keys.end(),
+                      [](const WeightKey& key, const WeightKey& other) {
+                          return key.time == other.time && key.weight == other.weight;
+                      });
+}
+
+void RemoveClip(MXtrack& track, const MXclip& clip) {
+    for (ClipRow* row : {&track.rowA, &track.rowB})
+        std::erase_if(*row, [&](const auto& own) { return own.get() == &clip; });
+}
+
+}  // namespace
+
+// ---- As it plays
+
+bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
+    if (!master || !clip.IsPlayable()) return false;
+    SkeletonRecord posed(true, false), keys(true, false);
+    CopyStructureAndPosture(posed, clip.Motion(), true);
+    BakeOptions options;
+    options.from = BakeSource::Clip;
+    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
+    options.trackgroup = &trackgroup;
+    options.clip = &clip;
+    if (!BakeMotionSourceToKeys(posed, *master, keys, clip.globstart, clip.globend, options)) return false;
+    keys.freeForm = keys.footsteps.allFreeForm = 1;
+    const std::string path = WriteWithDialog(keys, clip.source->file.FileName());
+    if (path.empty()) return false;
+
+    EditorStep step(GetMixerMain(), kClipStep, UndoSources);
+    if (!ApplyFileToClip(*this, clip, ClipAlone, ClipFile(path), OptionsOf(clip), true)) {
+        step.Cancel();
+        return false;
+    }
+    clip.timeWarpActive = 0;
+    SetDirty(true);
+    return true;
+}
+
+// ---- A transition
+
+bool Mixer::BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to,
+                           SkeletonRecord& keys) {
+    const ClipTransitionTimes times(from, to);
+    if (!master || times.length <= 0) return false;
+    BakeOptions options;
+    options.from = BakeSource::Track;
+    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
+    options.trackgroup = &trackgroup;
+    options.track = &track;
+    EvaluateMix(times.start, false, false);  // the track's path
+    return BakeMotionSourceToKeys(MixAnim(), *master, keys, times.start - KavGetTicksPerFrame(),
+                                  times.start + times.length, options);
+}
+
+// The clip before the transition is replaced by one that ends where it begins, and the one behind it goes.
+bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to) {
+    constexpr int kOtherMaterial = 40423, kNotBaked = 40424;
+    if (!from.IsPlayable() || !IsSameMaterial(from, to)) {
+        ShowResourceMessage(kOtherMaterial, 1);
+        return false;
+    }
+    SkeletonRecord keys(true, false);
+    if (!BakeTransition(trackgroup, track, from, to, keys)) {
+        ShowResourceMessage(kNotBaked, 1);
+        return false;
+    }
+    keys.freeForm = keys.footsteps.allFreeForm = 1;
+    const std::string path = WriteWithDialog(keys, NewFileBeside(from.source->file.FileName()));
+    if (path.empty()) return false;
+
+    EditorStep step(GetMixerMain(), kTransitionStep, UndoSources);
+    ClipLoadOptions options = OptionsOf(from);
+    options.loadOption1 = 0;
+    constexpr bool kReadAgain = true;
+    const std::shared_ptr<RsvrClip> source =
+        GetReservoir().FindOrAddMotionSource(ClipFile(path), *Figure(), options, AskUser, kReadAgain);
+    if (!source) {
+        step.Cancel();
+        return false;
+    }
+    const int join = from.GlobalInpoint() - KavGetTicksPerFrame();
+    auto after = std::make_unique<MXclip>(this);
+    after->SetSource(source, join);
+    for (int t : {after->trimstart, after->trimend}) after->weightCurve.SetWeightAtTime(1, after->LocalToScaledLocal(t));
+    auto before = std::make_unique<MXclip>(this);
+    before->CopyFrom(*after);
+    before->globstart = join - (after->globend - after->globstart);
+    before->globend = join;
+    before->transInpt = join - before->globstart;
+    after->prevTransOutpt = 0;
+
+    const bool isInRowA = std::any_of(track.rowA.begin(), track.rowA.end(),
+                                      [&](const auto& clip) { return clip.get() == &from; });
+    RemoveClip(track, from);
+    RemoveClip(track, to);
+    (isInRowA ? track.rowA : track.rowB).push_back(std::move(before));
+    (isInRowA ? track.rowB : track.rowA).push_back(std::move(after));
+    track.FindTransitions(false, true);
+    SetDirty(true);
+    return true;
+}
+
+// ---- A rig's own motion, for the selected clips
+
+namespace {
+
+enum Control { File = 1583, TakeClipFile = 1195, Browse = 1194, Rigs = 1579 };
+
+class DestinationFileDialog {
+  public:
+    explicit DestinationFileDialog(const EditorPlace& place)
+        : clipFile(place.clip->source->file.FileName()), rigs(CollectSceneRigs()) {
+        const auto own = std::find_if(rigs.begin(), rigs.end(), [&](KavMaster* rig) {
+            return rig->sources.mixer.get() == place.mixer;
+        });
+        firstRig = int(own - rigs.begin());
+        options = OptionsOf(*place.clip);
+        bool isFirst = true;
+        GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
+            mixer.ForEachClip([&](const MXclip& clip) {
+                if (!clip.selected || !clip.source) return;
+                sharesFile = sharesFile && clip.source->file == place.clip->source->file;
+                isSingle = std::exchange(isFirst, false);
+            });
+        });
+    }
+
+    LRESULT Handle(HWND window, unsigned message, WPARAM wParam) {
+        dialog = window;
+        if (message == WM_INITDIALOG) {
+            SetUp();
+        } else if (message == WM_CLOSE) {
+            EndDialog(dialog, 0);
+        } else if (message == WM_COMMAND) {
+            OnCommand(LOWORD(wParam));
+        } else {
+            return 0;
+        }
+        return 1;
+    }
+
+  private:
+    void SetUp() {
+        PlaceWindowNearCursor(dialog);
+        ShowReplacement(dialog, clipReplacement);
+        EnableControl(dialog, TakeClipFile, sharesFile);
+        ShowText(dialog, File, sharesFile ? clipFile.c_str() : NewFileBeside(clipFile).c_str());
+        const HWND list = GetDlgItem(dialog, Rigs);
+        for (KavMaster* rig : rigs) SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(rig->GetRootName()));
+        SendMessage(list, LB_SETCURSEL, firstRig, 0);
+    }
+
+    std::string Path() const {
+        char text[1024] = "";
+        if (ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, File))) {
+            edit->GetText(text, sizeof text);
+            ReleaseICustEdit(edit);
+        }
+        return IPathConfigMgr::Get().Normalise(text);
+    }
+    bool IsClipFile(const std::string& path) const { return _stricmp(path.c_str(), clipFile.c_str()) == 0; }
+
+    void OnCommand(int id) {
+        if (ChangeReplacement(dialog, clipReplacement, id)) {
+            if (!sharesFile && IsClipFile(Path())) ShowText(dialog, File, NewFileBeside(clipFile).c_str());
+        } else if (id == TakeClipFile) {
+            ShowText(dialog, File, clipFile.c_str());
+        } else if (id == Browse) {
+            SetCurrentFilePath(Path());
+            const std::string path = ShowMixerMotionSaveDialog(dialog, false);
+            RestoreCurrentFilePath();
+            if (!path.empty()) ShowText(dialog, File, IPathConfigMgr::Get().Normalise(path).c_str());
+        } else if (id == IDOK) {
+            WriteAndReplace();
+        } else if (id == IDCANCEL) {
+            EndDialog(dialog, 0);
+        }
+    }
+
+    // The dialog stays open when the file can't be written.
+    void WriteAndReplace() {
+        constexpr int kNoRig = 40273, kNotWritable = 40460;
+        const int chosen = int(SendMessage(GetDlgItem(dialog, Rigs), LB_GETCURSEL, 0, 0));
+        if (chosen < 0 || chosen >= int(rigs.size())) {
+            ShowResourceMessage(kNoRig, 1);
+            EndDialog(dialog, 0);
+            return;
+        }
+        const std::string path = Path();
+        if (path.empty()) {
+            ShowResourceMessage(kNotWritable, 1);
+            return;
+        }
+        const bool keepsOptions = isSingle && IsClipFile(path);
+        if (!MayChangeFileOfOtherClips(clipReplacement.scope, path, dialog)) return;
+        const WaitCursor wait;
+        {
+            SkeletonRecord& motion = *GetOwnRecord(*rigs[chosen]);
+            const KeptRig kept(motion);
+            if (!WriteClipMotion(motion, path)) return;
+        }
+        const ClipLoadOptions load = keepsOptions ? options : ClipLoadOptions{0, 0, 0};
+        MixerMain& editor = GetMixerMain();
+        EditorStep step(editor, kOwnMotionStep, UndoSources);
+        const AssetUser file = ClipFile(path);
+        const bool isReplaced = ReplaceSelectedClipSources(editor, clipReplacement.scope, file, load);
+        if (isReplaced) {
+            GetReservoir().ReloadMotionGroupsOfFile(file, load);
+            FitReplacedClips(editor);
+        } else {
+            step.Cancel();
+        }
+        EndDialog(dialog, isReplaced);
+    }
+
+    HWND dialog = nullptr;
+    const std::string clipFile;
+    const std::vector<KavMaster*> rigs;
+    int firstRig = 0;
+    ClipLoadOptions options;
+    bool sharesFile = true, isSingle = false;
+};
+
+LRESULT MixerDestinationFileDlgProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) SetWindowLong(window, GWL_USERDATA, lParam);
+    auto* dialog = reinterpret_cast<DestinationFileDialog*>(GetWindowLong(window, GWL_USERDATA));
+    return dialog ? dialog->Handle(window, message, wParam) : 0;
+}
+
+}  // namespace
+
+// ---- Commands of the mixer editor
+
+void MixerMain::ShowMixerDestinationFileDialog() {
+    constexpr int kDialog = 575;
+    const EditorPlace place = FindSelectedClip();
+    if (!place.clip || place.mixer->IsTavoMixer() || !place.clip->source) return;
+    DestinationFileDialog dialog(place);
+    DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), MixerDestinationFileDlgProc,
+                   reinterpret_cast<LPARAM>(&dialog));
+}
+
+void MixerMain::RunClipFileCommand() {
+    const EditorPlace place = FindSelectedClip();
+    auto* mixer = dynamic_cast<Mixer*>(place.mixer);
+    if (mixer && CountSelectedClips() == 1) mixer->BakeClipToFile(*place.trackgroup, *place.clip);
+}
+
+void MixerMain::RunTransitionFileCommand() {
+    const EditorPlace place = FindSelectedTransition(true);
+    if (auto* mixer = dynamic_cast<Mixer*>(place.mixer))
+        mixer->BakeTransitionToFile(*place.trackgroup, *place.track, *place.clip, *place.next);
+}
+
+}  // namespace kavel

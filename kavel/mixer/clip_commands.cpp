@@ -1,0 +1,102 @@
+// Commands on the clips, transitions and keys that are selected. Who calls holds the undo step.
+#include "kavel/mixer/mixer_walks.h"
+#include "kavel/motionflow/transition_search_dialog.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+
+namespace kavel {
+
+void MixerMain::DeleteSelectedClips() {
+    ForEachTrack(*this, [](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+        bool removed = false;
+        ForEachRow(track, [&](ClipRow& row) { removed = RemoveSelectedClips(row) || removed; });
+        if (!removed) return;
+        track.FindTransitions(false, true);
+        mixer.SetDirty(track.tracktype == kTransitionTrack);
+    });
+    selectionChanged = true;
+}
+
+void MixerMain::DeleteSelectedTimeWarpKeys() {
+    if (!tools.editTimeWarps) return;
+    ForEachMixer([](BaseMixer& mixer) {
+        bool removed = false;
+        mixer.ForEachClip([&](MXclip& clip) {
+            removed = (clip.timeWarpActive && clip.timeWarps.DeleteSelected()) || removed;
+        });
+        if (removed) mixer.SetDirty(true);
+    });
+}
+
+void MixerMain::DeleteSelectedWeightKeys() {
+    ForEachMixer([](BaseMixer& mixer) {
+        bool removed = false;
+        ForEachShownCurve(mixer, [&](const ShownCurve& shown) {
+            removed = shown.curve.DeleteSelectedKeys() || removed;
+        });
+        if (removed) mixer.SetDirty(false);
+    });
+}
+
+void MixerMain::SetSelectedClipsTimeWarp(bool on) {
+    ForEachMixer([&](BaseMixer& mixer) {
+        bool changed = false;
+        mixer.ForEachClip([&](MXclip& clip) {
+            if (!clip.selected || bool(clip.timeWarpActive) == on) return;
+            if (on && !clip.timeWarps.IsUsable())
+                clip.timeWarps.Initialize(clip.LocalToScaledLocal(clip.trimend));
+            clip.timeWarpActive = on;
+            changed = true;
+        });
+        if (changed) mixer.SetDirty(true);
+    });
+}
+
+// The clips behind make room for one that became longer, and follow one that became shorter.
+void MixerMain::ResetSelectedClipsToSource(bool keepLength, bool resetWeights, bool dropWarp) {
+    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+        bool found = false;
+        track.ForEachClip([&](MXclip& clip) {
+            if (!clip.selected) return;
+            found = true;
+            const int start = clip.globstart;
+            const int longer = clip.ResetToSource(keepLength, resetWeights, dropWarp);
+            if (longer != 0) ForEachRow(track, [&](ClipRow& row) { ShiftClipsAfter(row, start, longer); });
+        });
+        if (!found) return;
+        track.FindTransitions(false, true);
+        mixer.SetDirty(track.tracktype == kTransitionTrack);
+    });
+}
+
+// ---- Transitions
+
+bool MixerMain::OptimizeTransitions(bool selectedOnly) {
+    constexpr int kDone = 40417, kImpossible = 40418;
+    if (!AskTransitionSearch(transitionSearch)) return false;
+    int changed = 0;
+    bool isPossible = true;
+    {
+        const WaitCursor wait;
+        ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+            if (track.tracktype != kTransitionTrack || (!selectedOnly && !track.selected)) return;
+            isPossible = isPossible && track.OptimizeSelected(transitionSearch, selectedOnly);
+            mixer.SetDirty(true);
+            ++changed;
+        });
+    }
+    if (changed > 0 || !isPossible) ShowResourceMessage(isPossible ? kDone : kImpossible, true);
+    return isPossible && changed > 0;
+}
+
+// ---- Into the rig's own keys
+
+bool MixerMain::CopySelectedClipSourceToKavel() {
+    const EditorPlace place = FindSelectedClip();
+    if (CountSelectedClips() != 1 || place.mixer->IsTavoMixer()) return false;
+    place.mixer->CopyClipSourceToKavel(place.clip);
+    return true;
+}
+
+}  // namespace kavel

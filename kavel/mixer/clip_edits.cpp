@@ -1,0 +1,139 @@
+// Drags of one clip. Each starts from the clip's snapshot; the clips beside it limit it.
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/mixer/clip.h"
+#include "kavel/mixer/clip_row.h"
+#include "kavel/mixer/mixer_options.h"
+
+namespace kavel {
+namespace {
+
+int Rounded(double time) {
+    return int(std::floor(time + 0.5));
+}
+
+}  // namespace
+
+void MXclip::MoveFromSnapshot(int offset, bool copying) {
+    if (copying) {
+        const int length = snapshot.globend - snapshot.globstart;
+        snapshot.copyStart = SnapTimeToFrame(snapshot.globstart + offset);
+        snapshot.copyEnd = snapshot.copyStart + length;
+    } else {
+        ShiftBy(offset);
+    }
+}
+
+void MXclip::RestoreFromSnapshot() {
+    globstart = snapshot.globstart, globend = snapshot.globend;
+    trimstart = snapshot.trimstart, trimend = snapshot.trimend;
+    prevTransOutpt = snapshot.prevTransOutpt, transInpt = snapshot.transInpt;
+    snapshot.copyStart = globstart, snapshot.copyEnd = globend;
+    weightCurve.RestoreKeys();
+    timeWarps.Restore();
+}
+
+// The clip keeps its speed: as much of its source goes as time in the scene. Weights and warps stay where they
+// are in the scene; those that fall out of the clip go when the drag ends.
+void MXclip::DragTrim(int offset, bool atStart, const MXclip* previous, const MXclip* next) {
+    const int frame = KavGetTicksPerFrame();
+    const double speed = double(snapshot.trimend - snapshot.trimstart) /
+                         std::max(snapshot.globend - snapshot.globstart, 1);
+    const int shift = Rounded(offset * speed);
+    const auto inScene = [&](int source) { return Rounded(source / (speed > 0 ? speed : 1)); };
+    const auto inSource = [&](int scene) { return Rounded(scene * speed); };
+    if (atStart) {
+        trimstart = std::max(snapshot.trimstart + shift, orgstart);
+        globstart = snapshot.globend - inScene(snapshot.trimend - trimstart);
+        const int wanted = globstart;
+        // Unless it was nearer before.
+        if (previous) globstart = std::max(globstart, std::min(previous->globend + frame, snapshot.globstart));
+        globstart = std::min(globstart, snapshot.globend - frame);
+        if (globstart != wanted) trimstart = snapshot.trimend - inSource(snapshot.globend - globstart);
+    } else {
+        trimend = std::min(snapshot.trimend + shift, orgend);
+        globend = snapshot.globstart + inScene(trimend - snapshot.trimstart);
+        const int wanted = globend;
+        if (next) globend = std::min(globend, std::max(next->globstart - frame, snapshot.globend));
+        globend = std::max(globend, snapshot.globstart + frame);
+        if (globend != wanted) trimend = snapshot.trimstart + inSource(globend - snapshot.globstart);
+    }
+    const int moved = globstart - snapshot.globstart;
+    transInpt = snapshot.transInpt - moved;
+    prevTransOutpt = snapshot.prevTransOutpt - moved;
+    ClampTransitionPoints();
+    weightCurve.ShiftFromSnapshot(-moved);
+    timeWarps.ShiftFromSnapshot(-moved);
+    Finish();
+}
+
+void MXclip::FitCurvesToRange() {
+    weightCurve.CropToRange(globstart, globstart, globend);
+    timeWarps.Trim(globstart, globstart, globend);
+    Finish();
+}
+
+void MXclip::DragScaleEdge(int offset, bool atStart, const MXclip* previous, const MXclip* next,
+                           const int* snapTarget) {
+    const int frame = KavGetTicksPerFrame();
+    int& moving = atStart ? globstart : globend;
+    const int fixed = atStart ? snapshot.globend : snapshot.globstart;
+    moving = (atStart ? snapshot.globstart : snapshot.globend) + offset;
+    if (atStart && previous) moving = std::max(moving, previous->globend);
+    if (!atStart && next) moving = std::min(moving, next->globstart);
+    moving = atStart ? std::min(moving, fixed - frame) : std::max(moving, fixed + frame);
+    if (snapTarget && std::abs(*snapTarget - moving) <= kSnapFrames * frame &&
+        (atStart ? *snapTarget < fixed : *snapTarget > fixed))
+        moving = *snapTarget;
+    const float factor =
+        float(double(moving - fixed) / ((atStart ? snapshot.globstart : snapshot.globend) - fixed));
+    ScaleCurves(factor);
+    KeepTransitions(factor);
+}
+
+void MXclip::DragTransitionPoint(bool intoClip, int offset) {
+    const int step = mixerOptions.snapFrames ? KavGetTicksPerFrame() : 1;
+    const int length = globend - globstart;
+    if (!intoClip) {
+        transInpt = SnapTimeToFrame(
+            std::max(std::min(snapshot.transInpt + offset, length), prevTransOutpt + step));
+    } else {
+        prevTransOutpt =
+            SnapTimeToFrame(std::min(std::max(snapshot.prevTransOutpt + offset, 0), transInpt - step));
+    }
+    Finish();
+}
+
+int MXclip::ResetToSource(bool keepLength, bool resetWeights, bool dropWarp) {
+    TakeSnapshot();
+    const int shift = trimstart - orgstart, formerEnd = globend, sourceLength = orgend - orgstart;
+    const int sceneLength = globend - globstart;
+    const float factor = SpeedFactor();
+    trimstart = orgstart;
+    trimend = orgend;
+    globend = globstart + std::max(sourceLength, 1);
+    if (keepLength && sourceLength > sceneLength) {
+        trimend = orgstart + sceneLength;
+        globend = formerEnd;
+    }
+    if (resetWeights) {
+        weightCurve.Reset();
+    } else {
+        weightCurve.OffsetScaleTimesFromSnapshot(shift, factor);
+    }
+    if (dropWarp) {
+        timeWarpActive = 0;
+    } else {
+        timeWarps.ScaleAbout(shift, factor, globend - globstart);
+    }
+    transInpt = Rounded(transInpt * factor + shift);
+    prevTransOutpt = Rounded(prevTransOutpt * factor + shift);
+    ClampTransitionPoints();
+    Finish();
+    return keepLength ? 0 : globend - formerEnd;
+}
+
+}  // namespace kavel

@@ -1,0 +1,215 @@
+#include "kavel/mixer/clip_replacement.h"
+
+#include <algorithm>
+
+#include "kavel/figure/page_controls.h"
+#include "kavel/mixer/file_group_dialogs.h"
+#include "kavel/mixer/mixer_sources.h"
+#include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/source_saving.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/other_file_dialogs.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/runtime.h"
+#include "platform/host/files/anim_files.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kScopes = 1387, kLengths = 1390, kResetWeights = 1625, kDropTimeWarps = 1626;
+constexpr int kLengthOfButton[] = {KeepClipLength, CutToClipLength, TakeSourceLength};
+
+}  // namespace
+
+// ---- The user's choice
+
+void ShowReplacement(HWND dialog, const ClipReplacement& replacement) {
+    for (int i = 0; i < 3; ++i) {
+        ShowCheck(dialog, kScopes + i, replacement.scope == i + 1);
+        ShowCheck(dialog, kLengths + i, replacement.length == kLengthOfButton[i]);
+    }
+    ShowCheck(dialog, kResetWeights, replacement.resetWeights);
+    ShowCheck(dialog, kDropTimeWarps, replacement.dropTimeWarps);
+}
+
+bool ChangeReplacement(HWND dialog, ClipReplacement& replacement, int control) {
+    const int isChecked = IsDlgButtonChecked(dialog, control) != 0;
+    if (control >= kScopes && control < kScopes + 3) {
+        replacement.scope = control - kScopes + 1;
+    } else if (control >= kLengths && control < kLengths + 3) {
+        replacement.length = kLengthOfButton[control - kLengths];
+    } else if (control == kResetWeights) {
+        replacement.resetWeights = isChecked;
+    } else if (control == kDropTimeWarps) {
+        replacement.dropTimeWarps = isChecked;
+    } else {
+        return false;
+    }
+    ShowReplacement(dialog, replacement);
+    return true;
+}
+
+// ---- Replacing
+
+bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file, const ClipLoadOptions& options,
+                     bool reload) {
+    const SkeletonRecord* figure = mixer.Figure();
+    if (!figure || !file) return false;
+    Reservoir& reservoir = GetReservoir();
+    const std::shared_ptr<RsvrClip> source =
+        reservoir.FindOrAddMotionSource(file, *figure, options, AskUser, reload);
+    if (!source) return false;
+    const std::shared_ptr<BaseRsvrClip> former = clip.source;
+    const RsvrFileGroup* formerGroup = former ? reservoir.FindGroupOfMotionSource(*former) : nullptr;
+    if (scope == ClipAlone || !former || !formerGroup) {
+        clip.ReplaceSource(source);
+        mixer.SetDirty(true);
+    } else if (scope == ClipsOfSource) {
+        ReplaceSourceInAllMixers(*former, source);
+    } else {
+        GiveSourcesToClips([&](BaseMixer& other, MXclip& played) -> std::shared_ptr<BaseRsvrClip> {
+            if (!played.source || !other.Figure() ||
+                reservoir.FindGroupOfMotionSource(*played.source) != formerGroup)
+                return nullptr;
+            return reservoir.FindOrAddMotionSource(file, *other.Figure(), options, AskUser);
+        });
+    }
+    return true;
+}
+
+bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& file,
+                                const ClipLoadOptions& options) {
+    bool isReplaced = false;
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+        track.ForEachClip([&](MXclip& clip) {
+            if (clip.selected && ApplyFileToClip(mixer, clip, scope, file, options, false)) isReplaced = true;
+        });
+    });
+    return isReplaced;
+}
+
+void FitReplacedClips(MixerMain& editor) {
+    const ClipReplacement& replacement = clipReplacement;
+    if (replacement.length != KeepClipLength) {
+        editor.ResetSelectedClipsToSource(replacement.length == CutToClipLength, replacement.resetWeights,
+                                          replacement.dropTimeWarps);
+        return;
+    }
+    if (!replacement.resetWeights && !replacement.dropTimeWarps) return;
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        bool isChanged = false;
+        mixer.ForEachClip([&](MXclip& clip) {
+            if (!clip.selected) return;
+            isChanged = true;
+            clip.trimstart = clip.orgstart;
+            clip.trimend = clip.orgend;
+            if (replacement.resetWeights) clip.weightCurve.Reset();
+            if (replacement.dropTimeWarps) clip.timeWarpActive = 0;
+        });
+        if (isChanged) mixer.SetDirty(true);
+    });
+}
+
+bool MayChangeFileOfOtherClips(int scope, const std::string& path, HWND owner) {
+    constexpr int kTitle = 12, kTexts[] = {40421, 40422, 40436};
+    const Reservoir& reservoir = GetReservoir();
+    std::vector<const MXclip*> selected, others;
+    ForEachSceneMixer([&](BaseMixer& mixer) {
+        mixer.ForEachClip([&](const MXclip& clip) { (clip.selected ? selected : others).push_back(&clip); });
+    });
+    const auto isReached = [&](const MXclip& other) {
+        return scope != ClipAlone && std::all_of(selected.begin(), selected.end(), [&](const MXclip* clip) {
+                   if (!clip->source) return false;
+                   return clip->source == other.source ||
+                          (scope == ClipsOfFile && reservoir.FindGroupOfMotionSource(*clip->source) ==
+                                                       reservoir.FindGroupOfMotionSource(*other.source));
+               });
+    };
+    const bool isConflict = std::any_of(others.begin(), others.end(), [&](const MXclip* clip) {
+        return clip->source && _stricmp(clip->source->file.FileName(), path.c_str()) == 0 && !isReached(*clip);
+    });
+    if (!isConflict) return true;
+    return MessageBox(owner ? owner : GetCOREInterface()->MainWindow(),
+                      LoadResourceCStr(kTexts[std::clamp(scope, 1, 3) - 1]).Data(), LoadResourceCStr(kTitle).Data(),
+                      MB_OKCANCEL | MB_ICONEXCLAMATION) == IDOK;
+}
+
+// ---- Commands of the mixer editor
+
+namespace {
+
+LRESULT ReplaceOptionsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) {
+        PlaceWindowNearCursor(dialog);
+        ShowReplacement(dialog, clipReplacement);
+        return 1;
+    }
+    if (message == WM_CLOSE) return EndDialog(dialog, 0);
+    if (message != WM_COMMAND) return 0;
+    const int id = LOWORD(wParam);
+    if (id == IDOK || id == IDCANCEL) return EndDialog(dialog, id == IDOK);
+    return ChangeReplacement(dialog, clipReplacement, id);
+}
+
+bool AskHowToReplace(HWND owner) {
+    constexpr int kDialog = 567;
+    return DialogBoxParam(resourceLibrary, kDialog, owner, ReplaceOptionsDlgProc, 0) == 1;
+}
+
+std::string ChooseTavoFile() {
+    constexpr int kDescription = 511;
+    auto* files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    return files ? ShowTypedOpenDialog(files->AnimationExtension(), files->AnimationFolder().c_str(),
+                                       LoadResourceCStr(kDescription).Data())
+                 : "";
+}
+
+}  // namespace
+
+bool MixerMain::ReplaceClipSourcesWithFile() {
+    KindCount tracks;
+    CountSelectedClips(&tracks);
+    if ((tracks.rig > 0) == (tracks.host > 0)) return false;
+    const ClipMotionDialog options;
+    const std::string path = tracks.rig ? ChooseMotionFilePath("") : ChooseTavoFile();
+    if (path.empty() || !AskHowToReplace(windows.window)) return false;
+    const ClipLoadOptions load = {motionLoadOptions.ZeroFootHeight != 0, 0, motionLoadOptions.LoadControllers != 0};
+    const WaitCursor wait;
+    const bool isReplaced =
+        tracks.rig ? ReplaceSelectedClipSources(*this, clipReplacement.scope, ClipFile(path), load)
+                   : ReplaceSelectedTavoClipSources(*this, clipReplacement.scope, ClipFile(path));
+    if (isReplaced) FitReplacedClips(*this);
+    return isReplaced;
+}
+
+bool MixerMain::ReplaceClipSourcesFromReservoir() {
+    KindCount tracks;
+    CountSelectedClips(&tracks);
+    if ((tracks.rig > 0) == (tracks.host > 0)) return false;
+    const SourceFile* chosen = ChooseFileGroup(windows.window, tracks.rig > 0, clipReplacement);
+    if (!chosen) return false;
+    const WaitCursor wait;
+    const bool isReplaced =
+        tracks.rig ? ReplaceSelectedClipSources(*this, clipReplacement.scope, chosen->file,
+                                                *static_cast<const RsvrFileGroup*>(chosen))
+                   : ReplaceSelectedTavoClipSources(*this, clipReplacement.scope, chosen->file);
+    if (isReplaced) FitReplacedClips(*this);
+    return isReplaced;
+}
+
+int MXclip::LoadFile(int option, const char* file, int zeroFootHeight) {
+    constexpr int kLoadFile = 31;
+    if (!file || !*file || mixer->IsTavoMixer() || option < ClipAlone || option > ClipsOfFile) return 0;
+    EditorStep step(GetMixerMain(), kLoadFile, UndoSources);
+    const bool isLoaded =
+        ApplyFileToClip(*mixer, *this, option, ClipFile(file), {.loadOption1 = zeroFootHeight}, false);
+    if (!isLoaded) step.Cancel();
+    return isLoaded;
+}
+
+}  // namespace kavel

@@ -1,0 +1,49 @@
+// One line of clips on a track, and what is done to many of them at once. Drags start from the clips'
+// snapshots, so that each step of a drag replaces the one before.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+class BaseMixer;
+struct BaseRsvrClip;
+class MXclip;
+
+// By start. Clips may touch, but not overlap.
+struct ClipRow : std::vector<std::unique_ptr<MXclip>> {
+    RECT rect;  // in the editor's track pane
+    RECT savedRect;
+};
+
+bool InsertInOrder(ClipRow& row, std::unique_ptr<MXclip>& clip);  // false: no room there
+void SortByStart(ClipRow& row);
+bool IsWellFormed(const ClipRow& row);
+
+bool HasSelectedClip(const ClipRow& row);
+bool RemoveSelectedClips(ClipRow& row);  // false: none was selected
+
+// copying: the clips stay, and their copies move.
+bool MoveSelectedClips(ClipRow& row, int offset, bool copying, bool snapToNeighbours);
+// The selected clips move, and push all that come after them, or for a move back before them.
+bool RippleMoveSelectedClips(ClipRow& row, int offset);
+void RippleClipsAtTime(ClipRow& row, int time, int offset);  // as above, from a time of the scene
+void ScaleClips(ClipRow& row, int pivot, float factor, int offset);
+void ShiftClipsAfter(ClipRow& row, int time, int offset);
+
+// Fills the time after the selected clip with copies of it, up to the limit or the next clip. False: none fits.
+bool FillWithCopies(ClipRow& row, int limit, bool apply);
+
+// The selected clips of another row, or their copies where these were dragged, join this one. False when they
+// don't fit, in time or because the target mixer can't play them; the rows may then be half done.
+bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copying);
+
+// The clip's motion as the target mixer can play it. Null when it can't.
+std::shared_ptr<BaseRsvrClip> SourceFor(const MXclip& clip, BaseMixer& target);
+
+constexpr int kSnapFrames = 10;  // this near to a neighbour a dragged clip snaps to it
+
+}  // namespace kavel

@@ -1,0 +1,254 @@
+// Which rigs the mixer editor shows, and in which order. A rig that is deleted leaves the editor, and comes back
+// when that is undone.
+#include <algorithm>
+#include <memory>
+
+#include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_colours.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+
+// ---- Rigs that come and go
+
+namespace {
+
+// Watches the centre of mass of every rig. Entries of deleted nodes stay empty, so that undo can fill them again.
+class AllKavs : public ReferenceMaker {
+  public:
+    ~AllKavs() override { DeleteAllRefsFromMe(); }
+
+    void AddKavel(KavMaster& master) {
+        INode* node = master.GetNode(part::Horizontal, 0);
+        const SuspendedHold withoutUndo;
+        if (node && std::find(nodes.begin(), nodes.end(), node) == nodes.end()) ReplaceReference(NumRefs(), node);
+    }
+
+    std::vector<KavMaster*> Masters() const {
+        std::vector<KavMaster*> masters;
+        for (INode* node : nodes)
+            if (KavMaster* master = node ? GetComNodeMaster(node) : nullptr) masters.push_back(master);
+        return masters;
+    }
+
+    int NumRefs() override { return int(nodes.size()); }
+    ReferenceTarget* GetReference(int i) override { return i >= 0 && i < NumRefs() ? nodes[i] : nullptr; }
+    void SetReference(int i, ReferenceTarget* target) override {
+        const bool isBack = i < NumRefs() && target;
+        if (i >= NumRefs()) nodes.resize(i + 1);
+        nodes[i] = static_cast<INode*>(target);
+        if (isBack) GetMixerMain().SyncDisplayedKavels(Masters());
+    }
+    int NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) override {
+        if (message == MESSAGE_TARGET_DELETED) {
+            std::vector<KavMaster*> left = Masters();
+            std::erase(left, GetComNodeMaster(static_cast<INode*>(target)));
+            GetMixerMain().SyncDisplayedKavels(left);
+        } else if (message == MESSAGE_CONTROLLER_REPLACED) {
+            GetMixerMain().SyncDisplayedKavels(Masters());
+        }
+        return REFERENCE_SUCCEEDED;
+    }
+
+  private:
+    std::vector<INode*> nodes;
+};
+
+AllKavs& WatchedRigs() {
+    static AllKavs rigs;
+    return rigs;
+}
+
+bool IsIn(const std::vector<KavMaster*>& masters, const KavMaster* master) {
+    return std::find(masters.begin(), masters.end(), master) != masters.end();
+}
+
+}  // namespace
+
+void RegisterKavelWithMixer(KavMaster& master) {
+    WatchedRigs().AddKavel(master);
+}
+
+void MixerMain::SyncDisplayedKavels(const std::vector<KavMaster*>& masters) {
+    const std::vector<KavMaster*> former = displayedKavs;
+    std::erase_if(displayedKavs, [&](KavMaster* master) {
+        if (IsIn(masters, master)) return false;
+        ForgetMixer(*master->sources.mixer);
+        return true;
+    });
+    for (KavMaster* master : masters)
+        if (master->sources.mixerDisplayIndex != -1 && !IsIn(displayedKavs, master)) InsertDisplayedKavel(*master);
+    if (displayedKavs == former) return;
+    RenumberDisplayedKavels();
+    ShowChangedMixes();
+}
+
+// A drag that is under way ends, and the row's controls go.
+void MixerMain::ForgetMixer(BaseMixer& mixer) {
+    EndDrag();
+    mixer.controls.reset();
+    mixer.ForEachTrack([](MXtrack& track) { track.controls.reset(); });
+}
+
+// ---- The list
+
+void MixerMain::InsertDisplayedKavel(KavMaster& master) {
+    Mixer& mixer = *master.sources.mixer;
+    if (!mixer.colour) mixer.colour = int(NextMixerColour());
+    const auto behind = [&](const KavMaster* other) {
+        return other->sources.mixerDisplayIndex > master.sources.mixerDisplayIndex;
+    };
+    const bool isNew = master.sources.mixerDisplayIndex == -1;
+    displayedKavs.insert(isNew ? displayedKavs.end()
+                               : std::find_if(displayedKavs.begin(), displayedKavs.end(), behind),
+                         &master);
+}
+
+void MixerMain::AddKavelToDisplay(KavMaster& master) {
+    if (IsIn(displayedKavs, &master)) return;
+    InsertDisplayedKavel(master);
+    RenumberDisplayedKavels();
+    ShowChangedMixes();
+}
+
+void MixerMain::ShowKavelInMixer(KavMaster& master) {
+    if (IsIn(displayedKavs, &master)) return;
+    Mixer& mixer = *master.sources.mixer;
+    if (mixer.trackgroups.empty()) mixer.AddTrackgroup(0);
+    mixer.minimized = 0;
+    InsertDisplayedKavel(master);
+    RenumberDisplayedKavels();
+    master.EnterMixerMode(true);
+    ShowChangedMixes();
+}
+
+void MixerMain::RemoveKavelFromDisplay(KavMaster& master) {
+    if (IsIn(displayedKavs, &master)) {
+        ForgetMixer(*master.sources.mixer);
+        std::erase(displayedKavs, &master);
+        master.sources.mixerDisplayIndex = -1;
+        RenumberDisplayedKavels();
+    }
+    ShowChangedMixes();
+}
+
+void MixerMain::RemoveSelectedMixers() {
+    const std::vector<KavMaster*> shown = displayedKavs;
+    for (KavMaster* master : shown)
+        if (master->sources.mixer->selected) RemoveKavelFromDisplay(*master);
+}
+
+void MixerMain::ClearDisplayedKavs() {
+    for (KavMaster* master : displayedKavs) ForgetMixer(*master->sources.mixer);
+    displayedKavs.clear();
+}
+
+void MixerMain::MarkDisplayedKavels() {
+    for (KavMaster* master : CollectSceneRigs()) master->sources.shownInMixerEditor = IsIn(displayedKavs, master);
+}
+
+int MixerMain::RenumberDisplayedKavels() {
+    for (std::size_t i = 0; i < displayedKavs.size(); ++i) displayedKavs[i]->sources.mixerDisplayIndex = int(i);
+    return int(displayedKavs.size());
+}
+
+int MixerMain::NumMixers() const {
+    const TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster();
+    return int(displayedKavs.size()) + (hostMixers ? hostMixers->NumClipAssociations() : 0);
+}
+
+BaseMixer* MixerMain::GetMixer(int i) const {
+    const int rigs = int(displayedKavs.size());
+    if (i >= 0 && i < rigs) return displayedKavs[i]->sources.mixer.get();
+    const TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster();
+    ClipAssociation* const group = hostMixers ? hostMixers->GetClipAssociation(i - rigs) : nullptr;
+    return group ? &group->mixer : nullptr;
+}
+
+int MixerMain::IndexOfMixer(const BaseMixer& mixer) const {
+    for (int i = 0; i < NumMixers(); ++i)
+        if (GetMixer(i) == &mixer) return i;
+    return -1;
+}
+
+// Mixers of host objects leave with their scene by themselves.
+void MixerMain::ResetSceneMixers(int) {
+    GetReservoir().Clear();
+}
+
+// ---- The dialog that adds rigs
+
+namespace {
+
+constexpr int kAddRigsDialog = 544, kAddRigsTitle = 40269, kRigList = 1548;
+
+struct RigChoice {
+    std::vector<KavMaster*> rigs;
+    std::vector<KavMaster*> chosen;
+};
+
+void TakeChosenRigs(HWND list, RigChoice& choice) {
+    for (std::size_t i = 0; i < choice.rigs.size(); ++i)
+        if (SendMessage(list, LB_GETSEL, i, 0) > 0) choice.chosen.push_back(choice.rigs[i]);
+}
+
+LRESULT KavelPickDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    const HWND list = GetDlgItem(dialog, kRigList);
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, GWL_USERDATA, lParam);
+        SetWindowText(dialog, LoadResourceCStr(kAddRigsTitle).Data());
+        PlaceWindowNearCursor(dialog);
+        for (KavMaster* rig : reinterpret_cast<RigChoice*>(lParam)->rigs)
+            SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(rig->GetRootName()));
+        SendMessage(list, LB_SETHORIZONTALEXTENT, 1024, 0);
+        return 1;
+    }
+    auto* choice = reinterpret_cast<RigChoice*>(GetWindowLong(dialog, GWL_USERDATA));
+    if (!choice) return 0;
+    if (message == WM_CLOSE) return EndDialog(dialog, IDCANCEL);
+    if (message != WM_COMMAND) return 0;
+    const int id = LOWORD(wParam);
+    if (id == IDOK || (id == kRigList && HIWORD(wParam) == LBN_DBLCLK)) {
+        TakeChosenRigs(list, *choice);
+        EndDialog(dialog, IDOK);
+    } else if (id == IDCANCEL) {
+        EndDialog(dialog, IDCANCEL);
+    } else {
+        return 0;
+    }
+    return 1;
+}
+
+}  // namespace
+
+void MixerMain::AddKavelsDialog() {
+    RigChoice choice;
+    for (KavMaster* rig : CollectSceneRigs())
+        if (!IsIn(displayedKavs, rig)) choice.rigs.push_back(rig);
+    if (DialogBoxParam(resourceLibrary, kAddRigsDialog, GetCOREInterface()->MainWindow(), KavelPickDlgProc,
+                       reinterpret_cast<LPARAM>(&choice)) != IDOK)
+        return;
+    for (KavMaster* rig : choice.chosen) {
+        Mixer& mixer = *rig->sources.mixer;
+        if (mixer.trackgroups.empty()) mixer.AddTrackgroup(0);
+        mixer.minimized = 0;
+        InsertDisplayedKavel(*rig);
+    }
+    RenumberDisplayedKavels();
+    ShowChangedMixes();
+}
+
+}  // namespace kavel

@@ -1,0 +1,262 @@
+// What a drag in the track pane does to the mixes at every move of the mouse. Each move starts anew from what was
+// there at the press.
+#include <algorithm>
+#include <cstdlib>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/mixer/mixer_walks.h"
+#include "platform/host/core/core_interface.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kRowHeight = 30;
+
+bool IsTransitionTrack(const MXtrack* track) {
+    return track && track->tracktype == kTransitionTrack;
+}
+
+}  // namespace
+
+// ---- At the press
+
+void MixerMain::SnapshotForDrag() {
+    ForEachMixer([](BaseMixer& mixer) {
+        mixer.balanceWeightCurve.SnapshotKeys();
+        mixer.ForEachTrack([](MXtrack& track) { track.weightCurve.SnapshotKeys(); });
+        mixer.ForEachClip([](MXclip& clip) { clip.TakeSnapshot(); });
+    });
+    drag.validOffset = 0;
+}
+
+void MixerMain::SnapshotRowLayout() {
+    ForEachMixer([](BaseMixer& mixer) {
+        mixer.savedHeights = mixer.heights;
+        for (const auto& group : mixer.trackgroups) group->savedHeights = group->heights;
+        mixer.ForEachTrack([](MXtrack& track) {
+            track.savedRowRect = track.rowRect;
+            for (ClipRow* row : {&track.rowA, &track.rowB}) row->savedRect = row->rect;
+        });
+    });
+}
+
+int MixerMain::DraggedTime() const {
+    return ScreenXToTime(drag.currentPoint.x) - drag.pressTime;
+}
+
+// ---- Clips
+
+// They may lie over others meanwhile; the drop is refused then.
+void MixerMain::MoveDraggedClips(int offset) {
+    const bool slides = tools.tool == Tool::Slide && !drag.dragCopies;
+    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+        const bool hasTransitions = track.tracktype == kTransitionTrack;
+        bool found = false;
+        ForEachRow(track, [&](const ClipRow& row) { found = found || HasSelectedClip(row); });
+        if (!found) return;
+        if (!slides) {
+            ForEachRow(track, [&](ClipRow& row) {
+                MoveSelectedClips(row, offset, drag.dragCopies, !hasTransitions && mixerOptions.snapToClips);
+            });
+            if (hasTransitions && mixerOptions.snapToClips) track.SnapDraggedClips(offset, drag.dragCopies);
+        } else if (!hasTransitions) {
+            RippleMoveSelectedClips(track.rowA, offset);
+        } else {
+            std::vector<int> starts;
+            track.ForEachClip([&](const MXclip& clip) {
+                if (clip.selected) starts.push_back(clip.snapshot.globstart);
+            });
+            const auto [first, last] = std::minmax_element(starts.begin(), starts.end());
+            ForEachRow(track, [&](ClipRow& row) { RippleClipsAtTime(row, offset > 0 ? *first : *last, offset); });
+        }
+        if (!drag.dragCopies) mixer.SetDirty(hasTransitions);
+    });
+}
+
+void MixerMain::DragClipEdge(int offset) {
+    MXclip& clip = *hit.hitClip;
+    MXtrack& track = *hit.hitTrack;
+    const ClipRow& row = hit.hitRow == IMXtrack::RowB ? track.rowB : track.rowA;
+    const MXclip *previous = nullptr, *next = nullptr;
+    for (const auto& other : row) {
+        if (other.get() == &clip) continue;
+        if (other->globstart < clip.snapshot.globstart) previous = other.get();
+        else if (!next) next = other.get();
+    }
+    const bool atStart = hit.hitClipPart == HitPart::Start;
+    if (drag.dragTrim) {
+        clip.DragTrim(offset, atStart, previous, next);
+    } else {
+        int edge = 0;
+        const int time = (atStart ? clip.snapshot.globstart : clip.snapshot.globend) + offset;
+        const bool snaps = IsTransitionTrack(&track) && mixerOptions.snapToClips &&
+                           track.FindNearestClipEdge(clip, time, atStart, edge);
+        clip.DragScaleEdge(offset, atStart, previous, next, snaps ? &edge : nullptr);
+    }
+    hit.hitMixer->SetDirty(IsTransitionTrack(&track));
+}
+
+void MixerMain::DragTransitionPoint(int offset) {
+    const bool intoClip = hit.hitTransitionEnd == IntoClip;
+    hit.hitClip->DragTransitionPoint(intoClip, offset);
+    if (IsTransitionTrack(hit.hitTrack) && mixerOptions.snapToClips)
+        hit.hitTrack->SnapTransitionPoint(*hit.hitClip, intoClip);
+    hit.hitMixer->SetDirty(IsTransitionTrack(hit.hitTrack));
+}
+
+// ---- Keys
+
+CurvePlace MixerMain::PlaceOfHitCurve() const {
+    if (hit.hitTrack) return PlaceOfWeights(*hit.hitTrack, hit.hitClip);
+    return {hit.hitMixer->heights.balanceRowBottom, hit.hitMixer->heights.balanceRowTop, 0};
+}
+
+void MixerMain::DragWeightKeys(int offset) {
+    const CurvePlace place = PlaceOfHitCurve();
+    float change = float(drag.pressPoint.y - drag.currentPoint.y) / std::max(place.zeroRow - place.oneRow, 1);
+    if (!tools.weightKeyMovesTime) offset = 0;
+    if (!tools.weightKeyMovesValue) change = 0;
+    const int step = mixerOptions.snapFrames ? KavGetTicksPerFrame() : 1;
+    const auto forEachCurve = [&](auto action) {
+        ForEachMixer([&](BaseMixer& mixer) {
+            ForEachShownCurve(mixer, [&](const ShownCurve& shown) {
+                if (shown.curve.CountSelected() > 0) action(shown);
+            });
+        });
+    };
+    forEachCurve([&](const ShownCurve& shown) {
+        const int end = shown.clip ? shown.clip->globend : 0;
+        shown.curve.ClampTimeDelta(shown.place.origin, end, drag.dragCopies, shown.clip != nullptr, step, offset);
+        shown.curve.ClampWeightDelta(change, true, true);
+    });
+    if (offset != 0 || change != 0) drag.pressSelected = false;
+    forEachCurve([&](const ShownCurve& shown) {
+        constexpr int kNoLimit = 0x3FFFFFFF;
+        const int length = shown.clip ? shown.clip->globend - shown.clip->globstart : kNoLimit;
+        shown.curve.MoveSelectedTimes(offset, drag.dragCopies);
+        shown.curve.SnapSelectedTimes(shown.clip ? 0 : -kNoLimit, length, drag.dragCopies);
+        shown.curve.MoveSelectedWeights(change, drag.dragCopies);
+        if (!drag.dragCopies) shown.mixer.SetDirty(false);
+    });
+}
+
+void MixerMain::DragTimeWarpKeys(int offset) {
+    const auto forEachClip = [&](auto action) {
+        ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+            if (track.weightMode) return;
+            track.ForEachClip([&](MXclip& clip) {
+                if (clip.timeWarpActive && clip.timeWarps.CountSelected() > 0) action(mixer, clip);
+            });
+        });
+    };
+    forEachClip([&](BaseMixer&, MXclip& clip) { clip.timeWarps.ClampDelta(clip.globend - clip.globstart, offset); });
+    if (offset != 0) drag.pressSelected = false;
+    forEachClip([&](BaseMixer& mixer, MXclip& clip) {
+        clip.timeWarps.MoveSelected(offset, clip.globend - clip.globstart);
+        mixer.SetDirty(true);
+    });
+}
+
+// ---- Range bars
+
+namespace {
+
+void ScaleTrackgroup(MXtrackgroup& group, int pivot, float factor, int offset) {
+    for (const auto& track : group.tracks) {
+        ForEachRow(*track, [&](ClipRow& row) { ScaleClips(row, pivot, factor, offset); });
+        track->weightCurve.ScaleTimesAboutPivot(pivot, factor, offset);
+    }
+}
+
+}  // namespace
+
+// A handle scales what the bar spans, the bar itself moves it. What would leave clips without length isn't done.
+void MixerMain::DragRangeBar(int offset) {
+    BaseMixer& mixer = *hit.hitMixer;
+    int start = 0, end = 0;
+    bool isEmpty = true;
+    const auto forEachGroup = [&](auto action) {
+        if (hit.hitTrackgroup) return action(*hit.hitTrackgroup);
+        for (const auto& group : mixer.trackgroups) action(*group);
+    };
+    forEachGroup([&](MXtrackgroup& group) {
+        for (const auto& track : group.tracks) {
+            track->ForEachClip([&](const MXclip& clip) {
+                start = isEmpty ? clip.snapshot.globstart : std::min(start, clip.snapshot.globstart);
+                end = isEmpty ? clip.snapshot.globend : std::max(end, clip.snapshot.globend);
+                isEmpty = false;
+            });
+        }
+    });
+    if (isEmpty) return;
+    const auto apply = [&](int by) {
+        const float length = float(end - start + 1);
+        const bool moves = hit.hitRangePart == HitPart::Body, atStart = hit.hitRangePart == HitPart::Start;
+        const float factor = moves ? 1 : atStart ? (length - by) / length : (length + by) / length;
+        const int pivot = atStart ? end : start;
+        if (factor <= 0) return false;
+        bool isValid = true;
+        forEachGroup([&](MXtrackgroup& group) {
+            ScaleTrackgroup(group, pivot, factor, moves ? by : 0);
+            for (const auto& track : group.tracks)
+                ForEachRow(*track, [&](const ClipRow& row) { isValid = isValid && IsWellFormed(row); });
+        });
+        if (!hit.hitTrackgroup) mixer.balanceWeightCurve.ScaleTimesAboutPivot(pivot, factor, moves ? by : 0);
+        return isValid;
+    };
+    if (apply(offset)) {
+        drag.validOffset = offset;
+    } else {
+        apply(drag.validOffset);
+    }
+    mixer.SetDirty(true);
+}
+
+// ---- The height of a trackgroup
+
+void MixerMain::DragTrackgroupHeight() {
+    const int dy = std::max(drag.currentPoint.y - drag.pressPoint.y, 0);
+    bool isBelow = false;
+    ForEachMixer([&](BaseMixer& mixer) {
+        if (isBelow) {
+            mixer.heights.rangeBarY = mixer.savedHeights.rangeBarY + dy;
+            mixer.heights.headerBottom = mixer.savedHeights.headerBottom + dy;
+        }
+        for (auto group = mixer.trackgroups.rbegin(); group != mixer.trackgroups.rend(); ++group) {
+            if (isBelow) (*group)->heights.rangeBarY = (*group)->savedHeights.rangeBarY + dy;
+            isBelow = isBelow || group->get() == hit.hitTrackgroup;
+            if (!isBelow) continue;
+            (*group)->heights.separatorY = (*group)->savedHeights.separatorY + dy;
+            for (const auto& track : (*group)->tracks) {
+                const auto move = [&](RECT& rect, const RECT& saved) {
+                    rect.top = saved.top + dy;
+                    rect.bottom = saved.bottom + dy;
+                };
+                move(track->rowRect, track->savedRowRect);
+                for (ClipRow* row : {&track->rowA, &track->rowB}) move(row->rect, row->savedRect);
+            }
+        }
+        if (!isBelow) return;
+        mixer.heights.balanceRowTop = mixer.savedHeights.balanceRowTop + dy;
+        mixer.heights.balanceRowBottom = mixer.savedHeights.balanceRowBottom + dy;
+        mixer.heights.mixdownRowTop = mixer.savedHeights.mixdownRowTop + dy;
+    });
+}
+
+void MixerMain::AddTracksByHeight() {
+    const int dy = std::max(drag.currentPoint.y - drag.pressPoint.y, 0);
+    for (int added = kRowHeight; added < dy; added += kRowHeight)
+        hit.hitTrackgroup->tracks.push_back(std::make_unique<MXtrack>(hit.hitMixer));
+}
+
+// ---- The time
+
+void MixerMain::ScrubToX(int x) {
+    if (x == view.timeCursorX) return;
+    Interface* host = GetCOREInterface();
+    const Interval range = host->GetAnimRange();
+    const int time = std::clamp(ScreenXToTime(x), range.Start(), range.End());
+    if (TimeToScreenX(time) != view.timeCursorX) host->SetTime(time);
+}
+
+}  // namespace kavel

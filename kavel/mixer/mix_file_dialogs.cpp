@@ -1,0 +1,110 @@
+#include <string>
+
+#include "kavel/files/file_dialogs.h"
+#include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/mix_dialogs.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kLoadStep = 31, kUnreadable = 108, kFilterText = 40401, kFoldersPanel = 406;
+constexpr const char* kExtension = "mix";
+
+// One use of the file dialog. The name of the last file is proposed again.
+class MixFileDialog {
+  public:
+    explicit MixFileDialog(unsigned flags) {
+        filter.Append((std::string(LoadResourceCStr(kFilterText).Data()) + " (*.MIX)").c_str(), "*.mix");
+        PrepareFileDialog(kFoldersPanel, HistoryHookProc, flags);
+        dialogs.ShowFilter(filter, false);
+        InitFileHistoryList(MixerHistory);
+    }
+    ~MixFileDialog() { dialogs.ShowFilter(dialogs.MotionAndStepFilter, false); }
+    MixFileDialog(const MixFileDialog&) = delete;
+    MixFileDialog& operator=(const MixFileDialog&) = delete;
+
+    bool ChooseFileToWrite() {
+        Propose(lastName);
+        if (!GetSaveFileNameA(&dialogs.FileDialogRecord) || !HasRightExtension()) return false;
+        return !FileExists(Path()) || ConfirmOverwrite(Path());
+    }
+    // Asks again until there is such a file.
+    bool ChooseFileToRead() {
+        for (;;) {
+            Propose(FileExists(lastPath) ? lastName : "*");
+            if (!GetOpenFileNameA(&dialogs.FileDialogRecord)) return false;
+            if (!HasRightExtension()) continue;
+            if (FileExists(Path())) return true;
+            ReportFileError(Path());
+        }
+    }
+    const char* Path() const { return dialogs.CurrentFilePath; }
+    void Remember() {
+        lastPath = Path();
+        lastName = BareFileName(lastPath);
+        SplitDialogFileName(false);
+    }
+
+  private:
+    void Propose(const std::string& name) {
+        CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, name + "." + kExtension);
+    }
+    bool HasRightExtension() {
+        return CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kExtension);
+    }
+
+    static inline std::string lastName = "*", lastPath;
+    FileDialogs& dialogs = GetFileDialogs();
+    FilterList filter;
+};
+
+}  // namespace
+
+bool SaveMixFileWithDialog(BaseMixer& mixer) {
+    MixFileDialog dialog(SAVE_FLAGS);
+    if (!dialog.ChooseFileToWrite()) return false;
+    bool isWritten = false;
+    {
+        const WaitCursor wait;
+        isWritten = mixer.SaveMixFile(dialog.Path()) != 0;
+    }
+    if (!isWritten) {
+        ReportFileError(dialog.Path());
+        return false;
+    }
+    dialog.Remember();
+    return true;
+}
+
+bool LoadMixFileWithDialog(BaseMixer& mixer) {
+    MixFileDialog dialog(OPEN_FLAGS);
+    if (!dialog.ChooseFileToRead()) return false;
+    bool isRead = false;
+    {
+        EditorStep step(GetMixerMain(), kLoadStep, UndoSources);
+        const WaitCursor wait;
+        if (auto* rig = dynamic_cast<Mixer*>(&mixer)) rig->SetMode(Mixer::RawMix);
+        isRead = mixer.LoadMixFile(dialog.Path(), AskUser) != 0;
+        if (!isRead) step.Cancel();
+    }
+    dialog.Remember();
+    if (!isRead) ShowResourceMessage(kUnreadable, 0);
+    return isRead;
+}
+
+void LoadMixWithDialog(KavMaster& master) {
+    LoadMixFileWithDialog(*master.sources.mixer);
+}
+
+void SaveMixWithDialog(KavMaster& master) {
+    SaveMixFileWithDialog(*master.sources.mixer);
+}
+
+}  // namespace kavel

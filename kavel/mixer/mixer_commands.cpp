@@ -1,0 +1,293 @@
+// Every menu item and toolbar button of the mixer editor, by its id.
+#include <algorithm>
+#include <iterator>
+
+#include "kavel/files/settings_file.h"
+#include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/mix_dialogs.h"
+#include "kavel/mixer/mixer_colours.h"
+#include "kavel/mixer/mixer_walks.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+
+// ---- Undo steps
+
+EditorStep::EditorStep(MixerMain& editor, int undoText, int kept) : editor(editor), undoText(undoText) {
+    theHold.Begin();
+    editor.PutMixMainRest(kept);
+}
+
+EditorStep::~EditorStep() {
+    cancelled ? theHold.Cancel() : AcceptUndo(undoText);
+    editor.ShowChangedMixes();
+}
+
+void MixerMain::ShowChangedMixes() {
+    if (!drag.holds) hit = {};  // what lay under the cursor may be gone
+    UpdateLayout(true);
+    UpdateHorizontalScroll();
+    SyncSelectionCombo();
+    UpdateToolbar();
+    UpdateTransitionEditors(true);
+    UpdateBalanceDialog();
+    RefreshReservoirWindow();
+    InvalidateTrackPane();
+    InvalidateSidePanes();
+    if (windows.window) RedrawNow();
+}
+
+namespace {
+
+constexpr int kDelete = 229, kInsertTrack = 40276;
+
+// One undo step each. False: nothing came of it, and the step is taken back.
+struct EditCommand {
+    int id;
+    int undoText;
+    int kept;
+    bool (*run)(MixerMain& editor);
+};
+
+template <auto Operation, auto... Arguments>
+bool Run(MixerMain& editor) {
+    if constexpr (std::is_same_v<decltype((editor.*Operation)(Arguments...)), bool>) {
+        return (editor.*Operation)(Arguments...);
+    } else {
+        (editor.*Operation)(Arguments...);
+        return true;
+    }
+}
+
+bool OptimizeSelectedTrack(MixerMain& editor) {
+    const EditorPlace place = editor.FindSelectedTrack();
+    return place.track && editor.OptimizeTransitions(false);
+}
+
+bool EditFilter(MixerMain& editor) {
+    const EditorPlace place = editor.FindSelectedTrackgroup();
+    if (editor.CountSelectedTrackgroups().All() != 1) return false;
+    if (!place.mixer->EditTrackgroupFilter(*place.trackgroup)) return false;
+    place.mixer->SetDirty(true);
+    return true;
+}
+
+bool CycleClip(MixerMain& editor, int until) {
+    const EditorPlace place = editor.FindSelectedClip();
+    if (!place.track || !place.track->CycleSelectedClip(until, true)) return false;
+    place.mixer->SetDirty(place.track->tracktype == kTransitionTrack);
+    return true;
+}
+
+bool SetAnimationRange(MixerMain& editor) {
+    const Interval range = editor.GetDisplayedInterval(true);
+    if (range.IsEmpty() || range.Start() == range.End()) return false;
+    GetCOREInterface()->SetAnimRange(range);
+    return true;
+}
+
+using M = MixerMain;
+constexpr bool kAbove = true, kBelow = false;
+constexpr EditCommand kEditCommands[] = {
+    {0, 471, UndoMixes, Run<&M::ResetSelectedClipsToSource, false, false, false>},
+    {2160, kDelete, UndoMixes, Run<&M::DeleteSelected>},
+    {2168, 40446, UndoAnimationRange, SetAnimationRange},
+    {40024, kDelete, UndoMixes, Run<&M::RemoveSelectedMixers>},
+    {40027, 40196, UndoMixes, EditMixerColour},
+    {40029, 222, UndoMixes, Run<&M::AddTrackgroupToSelectedMixers>},
+    {40030, kInsertTrack, UndoMixes, Run<&M::AddTrackToSelectedTrackgroups, kLayerTrack>},
+    {40031, kDelete, UndoMixes, Run<&M::DeleteSelectedTrackgroups>},
+    {40033, kDelete, UndoMixes, Run<&M::ClearSelectedTracks>},
+    {40034, kDelete, UndoMixes, Run<&M::DeleteSelectedTracks>},
+    {40035, kDelete, UndoMixes, Run<&M::ClearSelectedTrackgroups>},
+    {40036, 219, UndoSources, Run<&M::AddClipFilesToTrack>},
+    {40047, kDelete, UndoMixes, Run<&M::DeleteSelectedClips>},
+    {40050, 40428, UndoSources, Run<&M::ReplaceClipSourcesWithFile>},
+    {40053, kInsertTrack, UndoMixes, Run<&M::InsertTracks, kAbove, kLayerTrack>},
+    {40054, kInsertTrack, UndoMixes, Run<&M::InsertTracks, kBelow, kLayerTrack>},
+    {40055, 40431, UndoMixes, Run<&M::InsertTrackgroups, kBelow>},
+    {40056, 40431, UndoMixes, Run<&M::InsertTrackgroups, kAbove>},
+    {40064, kInsertTrack, UndoMixes, Run<&M::InsertTracks, kBelow, kTransitionTrack>},
+    {40065, kInsertTrack, UndoMixes, Run<&M::InsertTracks, kAbove, kTransitionTrack>},
+    {40067, 40201, UndoMixes, Run<&M::SetSelectedTracksType, kLayerTrack>},
+    {40068, 40201, UndoMixes, Run<&M::SetSelectedTracksType, kTransitionTrack>},
+    {40069, kInsertTrack, UndoMixes, Run<&M::AddTrackToSelectedTrackgroups, kTransitionTrack>},
+    {40078, 40197, UndoMixes, Run<&M::SetSelectedClipsTimeWarp, true>},
+    {40079, 40432, UndoMixes, Run<&M::SetSelectedClipsTimeWarp, false>},
+    {40080, 40050, UndoMixes, Run<&M::OptimizeTransitions, true>},
+    {40087, 40430, UndoMixes, Run<&M::DiscardMixdowns>},
+    {40088, 40200, UndoMixes, EditFilter},
+    {40090, 219, UndoSources, Run<&M::AddReservoirClipsToTrack>},
+    {40091, 40429, UndoSources, Run<&M::ReplaceClipSourcesFromReservoir>},
+    {40100, 40209, UndoMixes, [](M& editor) { return CycleClip(editor, editor.LastVisibleTime()); }},
+    {40101, 40209, UndoMixes, [](M& editor) { return CycleClip(editor, GetCOREInterface()->GetAnimRange().End()); }},
+    {40104, 40050, UndoMixes, OptimizeSelectedTrack},
+    {40106, 40233, UndoSources, Run<&M::ConvertScriptToClips>},
+};
+
+// These hold steps of their own, or need none.
+struct PlainCommand {
+    int id;
+    void (*run)(MixerMain& editor);
+};
+
+template <auto Operation, auto... Arguments>
+void Call(MixerMain& editor) {
+    (editor.*Operation)(Arguments...);
+}
+
+template <int EditorTools::* Switch>
+void Toggle(MixerMain& editor) {
+    editor.tools.*Switch = !(editor.tools.*Switch);
+}
+
+template <int MixerOptions::* Option>
+void ToggleOption(MixerMain&) {
+    mixerOptions.*Option = !(mixerOptions.*Option);
+}
+
+void MoveKeys(MixerMain& editor, bool inTime, bool inValue) {
+    editor.tools.weightKeyMovesTime = inTime;
+    editor.tools.weightKeyMovesValue = inValue;
+}
+
+void ToggleTimeWarps(MixerMain& editor) {
+    Toggle<&EditorTools::editTimeWarps>(editor);
+    if (editor.tools.editTimeWarps) mixerOptions.showTimeWarps = 1;
+}
+
+// The track pane then shows how much more each clip's source has, from its snapshot.
+void ToggleTrim(MixerMain& editor) {
+    Toggle<&EditorTools::rippleTrim>(editor);
+    if (editor.tools.rippleTrim) editor.SnapshotForDrag();
+}
+
+constexpr PlainCommand kPlainCommands[] = {
+    {626, Call<&M::EditSelectedHostObjectMixer>},
+    {2155, Call<&M::SelectTool, 2155>},
+    {2156, Call<&M::SelectTool, 2156>},
+    {2157, Call<&M::SelectTool, 2157>},
+    {2159, Call<&M::SelectTool, 2159>},
+    {2161, Toggle<&EditorTools::allowTrackDrag>},
+    {2162, Call<&M::ZoomExtents>},
+    {2163, ToggleTrim},
+    {2164, [](M& editor) { MoveKeys(editor, true, false); }},
+    {2165, [](M& editor) { MoveKeys(editor, false, true); }},
+    {2166, [](M& editor) { MoveKeys(editor, true, true); }},
+    {2167, ToggleTimeWarps},
+    {2169, ToggleOption<&MixerOptions::snapFrames>},
+    {2174, Call<&M::OpenReservoirWindow>},
+    {2179, Call<&M::AddKavelsDialog>},
+    {2181, ToggleOption<&MixerOptions::snapToClips>},
+    {2182, Call<&M::SelectTool, 2182>},
+    {2183, Call<&M::SelectTool, 2183>},
+    {2184, ToggleOption<&MixerOptions::lockTransitions>},
+    {2204, Call<&M::AddHostObjectMixer>},
+    {40039, Call<&M::OpenTransitionEditor>},
+    {40051, Call<&M::ShowMixerDestinationFileDialog>},
+    {40083, Call<&M::ComputeMixdown>},
+    {40086, Call<&M::CopyMixdownsToKavels>},
+    {40089, Call<&M::RunClipFileCommand>},
+    {40092, Call<&M::CopySelectedClipSourceToKavel>},
+    {40093, [](M& editor) { if (BaseMixer* mixer = editor.GetSingleSelectedMixer()) LoadMixFileWithDialog(*mixer); }},
+    {40094, [](M& editor) { if (BaseMixer* mixer = editor.GetSingleSelectedMixer()) SaveMixFileWithDialog(*mixer); }},
+    {40103, Call<&M::RunTransitionFileCommand>},
+    {40105, Call<&M::OpenBalanceDialog>},
+    {40112, Call<&M::PlaySelectedMixes>},
+    {40113, Call<&M::PlaySelectedMixdowns>},
+    {40114, Call<&M::SetSelectedKavelsMixerMode, false>},
+    {40134, Call<&M::AddHostObjectMixer>},
+    {40137, Call<&M::InvalidateSidePanes>},
+    {40138, [](M&) {}},
+};
+
+// Menu items that turn an option on or off.
+struct OptionCommand {
+    int id;
+    int* option;
+};
+constexpr OptionCommand kOptionCommands[] = {
+    {40062, &mixerOptions.showTgRangebars},   {40066, &mixerOptions.showWgtCurves},
+    {40071, &mixerOptions.showClipBounds},    {40073, &mixerOptions.showTransStart},
+    {40076, &mixerOptions.showClipNames},     {40077, &mixerOptions.showTimeWarps},
+    {40097, &mixerOptions.showTransEnd},      {40098, &mixerOptions.showBalance},
+    {40099, &mixerOptions.showClipScale},     {40102, &mixerOptions.showGlobal},
+    {40107, &mixdownOptions.keyPerFrame},     {40108, &mixdownOptions.preserveIK},
+    {40109, &mixdownOptions.showMixdownOpts}, {40115, &mixdownOptions.filterHyperExtLegs},
+};
+
+template <class Command, std::size_t Count>
+const Command* Find(const Command (&commands)[Count], int id) {
+    const auto found = std::find_if(std::begin(commands), std::end(commands),
+                                    [&](const Command& command) { return command.id == id; });
+    return found == std::end(commands) ? nullptr : found;
+}
+
+}  // namespace
+
+bool MixerMain::HandleCommand(int command) {
+    if (const EditCommand* edit = Find(kEditCommands, command)) {
+        EditorStep step(*this, edit->undoText, edit->kept);
+        if (!edit->run(*this)) step.Cancel();
+        return true;
+    }
+    if (const PlainCommand* plain = Find(kPlainCommands, command)) {
+        plain->run(*this);
+        UpdateToolbar();
+        UpdateLayout(true);
+        InvalidateTrackPane();
+        return true;
+    }
+    const OptionCommand* toggled = windows.optionsMenu ? Find(kOptionCommands, command) : nullptr;
+    if (!toggled) return false;
+    *toggled->option = !*toggled->option;
+    ShowOptions();
+    SaveSettingsFile();
+    return true;
+}
+
+void ForEachOptionItem(const std::function<void(int item, int option)>& action) {
+    for (const OptionCommand& command : kOptionCommands) action(command.id, *command.option);
+}
+
+void MixerMain::ShowOptions() {
+    UpdateLayout(false);
+    UpdateMenuChecks();
+    UpdateAtTime();
+    InvalidateTrackPane();
+    InvalidateSidePanes();
+}
+
+// ---- Tools
+
+namespace {
+
+struct ToolButton {
+    int id;
+    Tool tool;
+};
+constexpr ToolButton kTools[] = {{2155, Tool::Select}, {2156, Tool::Edit}, {2157, Tool::Slide},
+                                 {2159, Tool::Zoom},   {2183, Tool::Pan},  {2182, Tool::ZoomRegion}};
+
+}  // namespace
+
+void MixerMain::SelectTool(int button) {
+    const ToolButton* chosen = Find(kTools, button);
+    if (!chosen) return;
+    if (tools.tool <= Tool::Slide) tools.previousTool = tools.tool;
+    tools.tool = chosen->tool;
+    UpdateToolbar();
+}
+
+int MixerMain::ButtonOfTool() const {
+    for (const ToolButton& button : kTools)
+        if (button.tool == tools.tool) return button.id;
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,19 @@
+// Selections of clips that the user gave a name. They go with the scene.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace kavel {
+
+struct NamedSelection {
+    std::string name;
+    std::vector<int> clips;  // by id, which undo keeps
+};
+
+struct NamedSelections {
+    std::vector<NamedSelection> entries;  // by name, none empty
+    int current = -1;                     // that the editor shows; -1: none
+};
+
+}  // namespace kavel

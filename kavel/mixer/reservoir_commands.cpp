@@ -1,0 +1,228 @@
+// The commands of the reservoir window. Each works on the rows that are selected; its caller holds the undo
+// step, and takes back what a command that fails has done.
+#include <algorithm>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/files/other_file_dialogs.h"
+#include "kavel/mixer/mixer_sources.h"
+#include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/source_saving.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/runtime.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/files/anim_files.h"
+#include "platform/host/files/folders.h"
+
+namespace kavel {
+namespace {
+
+// The dialog's options as they apply to clips.
+ClipLoadOptions ChosenOptions() {
+    return {motionLoadOptions.ZeroFootHeight != 0, 0, motionLoadOptions.LoadControllers != 0};
+}
+
+const ReservoirRow* FirstSelected(const std::vector<ReservoirRow>& rows) {
+    const auto found = std::find_if(rows.begin(), rows.end(), [](const auto& row) { return row.IsSelected(); });
+    return found == rows.end() ? nullptr : &*found;
+}
+
+bool IsWithSelected(const ReservoirRow& row) {
+    return row.source && (row.source->selected || row.file->selected);
+}
+
+// ---- Adding and reading again
+
+std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder) {
+    constexpr int kDescription = 511;
+    auto* files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    if (!files) return {};
+    const std::string start = folder.empty() ? files->AnimationFolder() : folder;
+    const CStr description = LoadResourceCStr(kDescription);
+    if (several) return ShowTypedMultiOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
+    const std::string path = ShowTypedOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
+    return path.empty() ? std::vector<std::string>() : std::vector{path};
+}
+
+bool AddFiles(ReservoirWindow&, bool rigs) {
+    const ClipMotionDialog options;
+    const std::vector<std::string> paths =
+        rigs ? ShowMultiFileOpenDialog(MultiFileKind::Motion, MixerHistory) : ChooseTavoFiles(true, "");
+    if (paths.empty()) return false;
+    Reservoir& reservoir = GetReservoir();
+    const ReadingFromWindow reading;
+    for (const std::string& path : paths) {
+        const AssetUser file = ClipFile(path);
+        if (!rigs) {
+            reservoir.FindOrAddTavoGroup(file);
+        } else if (!reservoir.FindMotionGroup(file, ChosenOptions())) {
+            reservoir.LoadMotionIntoSource(reservoir.AddMotionGroup(file, ChosenOptions()), nullptr, AskUser);
+        }
+    }
+    return true;
+}
+
+bool ReloadSelected(ReservoirWindow& window, bool) {
+    Reservoir& reservoir = GetReservoir();
+    const ReadingFromWindow reading;
+    bool isRead = false;
+    for (const ReservoirRow& row : window.Rows()) {
+        const bool isEmpty = row.motions ? row.motions->sources.empty() : row.tavoClips->sources.empty();
+        if (!IsWithSelected(row) && !(!row.source && row.file->selected && isEmpty)) continue;
+        isRead = true;
+        if (row.motions) {
+            reservoir.LoadMotionIntoSource(*row.motions, static_cast<RsvrClip*>(row.source), AskUser);
+        } else if (row.source) {
+            reservoir.LoadTavoAnimationIntoSource(*row.tavoClips, *row.source);
+        } else {
+            reservoir.ReloadTavoGroup(*row.tavoClips, false);
+        }
+    }
+    return isRead;
+}
+
+// ---- Other files in place of the present ones
+
+bool IsSameFile(const AssetUser& file, const std::string& path) {
+    return _stricmp(file.FileName(), path.c_str()) == 0;
+}
+
+// The clips of the source play the other file from now on, and the source goes.
+bool MoveClipsToFile(RsvrFileGroup& group, RsvrClip& former, const std::string& path,
+                     const ClipLoadOptions& options) {
+    Reservoir& reservoir = GetReservoir();
+    const std::shared_ptr<RsvrClip> source =
+        reservoir.FindOrAddMotionSource(ClipFile(path), *former.motion, options, AskUser);
+    if (!source) return false;
+    if (source.get() == &former) return reservoir.LoadMotionIntoSource(group, source.get(), AskUser);
+    ReplaceSourceInAllMixers(former, source);
+    reservoir.FindGroupOfMotionSource(former)->RemoveSource(former);
+    return true;
+}
+
+bool RelinkGroup(RsvrFileGroup& group, const std::string& path) {
+    const bool isOther = !IsSameFile(group.file, path);
+    if (isOther) group.file = ClipFile(path);
+    return GetReservoir().ReloadMotionGroup(group, isOther, AskUser);
+}
+
+bool ReplaceMotionFile(const ReservoirRow& row) {
+    const ClipMotionDialog options;
+    const std::string path = ChooseMotionFilePath(row.file->file.FileName());
+    if (path.empty()) return false;
+    const ReadingFromWindow reading;
+    if (row.source)
+        return MoveClipsToFile(*row.motions, static_cast<RsvrClip&>(*row.source), path, ChosenOptions());
+    static_cast<ClipLoadOptions&>(*row.motions) = ChosenOptions();
+    return RelinkGroup(*row.motions, path);
+}
+
+bool ReplaceTavoFile(const ReservoirRow& row) {
+    std::string folder;
+    SplitFilename(row.file->file.FileName(), &folder, nullptr, nullptr);
+    const std::vector<std::string> paths = ChooseTavoFiles(false, folder);
+    if (paths.empty()) return false;
+    Reservoir& reservoir = GetReservoir();
+    const ReadingFromWindow reading;
+    if (!row.source) {
+        const bool isOther = !IsSameFile(row.file->file, paths[0]);
+        if (isOther) row.file->file = ClipFile(paths[0]);
+        return reservoir.ReloadTavoGroup(*row.tavoClips, isOther);
+    }
+    const std::shared_ptr<BaseRsvrClip> source =
+        reservoir.FindOrAddTavoSourceLike(ClipFile(paths[0]), *row.source);
+    if (!source) return false;
+    if (source.get() == row.source) return reservoir.LoadTavoAnimationIntoSource(*row.tavoClips, *source);
+    ReplaceSourceInAllMixers(*row.source, source);
+    return true;
+}
+
+bool ReplaceFile(ReservoirWindow& window, bool) {
+    const std::vector<ReservoirRow> rows = window.Rows();
+    const ReservoirRow* row = FirstSelected(rows);
+    if (!row) return false;
+    return row->motions ? ReplaceMotionFile(*row) : ReplaceTavoFile(*row);
+}
+
+bool SaveFileAs(ReservoirWindow& window, bool rigs) {
+    const std::vector<ReservoirRow> rows = window.Rows();
+    const ReservoirRow* row = FirstSelected(rows);
+    if (!row || !rigs) return false;
+    auto* source = static_cast<RsvrClip*>(row->source);
+    const std::string path = SaveSourceWithDialog(*row->motions, source);
+    if (path.empty()) return false;
+    const ReadingFromWindow reading;
+    return source ? MoveClipsToFile(*row->motions, *source, path, *row->motions) : RelinkGroup(*row->motions, path);
+}
+
+// ---- Removing
+
+template <class Groups, class Condition>
+bool RemoveSources(Groups& groups, Condition isGone) {
+    bool isRemoved = false;
+    for (const auto& group : groups) {
+        const auto remove = [&](const auto& source) {
+            return isGone(*group, *source) && (isRemoved = true);
+        };
+        std::erase_if(group->sources, remove);
+    }
+    return isRemoved;
+}
+
+template <class Groups>
+bool DeleteSelectedOf(Groups& groups) {
+    const auto isSelected = [](const auto& group, const auto& source) { return group.selected || source.selected; };
+    for (const auto& group : groups)
+        for (const auto& source : group->sources)
+            if (isSelected(*group, *source)) RemoveSourceFromAllMixers(*source);
+    const bool isRemoved = RemoveSources(groups, isSelected);
+    return std::erase_if(groups, [](const auto& group) { return group->selected; }) > 0 || isRemoved;
+}
+
+template <class Groups>
+bool RemoveUnusedOf(Groups& groups) {
+    const auto uses = CountSourceUses();
+    const bool isRemoved =
+        RemoveSources(groups, [&](const auto&, const auto& source) { return !uses.count(&source); });
+    return std::erase_if(groups, [](const auto& group) { return group->sources.empty(); }) > 0 || isRemoved;
+}
+
+template <class Groups>
+bool HasUnused(const Groups& groups) {
+    const auto uses = CountSourceUses();
+    return std::any_of(groups.begin(), groups.end(), [&](const auto& group) {
+        return group->sources.empty() || std::any_of(group->sources.begin(), group->sources.end(),
+                                                     [&](const auto& source) { return !uses.count(source.get()); });
+    });
+}
+
+bool DeleteSelected(ReservoirWindow&, bool rigs) {
+    return rigs ? DeleteSelectedOf(GetReservoir().motionGroups) : DeleteSelectedOf(GetReservoir().tavoGroups);
+}
+
+bool RemoveUnused(ReservoirWindow&, bool rigs) {
+    return rigs ? RemoveUnusedOf(GetReservoir().motionGroups) : RemoveUnusedOf(GetReservoir().tavoGroups);
+}
+
+bool SaveAsFiles(ReservoirWindow& window, bool) {
+    return SaveSources(window);
+}
+
+}  // namespace
+
+bool HasUnusedSources(bool rigs) {
+    return rigs ? HasUnused(GetReservoir().motionGroups) : HasUnused(GetReservoir().tavoGroups);
+}
+
+std::span<const ReservoirCommand> ReservoirCommands() {
+    static constexpr ReservoirCommand kCommands[] = {
+        {2175, 40238, 222, AddFiles},       {2176, 40239, 218, ReloadSelected}, {2014, 31, 218, ReplaceFile},
+        {2015, 32, 40241, SaveFileAs},      {2178, 40240, 40241, SaveAsFiles},  {1210, 40415, 229, DeleteSelected},
+        {2177, 464, 464, RemoveUnused},
+    };
+    return kCommands;
+}
+
+}  // namespace kavel

@@ -1,0 +1,315 @@
+#include "kavel/mixer/source_saving.h"
+
+#include <utility>
+#include <vector>
+
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/files/clip_motion_loading.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/files/motion_saving.h"
+#include "kavel/files/other_file_dialogs.h"
+#include "kavel/mixer/list_rows.h"
+#include "kavel/mixer/mixer_sources.h"
+#include "kavel/mixer/reservoir_window.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/scratch_masters.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/runtime.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/files/folders.h"
+#include "platform/host/panels/fields.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTitle = 12, kNameTaken = 40267;
+
+void TellNameTaken(HWND owner, const std::string& path) {
+    MessageBox(owner, FormatText(kNameTaken, {path}).c_str(), LoadResourceCStr(kTitle).Data(),
+               MB_OK | MB_ICONINFORMATION);
+}
+
+std::string FolderOf(const std::string& path) {
+    std::string folder;
+    SplitFilename(path, &folder, nullptr, nullptr);
+    return folder;
+}
+
+bool IsSamePath(const std::string& a, const std::string& b) {
+    return _stricmp(a.c_str(), b.c_str()) == 0;
+}
+
+// The file as it is, on its own figure.
+SharedMotion ReadFileOf(RsvrFileGroup& group) {
+    std::string path;
+    if (!group.file.FullPath(path)) {
+        ReportFileError(group.file.FileName());
+        return nullptr;
+    }
+    if (!group.figure && !GetReservoir().LoadMotionIntoSource(group, nullptr, ReportNothing)) return nullptr;
+    SharedMotion motion(new SkeletonRecord(true, false), DeleteWithLayers());
+    CopyStructureAndPosture(*motion, *group.figure, true);
+    constexpr int kFeetAsTheyAre = 0;
+    return LoadClipMotion(*motion, path, true, ReportNothing, kFeetAsTheyAre) ? motion : nullptr;
+}
+
+// Asks until the name is free, or that of the present file.
+std::string SaveMotionWithDialog(const std::string& start, SkeletonRecord& motion, const RsvrFileGroup* group) {
+    const HWND owner = GetCOREInterface()->MainWindow();
+    SetCurrentFilePath(start);
+    std::string path;
+    for (;;) {
+        path = IPathConfigMgr::Get().Normalise(ShowMixerMotionSaveDialog(owner, false));
+        if (path.empty() || (group && IsSamePath(path, group->file.FileName())) ||
+            GetReservoir().IsMotionFileNameFree(path))
+            break;
+        TellNameTaken(owner, path);
+    }
+    RestoreCurrentFilePath();
+    return !path.empty() && WriteClipMotion(motion, path) ? path : "";
+}
+
+}  // namespace
+
+AssetUser ClipFile(const std::string& path) {
+    return IAssetManager::Get().AssetFor(IPathConfigMgr::Get().Normalise(path).c_str());
+}
+
+ClipMotionDialog::ClipMotionDialog() : former(motionLoadOptions) {
+    MotionLoadOptions& options = motionLoadOptions;
+    options.NoHostObjectLoad = options.ZeroHeightOptionAvailable = 1;
+    options.StructureOptionAvailable = options.MatchFileStructure = 0;
+    options.LoadHostObjects = options.LoadControllers = 0;
+}
+
+ClipMotionDialog::~ClipMotionDialog() {
+    const int zeroFootHeight = motionLoadOptions.ZeroFootHeight;  // a setting of the user's
+    motionLoadOptions = former;
+    motionLoadOptions.ZeroFootHeight = zeroFootHeight;
+}
+
+std::string ChooseMotionFilePath(const std::string& start) {
+    constexpr int kChoosingMaster = 1;
+    KavMaster& master = ScratchMaster(kChoosingMaster);
+    SkeletonRecord figure(true, false);
+    SkeletonRecord* own = std::exchange(master.records.record, &figure);
+    if (!start.empty()) SetCurrentFilePath(start);
+    const bool isChosen = master.OpenMotionFile(false, false, false, false, false, MixerHistory, start.empty());
+    const std::string path = isChosen ? GetFileDialogs().CurrentFilePath : "";
+    if (!start.empty()) RestoreCurrentFilePath();
+    master.records.record = own;
+    return IPathConfigMgr::Get().Normalise(path);
+}
+
+bool WriteClipMotion(SkeletonRecord& motion, const std::string& path) {
+    StoreMeasures(motion);
+    if (WriteMotionFile(motion, path.c_str(), nullptr, nullptr, nullptr)) return true;
+    ReportFileError(path);
+    return false;
+}
+
+std::string SaveSourceWithDialog(RsvrFileGroup& group, RsvrClip* source) {
+    const std::string file = group.file.FileName();
+    if (source) {
+        const std::string proposal = GetReservoir().MakeNumberedFileName(FolderOf(file), source->name);
+        return SaveMotionWithDialog(IPathConfigMgr::Get().Normalise(proposal), *source->motion, nullptr);
+    }
+    const SharedMotion motion = ReadFileOf(group);
+    return motion ? SaveMotionWithDialog(file, *motion, &group) : "";
+}
+
+// ---- Many at once, into one folder
+
+namespace {
+
+constexpr int kDialog = 574;
+enum Control { Folder = 1584, Browse = 1194, List = 1548, Relink = 1587, Save = 1589 };
+
+struct Entry {
+    RsvrFileGroup* group;
+    std::shared_ptr<RsvrClip> source;  // null: the file itself
+    std::string description;
+    std::string name;  // of the new file
+    bool isChecked;
+};
+
+class SaveSourcesDialog {
+  public:
+    SaveSourcesDialog() {
+        constexpr int kSourceLine = 40327;
+        for (const auto& group : GetReservoir().motionGroups) {
+            const std::string file = group->file.FileName();
+            entries.push_back({group.get(), nullptr, file, BareFileName(file), group->selected != 0});
+            for (const auto& source : group->sources)
+                entries.push_back({group.get(), source, FormatText(kSourceLine, {source->name}), source->name,
+                                   source->selected != 0});
+        }
+    }
+
+    LRESULT Handle(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+        dialog = window;
+        if (message == WM_INITDIALOG) {
+            SetUp();
+        } else if (message == WM_CLOSE) {
+            EndDialog(dialog, 0);
+        } else if (message == WM_NOTIFY) {
+            return OnNotify(*reinterpret_cast<const NMHDR*>(lParam));
+        } else if (message == WM_COMMAND) {
+            OnCommand(LOWORD(wParam));
+        } else {
+            return 0;
+        }
+        return 1;
+    }
+
+  private:
+    void SetUp() {
+        constexpr int kNameColumn = 40268, kFileColumn = 40265;
+        PlaceWindowNearCursor(dialog);
+        std::string& folder = GetReservoir().saveFolder;
+        if (folder.empty()) folder = GetCOREInterface()->Folder(Interface::FOLDER_FILE_DIALOGS);
+        SetDlgItemText(dialog, Folder, folder.c_str());
+        constexpr unsigned kStyle = LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT;
+        SendMessage(GetDlgItem(dialog, List), LVM_SETEXTENDEDLISTVIEWSTYLE, kStyle, kStyle);
+        AddListColumns(GetDlgItem(dialog, List), kNameColumn, 170, kFileColumn, 236);
+        ShowCheck(dialog, Relink, relinks);
+        Fill();
+    }
+
+    void Fill() {
+        const HWND list = GetDlgItem(dialog, List);
+        isFilling = true;
+        for (std::size_t i = 0; i < entries.size(); ++i) {
+            SetListRow(list, int(i), entries[i].name, entries[i].description);
+            LVITEM item = {};
+            item.state = INDEXTOSTATEIMAGEMASK(entries[i].isChecked ? 2 : 1);
+            item.stateMask = LVIS_STATEIMAGEMASK;
+            SendMessage(list, LVM_SETITEMSTATE, i, reinterpret_cast<LPARAM>(&item));
+        }
+        isFilling = false;
+    }
+
+    // A file and its own sources are never checked together.
+    void Check(std::size_t row, bool on) {
+        entries[row].isChecked = on;
+        if (!on) return;
+        for (Entry& other : entries)
+            if (other.group == entries[row].group && !other.source != !entries[row].source) other.isChecked = false;
+        Fill();
+    }
+
+    LRESULT OnNotify(const NMHDR& notification) {
+        if (notification.idFrom != List || isFilling) return 0;
+        if (notification.code == LVN_ENDLABELEDIT) {
+            const LVITEM& item = reinterpret_cast<const NMLVDISPINFO&>(notification).item;
+            if (item.pszText && *item.pszText && item.iItem < int(entries.size())) entries[item.iItem].name = item.pszText;
+            Fill();
+            return 1;
+        }
+        const auto& change = reinterpret_cast<const NMLISTVIEW&>(notification);
+        if (notification.code != LVN_ITEMCHANGED || change.iItem < 0 || change.iItem >= int(entries.size())) return 0;
+        const unsigned image = change.uNewState >> 12;
+        if (image != 0 && image != change.uOldState >> 12) Check(change.iItem, image == 2);
+        return 0;
+    }
+
+    void OnCommand(int id) {
+        constexpr int kChooseFolder = 445;
+        const std::string typed = TypedFolder();
+        if (id == Relink) relinks = IsDlgButtonChecked(dialog, Relink) != 0;
+        if (id == IDCANCEL) EndDialog(dialog, 0);
+        if (id == Browse) {
+            const std::string folder = GetCOREInterface()->ChooseFolder(
+                dialog, LoadResourceCStr(kChooseFolder).Data(), typed.c_str());
+            if (folder.empty()) return;
+            GetReservoir().saveFolder = folder;
+            SetDlgItemText(dialog, Folder, folder.c_str());
+        }
+        if (id != Save) return;
+        GetReservoir().saveFolder = typed;
+        if (HasDoubleNames()) return;
+        SaveChecked();
+        EndDialog(dialog, 1);
+    }
+
+    std::string TypedFolder() const {
+        char text[260] = "";
+        if (ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, Folder))) {
+            edit->GetText(text, sizeof text);
+            ReleaseICustEdit(edit);
+        }
+        return text;
+    }
+
+    std::string PathOf(const Entry& entry) const {
+        return IPathConfigMgr::Get().Normalise(GetReservoir().saveFolder + "/" + entry.name + ".kav");
+    }
+
+    bool HasDoubleNames() const {
+        for (std::size_t i = 0; i < entries.size(); ++i)
+            for (std::size_t other = 0; other < i; ++other) {
+                if (!entries[i].isChecked || !entries[other].isChecked) continue;
+                if (!IsSamePath(PathOf(entries[i]), PathOf(entries[other]))) continue;
+                TellNameTaken(dialog, PathOf(entries[i]));
+                return true;
+            }
+        return false;
+    }
+
+    // Those that can't be read or written are told and left out.
+    void SaveChecked() {
+        Reservoir& reservoir = GetReservoir();
+        const int formerRename = std::exchange(reservoir.renameOnRelink, relinks);
+        const ReadingFromWindow reading;
+        for (const Entry& entry : entries) {
+            const std::string path = PathOf(entry);
+            if (!entry.isChecked || (FileExists(path) && !ConfirmOverwrite(path))) continue;
+            entry.source ? SaveSource(entry, path) : SaveFile(*entry.group, path);
+        }
+        reservoir.renameOnRelink = formerRename;
+    }
+
+    void SaveFile(RsvrFileGroup& group, const std::string& path) {
+        const SharedMotion motion = ReadFileOf(group);
+        if (!motion || !WriteClipMotion(*motion, path) || !relinks || IsSamePath(path, group.file.FileName())) return;
+        const AssetUser former = std::exchange(group.file, ClipFile(path));
+        if (!GetReservoir().ReloadMotionGroup(group, true, AskUser)) group.file = former;
+    }
+
+    // Its clips play the new file, which holds the motion as it fits their rigs.
+    void SaveSource(const Entry& entry, const std::string& path) {
+        if (!entry.source->motion || !WriteClipMotion(*entry.source->motion, path)) return;
+        constexpr bool kReadAgain = true;
+        const std::shared_ptr<RsvrClip> source = GetReservoir().FindOrAddMotionSource(
+            ClipFile(path), *entry.source->motion, *entry.group, AskUser, kReadAgain);
+        if (!source || source == entry.source) return;
+        ReplaceSourceInAllMixers(*entry.source, source);
+        entry.group->RemoveSource(*entry.source);
+    }
+
+    static inline bool relinks = true;
+    HWND dialog = nullptr;
+    bool isFilling = false;
+    std::vector<Entry> entries;
+};
+
+LRESULT SaveSourcesDlgProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) SetWindowLong(window, GWL_USERDATA, lParam);
+    auto* dialog = reinterpret_cast<SaveSourcesDialog*>(GetWindowLong(window, GWL_USERDATA));
+    return dialog ? dialog->Handle(window, message, wParam, lParam) : 0;
+}
+
+}  // namespace
+
+bool SaveSources(ReservoirWindow& window) {
+    SaveSourcesDialog dialog;
+    return DialogBoxParam(resourceLibrary, kDialog, window.window, SaveSourcesDlgProc,
+                          reinterpret_cast<LPARAM>(&dialog)) == 1;
+}
+
+}  // namespace kavel

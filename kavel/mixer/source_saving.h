@@ -1,0 +1,37 @@
+// Dialogs that choose the motion files of clips, and the writing of sources to new ones. Paths are whole ones;
+// an empty one means that the user cancelled, or that nothing could be written.
+#pragma once
+
+#include <string>
+
+#include "kavel/files/motion_load_options.h"
+#include "platform/host/files/assets.h"
+
+namespace kavel {
+
+struct RsvrClip;
+struct RsvrFileGroup;
+struct SkeletonRecord;
+
+AssetUser ClipFile(const std::string& path);
+
+// While it lives, dialogs that open motions offer what clips can take of them: neither the file's figure nor its
+// host objects.
+class ClipMotionDialog {
+  public:
+    ClipMotionDialog();
+    ~ClipMotionDialog();
+    ClipMotionDialog(const ClipMotionDialog&) = delete;
+    ClipMotionDialog& operator=(const ClipMotionDialog&) = delete;
+
+  private:
+    const MotionLoadOptions former;
+};
+
+std::string ChooseMotionFilePath(const std::string& start);
+
+bool WriteClipMotion(SkeletonRecord& motion, const std::string& path);  // false: the user was told
+// The source's motion goes to a new file, or without a source a copy of the group's file.
+std::string SaveSourceWithDialog(RsvrFileGroup& group, RsvrClip* source);
+
+}  // namespace kavel

@@ -1,0 +1,197 @@
+#include "kavel/workbench/key_writers.h"
+
+#include <algorithm>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/shown_values.h"
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/workbench/curve_display.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int SET_KEY_UNDO = 94;
+constexpr int OBJECT_SPACE = 2;
+
+int FindKey(const NodeKeys& keys, int t) {
+    const std::vector<Key>& all = keys.track->keys;
+    const auto isBefore = [](const Key& key, int time) { return key.time < time; };
+    for (auto key = std::lower_bound(all.begin(), all.end(), t, isBefore); key != all.end() && key->time == t; ++key)
+        if (keys.Has(int(key - all.begin()))) return int(key - all.begin());
+    return -1;
+}
+
+// What the record keeps beside the values that were changed.
+void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& key, const Rotation& former) {
+    SkeletonRecord& record = *master.records.record;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    if (IsDigitPartId(part)) return;
+    if (GetPartLinkRole(record, part, link) == EndLink) {
+        // It is turned in its own axes, wherever it is measured from.
+        Rotation turn;
+        QuatMultiplyInverse(key.pose.rotation, former, turn);
+        for (Rotation* seen : {&key.pose.orientation, &key.pose.footstepRotation}) QuatMultiply(turn, *seen, *seen);
+        UpdateAnglesFromQuat(key.pose);
+        return;
+    }
+    if (key.ikSpace == OBJECT_SPACE && key.ikBlend > 0) return;  // its end stays where it is held
+    master.evaluation.evalValid = 0;
+    PoseRigAt(master, t);
+    const LimbKeyRecord shown = limb.current;
+    limb.current = key;
+    LimbForwardKinematics(limb);
+    key.endPosition = limb.current.endPosition;
+    key.pole = limb.current.pole;
+    MatrixTransformVec4(limb.linkWorld[4], key.endPosition, key.ikTarget);
+    limb.current = shown;
+    LimbForwardKinematics(limb);
+}
+
+void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& list) {
+    PoseRigAt(master, t);
+    const int parent = std::exchange(key.posSpace, 0), turnedWith = std::exchange(key.rotSpace, 0);
+    ComputePropParentOffsets(*master.records.record, key);
+    key.posSpace = parent;
+    key.rotSpace = turnedWith;
+    list.EnforceQuatContinuity();
+}
+
+}  // namespace
+
+void KeyWriter::Begin() {
+    if (!step) step.emplace(*track.master, SET_KEY_UNDO);
+}
+
+KeyWriter::~KeyWriter() {
+    if (!step) return;
+    KavMaster& master = *track.master;
+    if (const NodeKeys keys(track); keys && keys.track->type == 1 && !written.empty()) {
+        const int first = keys.track->FindKeyAtOrBeforeTime(written.front().Start()),
+                  last = keys.track->FindKeyAtOrBeforeTime(written.back().End());
+        RecomputeKeyTangentsInRange(*keys.record, track.part, track.link, first, last, TangentSides::Both, false);
+    }
+    TellKeysEdited(track, Interval());
+    track.curveHandler->InvalidateRanges(written);
+    if (written.size() == 1 && written[0].Start() == written[0].End())
+        master.UpdateTrajectoriesAroundTime(written[0].Start());
+    else
+        master.UpdateSelectedTrajectories();
+    step.reset();
+}
+
+// The posture of each is taken from the motion as it was before the first of them.
+void KeyWriter::AddKeys(const std::vector<int>& times) {
+    KavMaster& master = *track.master;
+    const auto isMissing = [this, &master](int t) {
+        const NodeKeys keys(track);
+        return keys && FindKey(keys, t) < 0 && master.MayKeyAtTimeWithFootsteps(t, false);
+    };
+    if (!master.MayKeyLimbOnLayer(track.part, false) || std::none_of(times.begin(), times.end(), isMissing)) return;
+    Begin();
+    if (master.HasNoFootsteps()) master.EnterFreeForm();
+    SkeletonRecord& record = *master.records.record;
+    const LayersCopy former(record);
+    SkeletonRecord& source = *former.current;
+    const KeptPosture shown(record);
+    const std::uint32_t linkTracks = LinkTrackBit(GetLinkTrackIndex(record, track.part, track.link, true));
+    for (int t : times) {
+        if (!isMissing(t)) continue;
+        EvaluatePosture(source, t, 1);
+        RunForwardKinematics(source, true);
+        if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
+        CopyStructureAndPosture(record, source, true);
+        if (!record.layerBelow) RunForwardKinematics(record, true);
+        if (IsLimbPartId(track.part)) master.GetIKObjectTM(t, track.part);
+        SetPartKeyAtTime(record, track.part, t, SetKeyAndUpdate, linkTracks);
+        AddChangedTime(written, t);
+    }
+    master.evaluation.evalValid = 0;
+}
+
+template <typename Change>
+void KeyWriter::ChangeKey(int t, Change change) {
+    if (!track.master || !track.master->records.record || !track.GetNode()) return;
+    const int i = NodeKeys(track) ? FindKey(NodeKeys(track), t) : -1;
+    if (i < 0) return;
+    Begin();  // may replace the record
+    const NodeKeys keys(track);
+    SkeletonRecord& record = *keys.record;
+    const auto valuesOf = [&](int key) {
+        return ShownValues(record, track.part, track.link, GetKeyPose(record, track.part, key));
+    };
+    ShownValues values = valuesOf(i);
+    Rotation former;
+    if (values.rotation) std::copy_n(values.rotation, 4, former.value);
+
+    // Rotations lie in the hemisphere of the key before; that of the first key leads the next one.
+    const int before = keys.track->PrevKeyInLinkTracks(i, keys.linkTracks),
+              next = keys.track->NextKeyInLinkTracks(i, keys.linkTracks);
+    const ShownValues neighbour = valuesOf(before < i ? before : i);
+    change(values, neighbour.rotation);
+    if (values.rotation && before < i) QuatAlign(neighbour.rotation, values.rotation);
+    if (values.rotation && before >= i && next > i) QuatAlign(values.rotation, valuesOf(next).rotation);
+
+    const PartPose pose = GetKeyPose(record, track.part, i);
+    if (auto* limb = std::get_if<LimbKeyRecord*>(&pose))
+        UpdateLimbKey(*track.master, track.part, track.link, t, **limb, former);
+    else if (auto* prop = std::get_if<PropKeyRecord*>(&pose))
+        UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys);
+    else if (track.part == part::Vertical && !record.layerBelow)
+        UpdateVerticalKeyHeights(record, i, i);
+    track.master->evaluation.evalValid = 0;
+    AddChangedTime(written, t);
+}
+
+void KeyWriter::WriteRotation(int t, const Quat& rotation) {
+    ChangeKey(t, [&rotation](ShownValues& values, const float*) { values.SetRotation(rotation); });
+}
+
+void KeyWriter::WriteAngles(int t, const Point3& degrees, bool add) {
+    ChangeKey(t, [&](ShownValues& values, const float* neighbour) {
+        values.SetAngles(add ? values.GetAngles() + degrees : degrees, neighbour);
+    });
+}
+
+void KeyWriter::WritePosition(int t, const Point3& place, bool add) {
+    ChangeKey(t, [&](ShownValues& values, const float*) {
+        values.SetPosition(add ? values.GetPosition() + place : place);
+    });
+}
+
+void SetRotationKeyAtTime(int t, const Quat& rotation, KavSlaveControl& track, bool create) {
+    if (!track.master || !track.master->records.record) return;
+    KeyWriter writer(track);
+    if (create) writer.AddKeys({t});
+    writer.WriteRotation(t, rotation);
+}
+
+void SetValueKeyAtTime(int t, const Point3& value, KavSlaveControl& track, bool create, bool add) {
+    if (!track.master || !track.master->records.record) return;
+    const bool isPlace = IsComPositionPart(track.part);
+    if (!isPlace && !IsEulerCurveTrack(track)) return;
+    KeyWriter writer(track);
+    if (create) writer.AddKeys({t});
+    isPlace ? writer.WritePosition(t, value, add) : writer.WriteAngles(t, value, add);
+}
+
+}  // namespace kavel

@@ -1,0 +1,209 @@
+// Function curves of a rig in the hands of a curve editor's user.
+#include "kavel/curves/value_curve.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/rotation_mode.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/workbench/curve_display.h"
+#include "platform/host/track_view/track_view.h"
+#include "platform/windows/window.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+constexpr unsigned ONLY = SELECT_ON | SELECT_CLEAR_FIRST;
+constexpr int FRAME = 160;
+
+class ValueCurves : public RigTest {
+  protected:
+    ~ValueCurves() override {
+        User::Key(VK_ESCAPE, false);
+        curveDisplay = {};
+    }
+    static KavSlaveControl& Track(KavMaster& rig, int part, int link = 0) {
+        return *GetTrackControl(rig, part, link);
+    }
+    // As the curve editor does before anybody can work on it.
+    static ValueBaseCurve& Show(KavSlaveControl& track) {
+        float low = 0, high = 0;
+        track.GetFCurveExtents(PlainDimension(), low, high, 0);
+        return *static_cast<ValueBaseCurve*>(track.curveHandler->GetCurve());
+    }
+    static float ValueAt(KavSlaveControl& track, int t, int axis) {
+        return Show(track).samples.GetSampleAtTime(t)[axis];
+    }
+    static bool Select(KavSlaveControl& track, int t, int axis) {
+        return HostUser::ClickCurve(&track, {t, ValueAt(track, t, axis)}, ONLY) == 1;
+    }
+    // Where the nodes of some links are at some times.
+    static std::vector<Matrix3> Places(KavMaster& rig, std::vector<std::pair<int, int>> links,
+                                       std::vector<int> times) {
+        std::vector<Matrix3> places;
+        for (const auto& [part, link] : links)
+            for (int t : times) places.push_back(rig.GetNode(part, link)->WorldMatrix(t));
+        return places;
+    }
+    static float Apart(const std::vector<Matrix3>& a, const std::vector<Matrix3>& b) {
+        float most = 0;
+        for (size_t i = 0; i < a.size(); ++i)
+            for (int row = 0; row < 4; ++row) most = std::max(most, Length(a[i].Row(row) - b[i].Row(row)));
+        return most;
+    }
+    static void Draw(KavSlaveControl& track, Interval range, const std::string& name) {
+        if (const char* folder = std::getenv("PICTURES"))
+            HostUser::SaveTrackPicture(&track, range, true, folder + ("/" + name) + ".png");
+    }
+};
+
+TEST_F(ValueCurves, AreDraggedByTheirKeysAndTheRigFollowsAlone) {
+    constexpr int X = 0, Y = 1;
+    KavMaster& rig = MakeWalkingRig();
+    // The body would shift to keep its balance.
+    for (HorizontalKeyRecord& key : rig.records.record->horizontalKeys.records) key.balanceFactor = 0;
+    KavSlaveControl& spine = Track(rig, part::Spine, 1);
+    HostUser::ClickTrack(&spine, spine.GetKeyTime(0), ONLY);
+    HostUser::DragValues(&spine, {0});  // the first edit fits new footsteps and their motion together
+    const int before = spine.GetKeyTime(1), t = spine.GetKeyTime(2), after = spine.GetKeyTime(3);
+    const std::vector<std::pair<int, int>> bent = {{part::Spine, 1}, {part::Head, 0}},
+                                           others = {
+                                               {part::Spine, 0}, {part::LeftLeg, 2}, {part::RightLeg, 0}};
+    const std::vector<int> farTimes = {0, before, after, spine.GetKeyTime(4)};
+    const auto chest = Places(rig, bent, {t}), chestFar = Places(rig, bent, farTimes),
+               rest = Places(rig, others, {before, t, after});
+    const float value = ValueAt(spine, t, Y), kept = ValueAt(spine, t, X);
+
+    ASSERT_TRUE(Select(spine, t, Y));
+    HostUser::DragValues(&spine, {5, 20}, false);
+    EXPECT_LT(Apart(Places(rig, bent, {t}), chest), 1e-3f) << "the drag was cancelled";
+    EXPECT_NEAR(ValueAt(spine, t, Y), value, 1e-3f);
+
+    HostUser::DragValues(&spine, {5, 20});
+    EXPECT_NEAR(ValueAt(spine, t, Y), value + 20, 0.01f);
+    EXPECT_NEAR(ValueAt(spine, t, X), kept, 0.01f);
+    EXPECT_GT(Apart(Places(rig, bent, {t}), chest), 1);
+    EXPECT_LT(Apart(Places(rig, bent, farTimes), chestFar), 1e-3f) << "the keys beside it stay";
+    EXPECT_LT(Apart(Places(rig, others, {before, t, after}), rest), 1e-3f);
+
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_LT(Apart(Places(rig, bent, {t}), chest), 1e-3f);
+    EXPECT_NEAR(ValueAt(spine, t, Y), value, 1e-3f);
+}
+
+TEST_F(ValueCurves, ScaleAndTakeTypedTimesAndValues) {
+    constexpr int Z = 2;
+    KavMaster& rig = MakeWalkingRig();
+    KavSlaveControl& spine = Track(rig, part::Spine, 1);
+    const int t = spine.GetKeyTime(2);
+    const auto value = [&](int at) { return ValueAt(spine, at, Z); };
+    ASSERT_TRUE(Select(spine, t, Z));
+    ASSERT_TRUE(HostUser::TypeKey(&spine, "", "30"));
+    EXPECT_NEAR(value(t), 30, 0.01f);
+    HostUser::ScaleValues(&spine, 10, {3, 0.5f});
+    EXPECT_NEAR(value(t), 20, 0.01f);
+    ASSERT_TRUE(HostUser::TypeKey(&spine, "", "n * 2 - 1"));
+    EXPECT_NEAR(value(t), 39, 0.01f);
+    EXPECT_FALSE(HostUser::TypeKey(&spine, "", "n *"));
+    EXPECT_NEAR(value(t), 39, 0.01f);
+    ASSERT_TRUE(HostUser::TypeKey(&spine, "n + 2", ""));
+    EXPECT_EQ(spine.GetKeyTime(2), t + 2 * FRAME);
+    EXPECT_NEAR(value(t + 2 * FRAME), 39, 0.01f);
+}
+
+TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {
+    constexpr int Z = 2;
+    curveDisplay.curveKind = CURVES_POSITION;
+    KavMaster& rig = MakeMovingRig();
+    KavSlaveControl& hand = Track(rig, part::LeftArm, 3);
+    INode* node = rig.GetNode(part::LeftArm, 3);
+    const int t = hand.GetKeyTime(1);
+    const Point3 place = node->WorldMatrix(t).Translation();
+    EXPECT_NEAR(ValueAt(hand, t, Z), place.z, 1e-3f);
+    ASSERT_TRUE(Select(hand, t, Z));
+    HostUser::DragValues(&hand, {3, 10});
+    EXPECT_LT(Length(node->WorldMatrix(t).Translation() - place - Point3(0, 0, 10)), 0.05f);
+    EXPECT_NEAR(ValueAt(hand, t, Z), place.z + 10, 0.05f);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_LT(Length(node->WorldMatrix(t).Translation() - place), 1e-3f);
+    EXPECT_NEAR(ValueAt(hand, t, Z), place.z, 1e-3f);
+}
+
+TEST_F(ValueCurves, OfTheBodysTracksMoveTheBody) {
+    curveDisplay.curveKind = CURVES_POSITION;
+    KavMaster& rig = MakeWalkingRig();
+    SetPartRotationMode(*rig.records.record, part::Turn, 1, 0);
+    INode* body = rig.GetNode(part::Horizontal, 0);
+    struct Case {
+        int part, key, axis;
+    };
+    for (const auto& [part, key, axis] : {Case{part::Vertical, 5, 2}, Case{part::Horizontal, 2, 1}}) {
+        SCOPED_TRACE(part);
+        KavSlaveControl& track = Track(rig, part);
+        const int t = track.GetKeyTime(key);
+        const Point3 place = body->WorldMatrix(t).Translation();
+        ASSERT_TRUE(Select(track, t, axis));
+        HostUser::DragValues(&track, {-1, -4});
+        EXPECT_NEAR(body->WorldMatrix(t).Translation()[axis], place[axis] - 4, 0.01f);
+        theHold.Undo();
+        EXPECT_LT(Length(body->WorldMatrix(t).Translation() - place), 0.01f);
+    }
+}
+
+TEST_F(ValueCurves, BendAlongTheHandlesOfTheirKeys) {
+    constexpr int Z = 2;
+    constexpr float DEGREES = 57.29583f;
+    KavMaster& rig = MakeWalkingRig();
+    SetPartRotationMode(*rig.records.record, part::LeftLeg, 1, 0);
+    KavSlaveControl& thigh = Track(rig, part::LeftLeg);
+    const int key = 5, t = thigh.GetKeyTime(key), next = thigh.GetKeyTime(key + 1), middle = (t + next) / 2;
+    ASSERT_TRUE(Select(thigh, t, Z));
+    const float* handle =
+        GetPartKeyTrack(*rig.records.record, part::LeftLeg)->GetKeyTangent(key, 0, Z, false, false);
+    const CurvePoint tip = {t + int(handle[0]), ValueAt(thigh, t, Z) + handle[1] * DEGREES};
+    const float here = ValueAt(thigh, t, Z), there = ValueAt(thigh, next, Z),
+                between = ValueAt(thigh, middle, Z);
+
+    ASSERT_TRUE(HostUser::DragTangent(&thigh, tip, {{tip.t, tip.value + 5}, {tip.t, tip.value + 10}}));
+    EXPECT_NEAR(ValueAt(thigh, t, Z), here, 0.01f);
+    EXPECT_NEAR(ValueAt(thigh, next, Z), there, 0.01f);
+    EXPECT_GT(ValueAt(thigh, middle, Z), between + 1);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_NEAR(ValueAt(thigh, middle, Z), between, 0.01f);
+    EXPECT_FALSE(HostUser::DragTangent(&thigh, {t, here + 60}, {{t, here}})) << "nothing is there";
+}
+
+TEST_F(ValueCurves, BendAStretchByItsMiddleHandle) {
+    constexpr int Y = 1;
+    KavMaster& rig = MakeWalkingRig();
+    KavSlaveControl& spine = Track(rig, part::Spine, 1);
+    curveDisplay.layerEdit = true;
+    ValueBaseCurve& curve = Show(spine);
+    const LayerRangeState handles = curve.range.handles;
+    const int keys = spine.NumKeys();
+    EXPECT_EQ(handles.startTime, spine.GetKeyTime(0));
+    EXPECT_EQ(handles.endTime, spine.GetKeyTime(keys - 1));
+    const int t = handles.middleTime, quarter = (handles.startTime + t) / 2;
+    const float start = ValueAt(spine, handles.startTime, Y), middle = ValueAt(spine, t, Y);
+    const float atQuarter = ValueAt(spine, quarter, Y);
+    ASSERT_TRUE(Select(spine, t, Y));
+
+    HostUser::DragValues(&spine, {30});
+    EXPECT_NEAR(ValueAt(spine, t, Y), middle, 0.01f);
+    User::Key(VK_ESCAPE, true);
+    HostUser::DragValues(&spine, {10, 30});
+    User::Key(VK_ESCAPE, false);
+    EXPECT_NEAR(ValueAt(spine, t, Y), middle + 30, 0.1f);
+    EXPECT_NEAR(ValueAt(spine, handles.startTime, Y), start, 0.1f);
+    EXPECT_GT(ValueAt(spine, quarter, Y), atQuarter + 5);
+    EXPECT_LT(ValueAt(spine, quarter, Y), atQuarter + 30);
+    Draw(spine, {handles.startTime, handles.endTime}, "bent");
+}
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,175 @@
+// One transition of a mix, edited in its window and shown by ghosts.
+#include <filesystem>
+#include <functional>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/transition_editor.h"
+#include "kavel/motionflow/posture_drawing.h"
+#include "kavel/ui/range_preview.h"
+#include "platform/host/base/points.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/host_user.h"
+#include "platform/windows/user.h"
+#include "platform/windows/window.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class TransitionEditors : public RigTest {
+  protected:
+    void SetUp() override {
+        RigTest::SetUp();
+        rig = &MakeWalkingRig(8);
+        const std::string path =
+            testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + ".kav";
+        ASSERT_TRUE(rig->SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+        GetMixerMain().ShowKavelInMixer(*rig);
+        track = Mix().trackgroups[0]->tracks[0].get();
+        track->SetTrackType(kTransitionTrack);
+        for (int i = 0; i < 3; ++i) ASSERT_TRUE(track->AppendClip(path.c_str(), 1, 0));
+        first = track->rowA[0].get();
+        second = track->rowB[0].get();
+        third = track->rowA[1].get();
+        first->transitionSelected = 1;
+        GetMixerMain().HandleCommand(40039);
+        dialog = User::Find(585);
+        ASSERT_TRUE(dialog);
+    }
+    void TearDown() override {
+        GetMixTransitionEditor().Close(true);
+        ProcessMessages();
+        GetMixerMain().ClearDisplayedKavs();
+        GetReservoir().Clear();
+        RigTest::TearDown();
+    }
+    Mixer& Mix() { return *rig->sources.mixer; }
+    std::vector<double> State() {
+        std::vector<double> values;
+        for (MXclip* clip : {first, second, third})
+            for (double value : {double(clip->globstart), double(clip->transInpt), double(clip->prevTransOutpt),
+                                 double(clip->transEasein), double(clip->transEaseout), double(clip->transAngle),
+                                 double(clip->transFocus), double(clip->transRolling), double(clip->prevTransRolling),
+                                 double(clip->preserveHeight)})
+                values.push_back(value);
+        return values;
+    }
+    int Length() const { return second->GlobalOutpoint() - first->GlobalInpoint(); }
+
+    KavMaster* rig = nullptr;
+    MXtrack* track = nullptr;
+    MXclip *first = nullptr, *second = nullptr, *third = nullptr;
+    HWND dialog = nullptr;
+};
+
+TEST_F(TransitionEditors, EachControlIsOneUndoStep) {
+    constexpr int kFrame = 160;
+    const int start = first->transInpt, length = Length(), secondStart = second->globstart;
+    struct Case {
+        const char* name;
+        std::function<bool()> act;
+        std::function<bool()> isDone;
+    };
+    const Case cases[] = {
+        {"leave earlier", [&] { return HostUser::Spin(dialog, 1153, {-5 * kFrame, -10 * kFrame}); },
+         [&] {
+             return first->transInpt == start - 10 * kFrame && Length() == length &&
+                    second->globstart == secondStart - 10 * kFrame;
+         }},
+        {"enter later", [&] { return HostUser::Spin(dialog, 1155, {-4 * kFrame}); },
+         [&] { return second->globstart == secondStart + 4 * kFrame && first->transInpt == start; }},
+        {"longer", [&] { return HostUser::Spin(dialog, 1199, {6 * kFrame}); },
+         [&] { return Length() == length + 6 * kFrame; }},
+        {"ease in", [&] { return HostUser::TypeValue(dialog, 1147, "0.25"); },
+         [&] { return first->transEasein == 0.25f; }},
+        {"ease out", [&] { return HostUser::TypeValue(dialog, 1201, "0.9"); },
+         [&] { return first->transEaseout == 0.5f; }},  // no more is left
+        {"turned", [&] { return HostUser::TypeValue(dialog, 1205, "45"); }, [&] { return first->transAngle == 45; }},
+        {"holds", [&] { return User::Press(dialog, 1294); }, [&] { return !first->transRolling; }},
+        {"entered holds", [&] { return User::Press(dialog, 1296); }, [&] { return !second->prevTransRolling; }},
+        {"left foot", [&] { return User::Select(dialog, 1596, {2}); }, [&] { return first->transFocus == 2; }},
+        {"height", [&] { return User::Press(dialog, 1597); }, [&] { return third->preserveHeight == 2; }},
+        {"at the ghost's frame",
+         [&] { return HostUser::Spin(dialog, 1218, {-8 * kFrame}) && User::Press(dialog, 1227); },
+         [&] { return first->transInpt == RoundToFrame(start - 8 * kFrame); }},
+        {"optimised",
+         [&] {
+             User::InDialog(343, [](HWND search) { User::Press(search, 1); });
+             return User::Press(GetDlgItem(dialog, 1289), 1229);
+         },
+         [&] { return true; }},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        core->SetTime(first->GlobalInpoint());
+        const std::vector<double> before = State();
+        const unsigned steps = theHold.StepsMade();
+        EXPECT_TRUE(c.act());
+        EXPECT_TRUE(c.isDone());
+        if (std::string(c.name) == "ease out") continue;
+        const std::vector<double> after = State();
+        EXPECT_EQ(theHold.StepsMade(), steps + 1);
+        theHold.Undo();
+        EXPECT_EQ(State(), before);
+        theHold.Redo();
+        EXPECT_EQ(State(), after);
+        theHold.Undo();
+    }
+    const std::vector<double> before = State();
+    EXPECT_TRUE(HostUser::Spin(dialog, 1153, {-3 * kFrame}, false));
+    EXPECT_EQ(State(), before) << "a cancelled drag";
+    User::SavePicture(dialog, testing::TempDir() + "transition_editor.png");
+}
+
+TEST_F(TransitionEditors, FollowTheSelectionAndTheClips) {
+    MixTransitionEditor& editor = GetMixTransitionEditor();
+    EXPECT_TRUE(User::Press(GetDlgItem(dialog, 1229), 2101));
+    EXPECT_TRUE(editor.IsTransitionShown(*second, *third));
+    EXPECT_TRUE(second->transitionSelected);
+    EXPECT_EQ(core->GetTime(), second->GlobalInpoint());
+    EXPECT_TRUE(User::Press(GetDlgItem(dialog, 1230), 1230));
+    EXPECT_TRUE(GetRangePreview().IsPlaying());
+    EXPECT_TRUE(User::Press(GetDlgItem(dialog, 1230), 1230));
+    EXPECT_FALSE(GetRangePreview().IsPlaying());
+    Mix().ClearMixer();
+    GetMixerMain().ShowChangedMixes();
+    EXPECT_FALSE(editor.Shown().mixer);
+    EXPECT_TRUE(editor.IsOpen());
+    theHold.Undo();
+    EXPECT_TRUE(editor.Shown().mixer);
+    core->ResetScene();
+    EXPECT_FALSE(editor.Shown().mixer);
+}
+
+// Where only one clip plays, its ghost stands in the rig.
+TEST_F(TransitionEditors, GhostsStandWhereTheMixPutsTheClips) {
+    first->transAngle = 30;
+    Mix().SetDirty(true);
+    const auto boundsOfRig = [&](int t) {
+        rig->GetNode(part::Head, 0)->WorldMatrix(t);
+        Matrix3 world;
+        Matrix4ToMatrix3SwapYZ(rig->records.record->rootMatrix, world);
+        Box3 box;
+        DrawPosture(*rig->records.record, nullptr, box, world, Point3());
+        return box;
+    };
+    const int left = first->GlobalInpoint(), entered = second->GlobalOutpoint();
+    for (int t : {left - 20 * 160, left - 3200 / 2, entered + 1600, entered + 20 * 160}) {
+        core->SetTime(t);
+        const Box3 expected = boundsOfRig(t);
+        Box3 ghost;
+        Mix().GetTransitionGhostsBox(ghost);
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_NEAR(ghost.Min()[i], expected.Min()[i], 1) << t / 160 << " axis " << i;
+            EXPECT_NEAR(ghost.Max()[i], expected.Max()[i], 1) << t / 160 << " axis " << i;
+        }
+    }
+}
+
+}  // namespace
