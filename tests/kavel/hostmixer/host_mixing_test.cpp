@@ -1,5 +1,5 @@
 // Clips of a box and a camera become one motion, which a calculation on paper gives as well.
-#include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "kavel/hostmixer/host_mixers.h"
@@ -236,6 +236,46 @@ TEST_F(HostMixing, GoesWithTheScene) {
     ExpectFrames(mixed, "merged");
     core->ResetScene();
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 0);
+}
+
+TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
+    const std::string move = SaveClip("host_undo.tva", start, end),
+                      rest = SaveClip("host_undo2.tva", other, end);
+    const std::string mix = testing::TempDir() + "host_undo.mix",
+                      missing = testing::TempDir() + "no_such.tva";
+    MakeMixer();
+    const std::vector<std::pair<const char*, std::function<int()>>> edits = {
+        {"clip", [&] { return AddClip(0, move).globend; }},
+        {"clip above", [&] { return AddClip(1, rest).globend; }},
+        {"weight", [&] { return TheMixer().trackgroups[1]->tracks[0]->rowA[0]->SetWeight(0, 0.25f) + 1; }},
+        {"other file",
+         [&] {
+             MXclip& clip = *TheMixer().trackgroups[0]->tracks[0]->rowA[0];
+             return clip.LoadTavoAnimationFile(1, rest.c_str(), nullptr);
+         }},
+        {"saved, cleared and loaded",
+         [&] {
+             EXPECT_TRUE(TheMixer().SaveMixFile(mix.c_str()));
+             TheMixer().ClearMixer();
+             theHold.Undo();
+             return TheMixer().LoadMixFile(mix.c_str(), 1);
+         }},
+        {"less", [&] { return TheMixer().DeleteTrackgroup(1); }},
+    };
+    std::vector<std::vector<Scene>> states{Frames(kEnd)};
+    for (const auto& [what, edit] : edits) {
+        EXPECT_TRUE(edit()) << what;
+        states.push_back(Frames(kEnd));
+    }
+    EXPECT_FALSE(TheMixer().trackgroups[0]->tracks[0]->AppendTavoClip(missing.c_str(), nullptr, 0));
+    for (std::size_t i = edits.size(); i-- > 1;) {
+        theHold.Undo();
+        ExpectFrames(states[i], (std::string("without ") + edits[i].first).c_str());
+    }
+    for (std::size_t i = 1; i < edits.size(); ++i) {
+        theHold.Redo();
+        ExpectFrames(states[i + 1], (std::string("again ") + edits[i].first).c_str());
+    }
 }
 
 TEST_F(HostMixing, EndsWithItsLastObject) {
