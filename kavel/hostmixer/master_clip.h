@@ -80,6 +80,8 @@ class MasterTavoClip : public ReferenceTarget {
     // The present name of each slave's track; empty for one that is nowhere.
     std::vector<std::string> GetSlaveTrackNames(const Slaves& of, const std::vector<INode*>& nodes) const;
 
+    bool DrivesNothing() const;  // it has slaves, but none of them stands in a track of its objects
+
     // Keeps copies of the slaves that go away from now on.
     struct LostSlave {
         int index;

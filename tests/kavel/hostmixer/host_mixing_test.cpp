@@ -234,6 +234,16 @@ TEST_F(HostMixing, GoesWithTheScene) {
     ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_ALONGSIDE));
     ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);
     ExpectFrames(mixed, "merged");
+    // Where the objects stay those of the scene, so does their mixer.
+    ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_SKIP));
+    EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);
+    ExpectFrames(mixed, "merged again");
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);
+    box = core->FindNode("Box");
+    camera = core->FindNode("Camera");
+    ExpectFrames(mixed, "opened again");
     core->ResetScene();
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 0);
 }
