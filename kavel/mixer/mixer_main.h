@@ -45,7 +45,8 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     int IndexOfMixer(const BaseMixer& mixer) const;
     template <class Action>
     void ForEachMixer(Action action) const {
-        for (int i = 0; i < NumMixers(); ++i) action(*GetMixer(i));
+        for (int i = 0; i < NumMixers(); ++i)
+            if (BaseMixer* mixer = GetMixer(i)) action(*mixer);
     }
     void AddKavelToDisplay(KavMaster& master);
     void ShowKavelInMixer(KavMaster& master);  // and lets the rig play its mix

@@ -24,7 +24,7 @@ class MixerGestures : public RigTest {
     void SetUp() override {
         RigTest::SetUp();
         editor.OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
-        const std::string motion = testing::TempDir() + "gesture_walk.kav";
+        const std::string motion = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "gesture_walk.kav";
         ASSERT_TRUE(MakeWalkingRig(4).SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
         for (Mixer** mixer : {&first, &second}) {
             KavMaster& rig = MakeRig();
@@ -69,7 +69,7 @@ class MixerGestures : public RigTest {
     std::string State() {
         std::string state;
         for (Mixer* mixer : {first, second}) {
-            const std::string path = testing::TempDir() + "gesture.mix";
+            const std::string path = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "gesture.mix";
             EXPECT_TRUE(mixer->SaveMixFile(path.c_str()));
             std::ifstream file(path);
             state.append(std::istreambuf_iterator<char>(file), {});

@@ -28,7 +28,8 @@ class MixerWindow : public RigTest {
     // Its clips alternate between a transition track below and a layer track above.
     Mixer& ShowRig(int clips) {
         if (motion.empty()) {
-            motion = testing::TempDir() + "window_walk.kav";
+            motion = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() +
+                     "window_walk.kav";
             EXPECT_TRUE(MakeWalkingRig(6).SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
         }
         KavMaster& rig = MakeRig();
