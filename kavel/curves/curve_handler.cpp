@@ -23,6 +23,12 @@ namespace {
 
 constexpr int DRAWN = 1;
 
+// Undo keeps deleted nodes.
+INode* InScene(const WeakReference& reference) {
+    auto* node = static_cast<INode*>(reference.Get());
+    return node && node->InScene() ? node : nullptr;
+}
+
 bool IsCentreOfMassTrack(int part) {
     return part == part::Turn || IsComPositionPart(part);
 }
@@ -87,11 +93,11 @@ INode* TVCurveHandler::GetReferenceNode(CurveReference kind) const {
     const bool isPosition = kind == CurveReference::Position;
     INode* reference = nullptr;
     if (isPosition && posRefMode == POSITION_FROM_NODE) {
-        reference = static_cast<INode*>(posRefNode.Get());
+        reference = InScene(posRefNode);
     } else if (isPosition && posRefMode == POSITION_FROM_RIG_ROOT) {
         reference = IsCentreOfMassTrack(controller->part) ? nullptr : rigRoot;
     } else if (!isPosition && rotRefMode == ROTATION_FROM_NODE) {
-        reference = static_cast<INode*>(rotRefNode.Get());
+        reference = InScene(rotRefNode);
     } else if (!isPosition && rotRefMode == ROTATION_FROM_RIG_ROOT) {
         reference = rigRoot;
     } else if (!isPosition && node) {

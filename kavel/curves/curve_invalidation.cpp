@@ -12,6 +12,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/workbench/curve_display.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 
@@ -72,13 +73,20 @@ std::vector<TVCurveHandler*> TVCurveHandler::CollectDependents() const {
     std::vector<TVCurveHandler*> handlers;
     KavMaster* master = controller ? controller->master : nullptr;
     if (!master || !master->records.record) return handlers;
-    for (int part : CollectFollowingParts(*master->records.record, controller->part)) {
-        for (int link = 0, links = CountAllLinks(*master, part); link < links; ++link) {
-            KavSlaveControl* control = GetTrackControl(*master, part, link);
-            if (control && control->curveHandler && control != controller)
-                handlers.push_back(control->curveHandler.get());
-        }
-    }
+    const std::vector<int> parts = CollectFollowingParts(*master->records.record, controller->part);
+    const auto isMoved = [&parts](int part) { return std::find(parts.begin(), parts.end(), part) != parts.end(); };
+    // Places that are measured from a moved node change too.
+    const auto isMeasuredFromMoved = [&](const KavSlaveControl& track) {
+        int part = -1, link = -1;
+        return curveDisplay.positionSpace == SPACE_NODE &&
+               master->GetNodePartLink(track.curveHandler->GetReferenceNode(CurveReference::Position), part, link) &&
+               isMoved(part);
+    };
+    ForEachLink(*master, [&](int part, int link) {
+        KavSlaveControl* track = GetTrackControl(*master, part, link);
+        if (!track || !track->curveHandler || track == controller) return;
+        if (isMoved(part) || isMeasuredFromMoved(*track)) handlers.push_back(track->curveHandler.get());
+    });
     return handlers;
 }
 

@@ -12,6 +12,7 @@
 #include "kavel/curves/shown_values.h"
 #include "kavel/curves/track_evaluators.h"
 #include "kavel/curves/track_queries.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -27,9 +28,16 @@
 namespace kavel {
 namespace {
 
+// A layer moves what the layers below it do.
 Interval GetKeySpan(KavSlaveControl& track) {
-    const int keys = track.NumKeys();
-    return keys > 0 ? Interval(track.GetKeyTime(0), track.GetKeyTime(keys - 1)) : Interval();
+    const int count = track.NumKeys();
+    Interval span = count > 0 ? Interval(track.GetKeyTime(0), track.GetKeyTime(count - 1)) : Interval();
+    const SkeletonRecord* record = track.master ? track.master->records.record : nullptr;
+    for (const SkeletonRecord* layer = record ? record->layerBelow : nullptr; layer; layer = layer->layerBelow) {
+        const KeyTrack* keys = GetPartKeyTrack(*layer, track.part);
+        if (keys && keys->GetNumKeys() > 0) span += Interval(keys->GetFirstKeyTime(), keys->GetLastKeyTime());
+    }
+    return span;
 }
 
 Interval Span(int a, int b) {

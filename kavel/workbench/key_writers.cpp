@@ -6,6 +6,7 @@
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -41,6 +42,19 @@ int FindKey(const NodeKeys& keys, int t) {
     return -1;
 }
 
+// Layers add up where limbs end: that of the key follows from its rotations on top of the pose below.
+void FollowRotationOnLayer(LimbRecord& limb, const LimbKeyRecord& below, LimbKeyRecord& key) {
+    const LimbKeyRecord shown = limb.current;
+    AddLimbKeyRecordRotations(below, key, limb.current);
+    LimbForwardKinematics(limb);
+    LimbKeyRecord offset;
+    DiffLimbKeyRecordIK(limb.current, below, offset);
+    key.endPosition = offset.endPosition;
+    key.swivel = offset.swivel;
+    limb.current = shown;
+    LimbForwardKinematics(limb);
+}
+
 // What the record keeps beside the values that were changed.
 void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& key, const Rotation& former) {
     SkeletonRecord& record = *master.records.record;
@@ -57,6 +71,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
     if (key.ikSpace == OBJECT_SPACE && key.ikBlend > 0) return;  // its end stays where it is held
     master.evaluation.evalValid = 0;
     PoseRigAt(master, t);
+    if (record.layerBelow) return FollowRotationOnLayer(limb, GetLimbRecordOfPart(*record.layerBelow, part)->current, key);
     const LimbKeyRecord shown = limb.current;
     limb.current = key;
     LimbForwardKinematics(limb);

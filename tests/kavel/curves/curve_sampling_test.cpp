@@ -11,6 +11,7 @@
 #include "kavel/curves/shown_values.h"
 #include "kavel/curves/value_curve.h"
 #include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -107,10 +108,16 @@ TEST_F(CurveSampling, RotationsTurnAsTheNodesDo) {
 
 TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
     KavMaster& rig = MakeBusyRig();
+    constexpr int ON_LAYER = SPACE_NODE + 1;
     INode* box = AddBox("Box", Point3(5, -7, 9));
     curveDisplay.curveKind = CURVES_POSITION;
-    for (int space : {SPACE_WORLD, SPACE_RIG_ROOT, SPACE_NODE}) {
-        curveDisplay.positionSpace = space;
+    for (int space : {int(SPACE_WORLD), int(SPACE_RIG_ROOT), int(SPACE_NODE), ON_LAYER}) {
+        if (space == ON_LAYER) {
+            rig.CreateLayer(1, "Offsets");
+            ResetSkeletonPosture(*rig.records.record);
+            KeyAllParts(*rig.records.record, 1600);
+        }
+        curveDisplay.positionSpace = std::min<int>(space, SPACE_NODE);
         curveDisplay.referenceNode = WeakReference(box);
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
             track->curveHandler->EnsureCurve();
@@ -123,7 +130,7 @@ TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
                 Point3 place = track->GetNode()->WorldMatrix(t).Translation();
                 if (space == SPACE_RIG_ROOT && !isBody)
                     place -= rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation();
-                if (space == SPACE_NODE) place -= Point3(5, -7, 9);
+                if (space >= SPACE_NODE) place -= Point3(5, -7, 9);
                 float value[3] = {place.x, place.y, place.z};
                 ASSERT_TRUE(curve->GetShownValueAt(t, value));
                 EXPECT_LT(Length(Point3(value[0], value[1], value[2]) - place), 0.01f)

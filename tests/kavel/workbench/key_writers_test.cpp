@@ -6,6 +6,7 @@
 
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -60,8 +61,16 @@ double AngleBetween(const Quat& a, const Quat& b) {
 TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
     constexpr int TIME = 2400;
     constexpr float TURN = 0.3f;
-    for (int order : {kQuaternions, 0, 3}) {
-        KavMaster& rig = MakeBusyRig(order);
+    constexpr int ON_LAYER = 9;
+    for (int order : {kQuaternions, 0, 3, ON_LAYER}) {
+        KavMaster& rig = MakeBusyRig(order == ON_LAYER ? kQuaternions : order);
+        if (order == ON_LAYER) {
+            rig.CreateLayer(1, "Offsets");
+            for (int t : {0, TIME, 4800}) {
+                ResetSkeletonPosture(*rig.records.record);
+                KeyAllParts(*rig.records.record, t);
+            }
+        }
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
             if (!HasRotationSamples(*track) || track->part == part::Prop1) continue;
             SCOPED_TRACE(GetTrackLabel(*track) + ", order " + std::to_string(order));
