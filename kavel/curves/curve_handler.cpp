@@ -101,8 +101,8 @@ INode* TVCurveHandler::GetReferenceNode(CurveReference kind) const {
     } else if (!isPosition && rotRefMode == ROTATION_FROM_RIG_ROOT) {
         reference = rigRoot;
     } else if (!isPosition && node) {
-        const bool isArmRoot = controller->link == 0 && IsLimbPartId(controller->part) &&
-                               IsArmGroupPartId(controller->part);
+        const bool isArmRoot =
+            controller->link == 0 && IsLimbPartId(controller->part) && IsArmGroupPartId(controller->part);
         reference = isArmRoot ? master->GetRotParentNode(controller->part, controller->link) : node->Parent();
     }
     return reference && reference != node ? reference : root;
@@ -153,7 +153,8 @@ void TVCurveHandler::SnapshotKeyValues() {
 }
 
 int TVCurveHandler::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
-                                 float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+                                 float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                                 unsigned flags) {
     EnsureCurve();
     const CurveView view{dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll};
     bool isDrawn = true;
@@ -175,7 +176,8 @@ int TVCurveHandler::GetFCurveExtents(ParamDimension*, float& low, float& high, u
 }
 
 int TVCurveHandler::HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph,
-                              float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+                              float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                              unsigned flags) {
     const CurveView view{dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll};
     return curve ? curve->HitTest(view, hits, hit, flags) : CurveRequests::HIT_NO_CURVE;
 }
@@ -192,11 +194,12 @@ void TVCurveHandler::ScaleValues(ParamDimension* dimension, float origin, float 
     DeleteGhostCurve();
 }
 
-void TVCurveHandler::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom,
-                                    int timeScroll, float valueZoom, int valueScroll, int dx, int dy,
-                                    unsigned flags) {
+void TVCurveHandler::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph,
+                                    float timeZoom, int timeScroll, float valueZoom, int valueScroll, int dx,
+                                    int dy, unsigned flags) {
     if (curve)
-        curve->AdjustTangents(hit, {dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll}, dx, dy, flags);
+        curve->AdjustTangents(hit, {dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll}, dx, dy,
+                              flags);
 }
 
 void TVCurveHandler::MouseCycleCompleted(int t) {
@@ -213,7 +216,8 @@ void TVCurveHandler::SetSelKeyValue(int t, float value, unsigned flags) {
 
 int TVCurveHandler::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
                                        unsigned flags) {
-    return curve ? curve->SetSelKeyValueExpr(dimension, time, value, flags) : CurveRequests::EXPRESSION_NO_KEY;
+    return curve ? curve->SetSelKeyValueExpr(dimension, time, value, flags)
+                 : CurveRequests::EXPRESSION_NO_KEY;
 }
 
 // ---- The controller as a reference.
@@ -228,7 +232,8 @@ void TVCurveHandler::SetReference(int i, ReferenceTarget* target) {
 
 int TVCurveHandler::NotifyRefChanged(Interval, ReferenceTarget*, unsigned part, int message) {
     if (message == MESSAGE_CHANGED && part == PART_VALUE && !suspendNotify && !notificationState.notifying) {
-        if (controller && controller->master && controller->master->GetNode(part::Horizontal, 0)) Invalidate();
+        if (controller && controller->master && controller->master->GetNode(part::Horizontal, 0))
+            Invalidate();
     }
     return REFERENCE_SUCCEEDED;
 }

@@ -33,7 +33,8 @@ Interval GetKeySpan(KavSlaveControl& track) {
     const int count = track.NumKeys();
     Interval span = count > 0 ? Interval(track.GetKeyTime(0), track.GetKeyTime(count - 1)) : Interval();
     const SkeletonRecord* record = track.master ? track.master->records.record : nullptr;
-    for (const SkeletonRecord* layer = record ? record->layerBelow : nullptr; layer; layer = layer->layerBelow) {
+    for (const SkeletonRecord* layer = record ? record->layerBelow : nullptr; layer;
+         layer = layer->layerBelow) {
         const KeyTrack* keys = GetPartKeyTrack(*layer, track.part);
         if (keys && keys->GetNumKeys() > 0) span += Interval(keys->GetFirstKeyTime(), keys->GetLastKeyTime());
     }
@@ -45,7 +46,9 @@ Interval Span(int a, int b) {
 }
 
 INode* GetTarget(const KavMaster& master, int part) {
-    return part == part::Head ? master.ik.headTarget : IsLimbPartId(part) ? GetIKObject(master, part) : nullptr;
+    return part == part::Head   ? master.ik.headTarget
+           : IsLimbPartId(part) ? GetIKObject(master, part)
+                                : nullptr;
 }
 
 TrackSamples* GetSamplesOf(KavSlaveControl& track) {
@@ -64,8 +67,7 @@ bool IsPlaceOfNodeShown(KavSlaveControl& track) {
 // Poses the rig at other times. What it shows comes back at the end, also an edited posture without a key.
 class RigAtTimes {
   public:
-    explicit RigAtTimes(KavMaster& master)
-        : master(master), shownTime(GetCOREInterface()->GetTime()) {
+    explicit RigAtTimes(KavMaster& master) : master(master), shownTime(GetCOREInterface()->GetTime()) {
         if (!master.records.record->evaluatedAtTime || !master.evaluation.evalValid) return;
         shownTime = master.evaluation.evalTime;
         edited.emplace(*master.records.record);
@@ -133,7 +135,8 @@ void SamplePlacesOfNodes(const std::vector<StaleTrack>& tracks) {
     std::ranges::stable_sort(missing, {}, &Missing::time);
     for (const Missing& sample : missing) {
         *sample.place = sample.node->WorldMatrix(sample.time).Translation();
-        if (!sample.reference->IsRoot()) *sample.place -= sample.reference->WorldMatrix(sample.time).Translation();
+        if (!sample.reference->IsRoot())
+            *sample.place -= sample.reference->WorldMatrix(sample.time).Translation();
     }
 }
 
@@ -201,7 +204,8 @@ Interval GetCurveTimeRange(KavSlaveControl& track) {
         if (!track.master->GetNodePartLink(above, part, link)) break;
         for (KavSlaveControl* ancestor : CollectNodeTracks(above)) range += GetKeySpan(*ancestor) & animation;
     }
-    if (INode* target = GetTarget(*track.master, track.part)) range += GetNodeTransformTimeRange(target) & animation;
+    if (INode* target = GetTarget(*track.master, track.part))
+        range += GetNodeTransformTimeRange(target) & animation;
     if (workbenchSettings.AWB_LimitCurvesToAnimRange) range &= animation;
     return range.IsEmpty() ? Interval(animation.Start(), animation.Start()) : range;
 }
@@ -236,8 +240,8 @@ bool PrepareIncrementalSampling(TVCurveHandler& handler) {
 
 void RebuildRigCurveSamples(RigSampleCache& cache, bool allTracks) {
     if (!cache.master || !cache.master->records.record) return;
-    const bool isAll =
-        allTracks || (curveDisplay.curveKind == CURVES_POSITION && workbenchSettings.AWB_CreateAllCurvesOnOpen);
+    const bool isAll = allTracks || (curveDisplay.curveKind == CURVES_POSITION &&
+                                     workbenchSettings.AWB_CreateAllCurvesOnOpen);
     RebuildCurveSamplesForList(cache, isAll ? CollectRigPartControllers(*cache.master)
                                             : CollectTrackViewSelectedControllers(cache.master));
 }
@@ -252,7 +256,8 @@ void RebuildCurveSamplesForList(RigSampleCache& cache, const std::vector<KavSlav
 }
 
 void ResampleTrack(KavSlaveControl& track) {
-    if (track.master && track.master->records.record && track.curveHandler) SampleTracks(*track.master, {&track});
+    if (track.master && track.master->records.record && track.curveHandler)
+        SampleTracks(*track.master, {&track});
 }
 
 }  // namespace kavel

@@ -36,7 +36,8 @@ bool GhostCurvePosTime::Draw(const CurveView& view, HDC dc) const {
 
 bool GhostCurveFloatVal::Draw(const CurveView& view, HDC dc) const {
     constexpr COLORREF GREY = RGB(10, 10, 10);
-    DrawDotted(view, dc, GREY, static_cast<int>(values.size()), start, step, [&](int i) { return values[i]; });
+    DrawDotted(view, dc, GREY, static_cast<int>(values.size()), start, step,
+               [&](int i) { return values[i]; });
     return !values.empty();
 }
 

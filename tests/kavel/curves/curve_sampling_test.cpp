@@ -140,6 +140,23 @@ TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
     }
 }
 
+// An edit that isn't keyed yet would be lost, should the rig be left in another posture.
+TEST_F(CurveSampling, LeavesAnEditedPostureAsItIs) {
+    constexpr int NOW = 1600;
+    KavMaster& rig = MakeBusyRig();
+    curveDisplay.curveKind = CURVES_POSITION;
+    core->SetTime(NOW);
+    INode *arm = rig.GetNode(part::LeftArm, 1), *hand = rig.GetNode(part::LeftArm, 3);
+    const Point3 keyed = hand->WorldMatrix(NOW).Translation();
+    Matrix3 turned = arm->WorldMatrix(NOW);
+    turned.PreRotateZ(0.5f);
+    arm->SetWorldMatrix(NOW, turned);
+    const Point3 edited = hand->WorldMatrix(NOW).Translation();
+    EXPECT_GT(Length(edited - keyed), 1);
+    RebuildRigCurveSamples(*rig.evaluation.curveRegistry, true);
+    EXPECT_LT(Length(hand->WorldMatrix(NOW).Translation() - edited), 0.001f);
+}
+
 TEST_F(CurveSampling, AChangedKeyCostsItsNeighbourhood) {
     constexpr int KEY = 1600, APART = 160;
     KavMaster& rig = MakeMovingRig();
@@ -150,7 +167,9 @@ TEST_F(CurveSampling, AChangedKeyCostsItsNeighbourhood) {
     for (KavSlaveControl* track : tracks) ASSERT_EQ(track->curveHandler->state, SAMPLES_CURRENT);
 
     GetTrackControl(rig, part::Spine, 0)->curveHandler->InvalidateKeyAt(KEY);
-    const auto stretchOf = [&](int part) { return GetTrackControl(rig, part, 0)->curveHandler->changedTimes; };
+    const auto stretchOf = [&](int part) {
+        return GetTrackControl(rig, part, 0)->curveHandler->changedTimes;
+    };
     const Interval shaped(KEY - 2 * APART, KEY + 2 * APART), solved(KEY - 4 * APART, KEY + 4 * APART);
     EXPECT_EQ(stretchOf(part::Spine), ChangedTimes{shaped});
     EXPECT_EQ(stretchOf(part::Head), ChangedTimes{shaped}) << "what hangs on the spine follows";
@@ -207,9 +226,10 @@ TEST_F(CurveSampling, FollowsEveryEditUndoAndRedo) {
     struct Case {
         int kind, part, link;
     };
-    for (const auto& [kind, part, link] : {Case{CURVES_ROTATION, part::Spine, 1}, Case{CURVES_ROTATION, part::LeftArm, 1},
-                                           Case{CURVES_ROTATION, part::Turn, 0}, Case{CURVES_POSITION, part::LeftArm, 3},
-                                           Case{CURVES_POSITION, part::RightLeg, 0}}) {
+    for (const auto& [kind, part, link] :
+         {Case{CURVES_ROTATION, part::Spine, 1}, Case{CURVES_ROTATION, part::LeftArm, 1},
+          Case{CURVES_ROTATION, part::Turn, 0}, Case{CURVES_POSITION, part::LeftArm, 3},
+          Case{CURVES_POSITION, part::RightLeg, 0}}) {
         ResetHost();
         curveDisplay.curveKind = kind;
         KavMaster& rig = MakeBusyRig();
@@ -259,11 +279,14 @@ TEST_F(CurveSampling, FollowsEveryEditUndoAndRedo) {
             const Samples edited = expectCurrent(name);
             EXPECT_EQ(findWorst(edited, atFirst, &where) > 0.05f, edit.isChange) << name;
             if (theHold.Undo()) {
-                EXPECT_LT(findWorst(expectCurrent("undo: " + name), atFirst, &where), 0.05f) << name << ": " << where;
+                EXPECT_LT(findWorst(expectCurrent("undo: " + name), atFirst, &where), 0.05f)
+                    << name << ": " << where;
                 theHold.Redo();
-                EXPECT_LT(findWorst(expectCurrent("redo: " + name), edited, &where), 0.05f) << name << ": " << where;
+                EXPECT_LT(findWorst(expectCurrent("redo: " + name), edited, &where), 0.05f)
+                    << name << ": " << where;
             }
-            while (theHold.Undo()) {}
+            while (theHold.Undo()) {
+            }
             theHold.ClearUndo();
         }
     }

@@ -105,9 +105,9 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
 }
 
 TEST_F(KeyWriters, BringMotionBackFromItsSamples) {
-    const std::pair<int, int> tracks[] = {{part::Spine, 1},  {part::LeftArm, 1},  {part::LeftArm, 0}, {part::RightLeg, 2},
-                                          {part::Turn, 0},   {part::Vertical, 0}, {part::Horizontal, 0},
-                                          {part::Pelvis, 0}, {part::LeftFingers, 4}};
+    const std::pair<int, int> tracks[] = {{part::Spine, 1},      {part::LeftArm, 1}, {part::LeftArm, 0},
+                                          {part::RightLeg, 2},   {part::Turn, 0},    {part::Vertical, 0},
+                                          {part::Horizontal, 0}, {part::Pelvis, 0},  {part::LeftFingers, 4}};
     for (const bool fromNodes : {false, true}) {
         for (const auto& [part, link] : tracks) {
             KavMaster& rig = MakeBusyRig();
@@ -138,8 +138,9 @@ TEST_F(KeyWriters, WriteKeysBesideAnInterval) {
         Interval frames;
         std::vector<int> changed;  // of the keys at frames 0, 10, 15, 20 and 30
     };
-    for (const auto& [frames, changed] : {Case{{11, 12}, {10, 15}}, Case{{10, 15}, {10, 15}}, Case{{12, 20}, {10, 15, 20}},
-                                          Case{{40, 50}, {30}}, Case{{-9, -5}, {0}}}) {
+    for (const auto& [frames, changed] :
+         {Case{{11, 12}, {10, 15}}, Case{{10, 15}, {10, 15}}, Case{{12, 20}, {10, 15, 20}},
+          Case{{40, 50}, {30}}, Case{{-9, -5}, {0}}}) {
         KavMaster& rig = MakeBusyRig();
         KavSlaveControl& track = *GetTrackControl(rig, part::Spine, 1);
         QuatTime samples;
