@@ -179,6 +179,33 @@ TEST_F(HostMixing, BlendsWarpsAndLayersClips) {
     ExpectScene(middle, kEnd / 2, "time warp");
 }
 
+TEST_F(HostMixing, GoesOverFromClipToClip) {
+    const std::string move = SaveClip("host_from.tva", start, end), rest = SaveClip("host_to.tva", other, other);
+    MakeMixer();
+    MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
+    track.SetTrackType(kTransitionTrack);
+    ASSERT_TRUE(track.AppendTavoClip(move.c_str(), nullptr, 0));
+    ASSERT_TRUE(track.AppendTavoClip(rest.c_str(), nullptr, 0));
+
+    // From frame 4 to frame 6 of the first clip, in whose middle both count the same.
+    MXclip &from = *track.rowA[0], &to = *track.rowB[0];
+    to.SetGlobalEnd(2 * kEnd);
+    to.MoveClip(4 * kFrame - to.globstart);
+    from.prevTransOutpt = 0;
+    from.transInpt = 4 * kFrame;
+    to.prevTransOutpt = 2 * kFrame;
+    TheMixer().SetDirty(true);
+    ExpectScene({{20, 0, 0}, 18, 1.2f, 2, 8, 36}, 2 * kFrame, "before the transition");
+    ExpectScene({{25, 20, 0}, 0, 2.25f, 12.5f, 40, 67.5f}, 5 * kFrame, "its middle");
+    ExpectScene(other, 6 * kFrame, "its end");
+    ExpectScene(other, 9 * kFrame, "behind it");
+
+    // Baked, it plays the same.
+    const std::vector<Scene> mixed = Frames(kEnd);
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 1, 0);
+    ExpectFrames(mixed, "baked");
+}
+
 TEST_F(HostMixing, GivesBackWhatItTook) {
     const std::string move = SaveClip("host_back.tva", start, end, 5 * kFrame);
     {
