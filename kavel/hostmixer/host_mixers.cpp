@@ -151,10 +151,15 @@ void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record)
     constexpr int kLeaveTracks = 1;
     switch (record->code) {
         case NOTIFY_HOST_CLOSING:
+            return holder.DeleteAllClipAssociations(false, kLeaveTracks);
+        case NOTIFY_BEFORE_NEW:
+            holder.DeleteAllClipAssociations(false, kLeaveTracks);
+            return GetMixerMain().CloseDialogs(true);
         case NOTIFY_BEFORE_RESET:
         case NOTIFY_BEFORE_OPEN:
-        case NOTIFY_BEFORE_NEW:
-            return holder.DeleteAllClipAssociations(false, kLeaveTracks);
+            holder.DeleteAllClipAssociations(false, kLeaveTracks);
+            GetMixerMain().ResetSceneMixers(1);
+            return GetMixerMain().CloseMixerWindow(true);
         case NOTIFY_AFTER_RESET:
         case NOTIFY_AFTER_NEW:
         case NOTIFY_AFTER_OPEN:
@@ -186,6 +191,13 @@ void TavoMotionClipMaster::RestoreAssociationsAfterMerge() {
     const std::vector<ClipAssociation*> held = heldAssociations;
     for (int i = int(held.size()); i > 0; --i) DeleteReference(i);
     heldAssociations.clear();
+    // The objects of a mixer may have stayed those of the scene, which have their own.
+    for (int i = NumClipAssociations() - 1; i >= 0; --i) {
+        const ClipAssociation* const merged = GetClipAssociation(i);
+        const bool isNew = merged && std::find(held.begin(), held.end(), merged) == held.end();
+        if (isNew && merged->GetMasterTavoClip() && merged->GetMasterTavoClip()->DrivesNothing())
+            DeleteClipAssociation(i, false, 1);
+    }
     for (ClipAssociation* association : held) {
         bool isThere = false;
         ForEach([&](ClipAssociation& known) { isThere = isThere || &known == association; });

@@ -102,6 +102,10 @@ void MasterTavoClip::RemoveSlave(int i, std::unique_ptr<Control> given, bool lea
     replacingSlaves = wasReplacing;
 }
 
+bool MasterTavoClip::DrivesNothing() const {
+    return !slaves.empty() && CollectSlaveNodes(slaves).empty();
+}
+
 std::vector<INode*> MasterTavoClip::CollectSlaveNodes(const Slaves& of) const {
     std::vector<INode*> nodes;
     for (const SlaveControl* slave : of)

@@ -184,9 +184,11 @@ int MixerMain::IndexOfMixer(const BaseMixer& mixer) const {
     return -1;
 }
 
-// Mixers of host objects leave with their scene by themselves.
+// Mixers of host objects leave with their scene by themselves. Those of a scene without rigs keep their sources.
 void MixerMain::ResetSceneMixers(int) {
-    GetReservoir().Clear();
+    Reservoir& reservoir = GetReservoir();
+    reservoir.motionGroups.clear();
+    if (NumMixers() == int(displayedKavs.size())) reservoir.tavoGroups.clear();
 }
 
 // ---- The dialog that adds rigs
