@@ -3,6 +3,8 @@
 #include <memory>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/curves/curve_label.h"
+#include "kavel/curves/float_curve.h"
 #include "kavel/curves/position_curve.h"
 #include "kavel/curves/rotation_curve.h"
 #include "kavel/curves/shown_values.h"
@@ -10,10 +12,26 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/workbench/curve_display.h"
-#include "platform/windows/unbuilt.h"
+#include "kavel/workbench/derivatives.h"
 
 namespace kavel {
 namespace {
+
+// Speed, acceleration or jerk: of angles where the track turns, else of places.
+std::unique_ptr<TVBaseCurve> MakeFloatCurve(KavSlaveControl& track, int kind) {
+    constexpr int ANGULAR_TEXTS[] = {40377, 40379, 40388}, TEXTS[] = {40381, 40382, 40383};
+    const int order = (kind - CURVES_ANGULAR_SPEED) % CURVES_POSITION;
+    const bool isTurn = track.part == part::Turn, isBodyPlace = IsComPositionPart(track.part);
+    const bool isAngular = isTurn || !(isBodyPlace || IsPositionalCurveKind(kind));
+    const bool isFromNodes = !isAngular && !isBodyPlace;
+    std::unique_ptr<DerivativeCallback> calculator;
+    if (isAngular && !IsEulerCurveTrack(track))
+        calculator = std::make_unique<DerivativeCalculator<QuatTime>>(isFromNodes);
+    else
+        calculator = std::make_unique<DerivativeCalculator<PosTime>>(isFromNodes);
+    std::string label = MakeCurveLabel(track, (isAngular ? ANGULAR_TEXTS : TEXTS)[order]);
+    return std::make_unique<BasicFloatCurve>(&track, std::move(label), std::move(calculator), order, kind);
+}
 
 std::unique_ptr<TVBaseCurve> MakeCurve(KavSlaveControl& track) {
     if (curveDisplay.curveKind == CURVES_ROTATION) {
@@ -25,8 +43,7 @@ std::unique_ptr<TVBaseCurve> MakeCurve(KavSlaveControl& track) {
         if (track.part == part::Turn) return nullptr;
         return std::make_unique<PosCurve>(&track, SHOWS_POSITION);
     }
-    Unbuilt("BasicFloatCurve");
-    return nullptr;
+    return MakeFloatCurve(track, curveDisplay.curveKind);
 }
 
 }  // namespace

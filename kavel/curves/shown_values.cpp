@@ -152,6 +152,7 @@ ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const
             takeLink(of->rotation, of->eulers, RotationAxes::Turn);
         } else if constexpr (std::is_same_v<Record, VerticalKeyRecord>) {
             position[2].value = &of->height;
+            bodyHeight = &of->comHeight;
         } else if constexpr (std::is_same_v<Record, HorizontalKeyRecord>) {
             position[0].value = &of->position[0];
             position[1] = {&of->position[2], -1};
@@ -223,6 +224,7 @@ Point3 ShownValues::GetPosition() const {
 }
 
 void ShownValues::SetPosition(const Point3& place) {
+    if (bodyHeight) *bodyHeight += place.z - *position[2].value;
     for (int axis = 0; axis < 3; ++axis)
         if (position[axis].value) *position[axis].value = position[axis].sign * place[axis];
 }

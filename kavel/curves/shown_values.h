@@ -62,6 +62,7 @@ struct ShownValues {
 
     RotationAxes axes = RotationAxes::Own;
     Number angles[3], position[3];  // shown as x, y and z
+    float* bodyHeight = nullptr;    // goes along with the height that is shown
     float* eulers = nullptr;        // three angles that say the same as the rotation
     int eulerOrder = 0;
 };

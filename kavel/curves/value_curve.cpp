@@ -97,14 +97,20 @@ void ValueBaseCurve::RebuildSamples() {
     ReadSamples();
     FindColours();
     if (samples.samples.empty()) return;
+    MeasureExtents();
+    for (KeySelRecord& record : selection) record.value = samples.GetSampleAtTime(record.time);
+    if (!layerEdit) return;
+    if (range.dirty == LayerEditRange::CLEAN) range.dirty = LayerEditRange::REBUILD;
+    range.enabled ? range.BringUpToDate() : range.SetEnabled(true);
+}
+
+void ValueBaseCurve::MeasureExtents() {
     for (int axis = 0; axis < 3; ++axis) {
         const auto isLess = [axis](const Point3& a, const Point3& b) { return a[axis] < b[axis]; };
         const auto [low, high] = std::minmax_element(samples.samples.begin(), samples.samples.end(), isLess);
         extents[axis] = (*low)[axis];
         extents[axis + 3] = (*high)[axis];
     }
-    for (KeySelRecord& record : selection) record.value = samples.GetSampleAtTime(record.time);
-    if (layerEdit) range.enabled ? range.BringUpToDate() : range.SetEnabled(true);
 }
 
 void ValueBaseCurve::RefreshAfterEdit() {
@@ -306,6 +312,7 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
         if (KeySelRecord* record = FindSelected(edit.time)) record->value = edit.value;
     }
     editedValues = std::move(values);
+    MeasureExtents();
 }
 
 // With animation on, keys appear at the handles.

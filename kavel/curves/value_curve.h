@@ -113,6 +113,7 @@ class ValueBaseCurve : public TVBaseCurve {
     bool keyChangedDuringEdit = false;      // others slide along
 
   private:
+    void MeasureExtents();
     KeySelRecord* FindSelected(int t);
     void FollowKeySelection();  // the keys that are selected in the track, all of their values where the
                                 // curve didn't know

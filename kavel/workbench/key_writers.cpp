@@ -5,6 +5,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -155,6 +156,8 @@ void KeyWriter::ChangeKey(int t, Change change) {
         UpdateLimbKey(*track.master, track.part, track.link, t, **limb, former);
     else if (auto* prop = std::get_if<PropKeyRecord*>(&pose))
         UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys);
+    else if (track.part == part::Vertical && !record.layerBelow)
+        UpdateVerticalKeyHeights(record, i, i);
     track.master->evaluation.evalValid = 0;
     AddChangedTime(written, t);
 }

@@ -65,11 +65,12 @@ bool IsTurnedInBody(KavSlaveControl& track) {
         return GetPartLinkRole(*track.master->records.record, track.part, track.link) == UpperLink ||
                (IsLegGroupPartId(track.part) && track.link == FOOT);
     }
-    return track.part == part::Head || ((track.part == part::Spine || track.part == part::Tail) && track.link == 0);
+    return track.part == part::Head ||
+           ((track.part == part::Spine || track.part == part::Tail) && track.link == 0);
 }
 
-// Links hang in their parents at angles of their own, which no curve shows: how far they have turned since another
-// time must agree.
+// Links hang in their parents at angles of their own, which no curve shows: how far they have turned since
+// another time must agree.
 TEST_F(CurveSampling, RotationsTurnAsTheNodesDo) {
     for (int order : {kQuaternions, 0, 1, 2, 3, 4, 5}) {
         KavMaster& rig = MakeBusyRig();

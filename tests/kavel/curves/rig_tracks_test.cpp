@@ -25,9 +25,9 @@ class RigTracks : public RigTest {
 
 TEST_F(RigTracks, FollowOneOrder) {
     KavMaster& rig = MakeRig({.arms = 0, .tailLinks = 2});
-    const std::vector<int> expected = {part::Turn,     part::Horizontal, part::Vertical, part::Pelvis, part::LeftLeg,
-                                       part::RightLeg, part::LeftToes,   part::RightToes, part::Spine, part::Neck,
-                                       part::Head,     part::Tail};
+    const std::vector<int> expected = {part::Turn,    part::Horizontal, part::Vertical, part::Pelvis,
+                                       part::LeftLeg, part::RightLeg,   part::LeftToes, part::RightToes,
+                                       part::Spine,   part::Neck,       part::Head,     part::Tail};
     EXPECT_EQ(PartsOf(CollectRigPartControllers(rig)), expected);
     EXPECT_TRUE(CollectRigPartControllers(rig, true).empty());
     INode *centre = rig.GetNode(part::Horizontal, 0), *head = rig.GetNode(part::Head, 0);

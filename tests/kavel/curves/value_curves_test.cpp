@@ -134,6 +134,27 @@ TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {
     EXPECT_NEAR(ValueAt(hand, t, Z), place.z, 1e-3f);
 }
 
+TEST_F(ValueCurves, OfTheBodysTracksMoveTheBody) {
+    curveDisplay.curveKind = CURVES_POSITION;
+    KavMaster& rig = MakeWalkingRig();
+    SetPartRotationMode(*rig.records.record, part::Turn, 1, 0);
+    INode* body = rig.GetNode(part::Horizontal, 0);
+    struct Case {
+        int part, key, axis;
+    };
+    for (const auto& [part, key, axis] : {Case{part::Vertical, 5, 2}, Case{part::Horizontal, 2, 1}}) {
+        SCOPED_TRACE(part);
+        KavSlaveControl& track = Track(rig, part);
+        const int t = track.GetKeyTime(key);
+        const Point3 place = body->WorldMatrix(t).Translation();
+        ASSERT_TRUE(Select(track, t, axis));
+        HostUser::DragValues(&track, {-1, -4});
+        EXPECT_NEAR(body->WorldMatrix(t).Translation()[axis], place[axis] - 4, 0.01f);
+        theHold.Undo();
+        EXPECT_LT(Length(body->WorldMatrix(t).Translation() - place), 0.01f);
+    }
+}
+
 TEST_F(ValueCurves, BendAlongTheHandlesOfTheirKeys) {
     constexpr int Z = 2;
     constexpr float DEGREES = 57.29583f;
