@@ -204,10 +204,14 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void RunTransitionFileCommand();
     void OpenReservoirWindow();
     void RefreshReservoirWindow();
+    void CloseReservoirWindow(bool post);
 
     // ---- Transition editors
     void OpenTransitionEditor();  // for the selected one
     void UpdateTransitionEditors(bool rebuild);
+    void CloseTransitionEditors(bool post);
+    bool IsTransitionShown(const MXtrack& track, const MXclip& from,
+                           const MXclip& to) const;  // in one of them
 
     // ---- Host objects
     void AddHostObjectMixer();

@@ -37,8 +37,7 @@ class ClipSourceCommands : public RigTest {
         track->rowA[0]->selected = 1;
     }
     void TearDown() override {
-        GetMixerMain().CloseDialogs(false);
-        if (HWND window = User::Find(kWindow)) DestroyWindow(window);
+        GetMixerMain().CloseReservoirWindow(false);
         GetMixerMain().ClearDisplayedKavs();
         GetReservoir().Clear();
         RigTest::TearDown();
