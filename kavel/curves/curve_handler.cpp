@@ -13,6 +13,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/workbench/analyses.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
@@ -70,7 +71,7 @@ bool TVCurveHandler::HasPendingEdit() const {
     return curve && curve->HasPendingEdit();
 }
 
-void TVCurveHandler::SetAnalysisResult(std::shared_ptr<OurBaseAnalysis> result) {
+void TVCurveHandler::SetAnalysisResult(std::unique_ptr<OurBaseAnalysis> result) {
     analysisResult = std::move(result);
     TellChanged(controller);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
@@ -158,6 +159,7 @@ int TVCurveHandler::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& 
         if (curve && !curve->label.empty() && !IsMultiTrackSelection())
             DrawCurveLabelText(dc, graph.left + LABEL_X, graph.top + LABEL_Y, curve->label.c_str());
     }
+    if (analysisResult) isDrawn = analysisResult->Draw(dc, graph, timeZoom, timeScroll) && isDrawn;
     return isDrawn ? DRAWN : 0;
 }
 

@@ -54,7 +54,7 @@ class TVCurveHandler : public ReferenceMaker {
     void CreateGhostCurves();  // of the curve as it is now, until the next edit
     void DeleteGhostCurve();
     OurBaseAnalysis* GetAnalysisResult() const { return analysisResult.get(); }
-    void SetAnalysisResult(std::shared_ptr<OurBaseAnalysis> result);  // null: none from now on
+    void SetAnalysisResult(std::unique_ptr<OurBaseAnalysis> result);  // null: none from now on
 
     // What the track is measured from. Never null, and never the track's own node where that would leave nothing.
     INode* GetReferenceNode(CurveReference kind) const;
@@ -112,6 +112,7 @@ class TVCurveHandler : public ReferenceMaker {
     std::vector<TVCurveHandler*> CollectDependents() const;  // the tracks that follow this one
     void MarkStale();
     bool MarkStale(const ChangedTimes& stretches);
+    void MarkFollowersStale(const ChangedTimes& stretches);
     // The hold's record; null while nothing is recorded, or nobody shows what changed.
     BaseCurveUndoRedo* RecordForUndo();
 
@@ -121,7 +122,7 @@ class TVCurveHandler : public ReferenceMaker {
         bool isEuler = false;
     } shown;  // for which the curve was made
     std::unique_ptr<GhostCurve> ghost;
-    std::shared_ptr<OurBaseAnalysis> analysisResult;
+    std::unique_ptr<OurBaseAnalysis> analysisResult;
 
     int posRefMode = POSITION_FROM_RIG_ROOT, rotRefMode = ROTATION_FROM_PARENT;
     WeakReference posRefNode, rotRefNode;

@@ -106,6 +106,22 @@ bool TVCurveHandler::MarkStale(const ChangedTimes& stretches) {
     return MergeChangedIntervals(changedTimes, stretches);
 }
 
+void TVCurveHandler::MarkFollowersStale(const ChangedTimes& stretches) {
+    for (TVCurveHandler* handler : CollectDependents()) {
+        // Keys of limbs and props are solved again when what they hang on moves, and so shape more than that.
+        const int part = handler->controller->part;
+        const bool isSolved = IsLimbPartId(part) || (part >= part::Prop1 && part <= part::Prop3);
+        if (handler->state == SAMPLES_STALE || !isSolved) {
+            handler->MarkStale(stretches);
+            continue;
+        }
+        const NodeKeys keys(*handler->controller);
+        ChangedTimes wider;
+        for (const Interval& stretch : stretches) MergeChangedInterval(wider, WidenToNeighbours(keys, stretch));
+        handler->MarkStale(wider);
+    }
+}
+
 void TVCurveHandler::Invalidate(bool propagate) {
     MarkStale();
     if (propagate)
@@ -128,8 +144,7 @@ bool TVCurveHandler::InvalidateRanges(const ChangedTimes& ranges, bool propagate
     for (const Interval& range : ranges) MergeChangedInterval(stretches, WidenToNeighbours(keys, range));
     const bool isNew = MarkStale(stretches);
     // A track that nobody shows stays stale, and those that follow it may be current all the same.
-    if (propagate)
-        for (TVCurveHandler* handler : CollectDependents()) handler->MarkStale(stretches);
+    if (propagate) MarkFollowersStale(stretches);
     if (BaseCurveUndoRedo* record = RecordForUndo()) MergeChangedIntervals(record->changedTimes, ranges);
     return isNew;
 }

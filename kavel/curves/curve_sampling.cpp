@@ -1,6 +1,7 @@
 #include "kavel/curves/curve_sampling.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "kavel/curves/base_curve.h"
@@ -14,6 +15,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/curve_display.h"
@@ -51,10 +53,32 @@ bool IsPlaceOfNodeShown(KavSlaveControl& track) {
     return curveDisplay.curveKind == CURVES_POSITION && !HasPlacesInKeys(track);
 }
 
-// An edited posture without a key would be lost when the rig is posed at other times.
-bool MayPoseRig(KavMaster& master) {
-    const SkeletonRecord* record = master.records.record;
-    return record && !record->figureMode && !master.life.beingCreated && !record->evaluatedAtTime;
+// Poses the rig at other times. What it shows comes back at the end, also an edited posture without a key.
+class RigAtTimes {
+  public:
+    explicit RigAtTimes(KavMaster& master)
+        : master(master), shownTime(GetCOREInterface()->GetTime()) {
+        if (!master.records.record->evaluatedAtTime || !master.evaluation.evalValid) return;
+        shownTime = master.evaluation.evalTime;
+        edited.emplace(*master.records.record);
+    }
+    ~RigAtTimes() {
+        PoseRigAt(master, shownTime);
+        if (!edited) return;
+        edited.reset();
+        master.records.record->evaluatedAtTime = master.evaluation.evalValid = 1;
+    }
+    RigAtTimes(const RigAtTimes&) = delete;
+    RigAtTimes& operator=(const RigAtTimes&) = delete;
+
+  private:
+    KavMaster& master;
+    int shownTime;
+    std::optional<KeptPosture> edited;
+};
+
+bool MayPoseRig(const KavMaster& master) {
+    return !master.records.record->figureMode && !master.life.beingCreated;
 }
 
 // ---- One pass.
@@ -137,11 +161,13 @@ void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks
     const WaitCursor wait(isAnyWhole);
     {
         const QuietEdit quiet;
-        if (needsPostures) SamplePlacesOfNodes(stale);
+        std::optional<RigAtTimes> postures;
+        if (needsPostures) {
+            postures.emplace(master);
+            SamplePlacesOfNodes(stale);
+        }
         for (const auto& [track, stretches] : stale)
             for (const Interval& stretch : stretches) SampleFromKeys(*track, stretch);
-        INode* centre = needsPostures ? master.GetNode(part::Horizontal, 0) : nullptr;
-        if (centre) centre->WorldMatrix(GetCOREInterface()->GetTime());
     }
     for (const auto& [track, stretches] : stale) {
         track->curveHandler->state = SAMPLES_CURRENT;

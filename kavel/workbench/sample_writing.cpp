@@ -93,7 +93,7 @@ void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* referen
     {
         const EditScope quiet;
         KeyWriter writer(track);
-        if (!samples.fromNodes) writer.AddKeys(times);
+        writer.AddKeys(times);
         for (int t : times) {
             if (samples.fromNodes)
                 WriteToNode(track, reference, t, samples.GetSampleAtTime(t));

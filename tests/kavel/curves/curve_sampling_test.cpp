@@ -2,18 +2,21 @@
 #include "kavel/curves/curve_sampling.h"
 
 #include <cmath>
+#include <functional>
 #include <random>
 
-#include "kavel/curves/base_curve.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/shown_values.h"
+#include "kavel/curves/value_curve.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/curve_display.h"
+#include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -126,6 +129,135 @@ TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
                 EXPECT_LT(Length(Point3(value[0], value[1], value[2]) - place), 0.01f)
                     << GetTrackLabel(*track) << " at " << t << ", space " << space;
             }
+        }
+    }
+}
+
+TEST_F(CurveSampling, AChangedKeyCostsItsNeighbourhood) {
+    constexpr int KEY = 1600, APART = 160;
+    KavMaster& rig = MakeMovingRig();
+    const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(rig);
+    for (KavSlaveControl* track : tracks)
+        for (int t = APART; track->link == 0 && t < 4800; t += APART) track->AddNewKey(t, 0);
+    RebuildCurveSamplesForList(*rig.evaluation.curveRegistry, tracks);
+    for (KavSlaveControl* track : tracks) ASSERT_EQ(track->curveHandler->state, SAMPLES_CURRENT);
+
+    GetTrackControl(rig, part::Spine, 0)->curveHandler->InvalidateKeyAt(KEY);
+    const auto stretchOf = [&](int part) { return GetTrackControl(rig, part, 0)->curveHandler->changedTimes; };
+    const Interval shaped(KEY - 2 * APART, KEY + 2 * APART), solved(KEY - 4 * APART, KEY + 4 * APART);
+    EXPECT_EQ(stretchOf(part::Spine), ChangedTimes{shaped});
+    EXPECT_EQ(stretchOf(part::Head), ChangedTimes{shaped}) << "what hangs on the spine follows";
+    EXPECT_EQ(stretchOf(part::LeftArm), ChangedTimes{solved}) << "its keys may have been solved anew";
+    for (int part : {part::Pelvis, part::LeftLeg, part::Turn}) EXPECT_TRUE(stretchOf(part).empty()) << part;
+}
+
+// Whatever the user does to keys, sampling what is stale gives what sampling all would.
+TEST_F(CurveSampling, FollowsEveryEditUndoAndRedo) {
+    struct Edit {
+        const char* name;
+        std::function<void(KavSlaveControl&)> run;
+        bool isChange = true;
+    };
+    constexpr int SELECT = SELECT_ON | SELECT_CLEAR_FIRST;
+    const Edit edits[] = {
+        {"drag a key in time",
+         [](KavSlaveControl& track) {
+             HostUser::ClickTrack(&track, 2400, SELECT);
+             HostUser::DragKeys(&track, {160, -480, -800});
+         }},
+        {"drag a key past another",
+         [](KavSlaveControl& track) {
+             HostUser::ClickTrack(&track, 800, SELECT);
+             HostUser::DragKeys(&track, {320, 2080});
+         }},
+        {"give up a drag",
+         [](KavSlaveControl& track) {
+             HostUser::ClickTrack(&track, 2400, SELECT);
+             HostUser::DragKeys(&track, {320, 480}, false, false);
+         },
+         false},
+        {"copy a key",
+         [](KavSlaveControl& track) {
+             HostUser::ClickTrack(&track, 800, SELECT);
+             HostUser::DragKeys(&track, {960}, true);
+         }},
+        {"delete a key", [](KavSlaveControl& track) { track.DeleteKeyAtTime(2400); }},
+        {"add a key", [](KavSlaveControl& track) { track.AddNewKey(1600, 0); }},
+        {"turn the node",
+         [this](KavSlaveControl& track) {
+             core->SetTime(1600);
+             const AnimateScope setsKeys(true);
+             Matrix3 place = track.GetNode()->WorldMatrix(1600);
+             place.PreRotateZ(0.4f);
+             track.GetNode()->SetWorldMatrix(1600, place);
+         }},
+        {"drag values",
+         [](KavSlaveControl& track) {
+             HostUser::ClickTrack(&track, 2400, SELECT);
+             HostUser::DragValues(&track, {2, 5});
+         }},
+    };
+    struct Case {
+        int kind, part, link;
+    };
+    for (const auto& [kind, part, link] : {Case{CURVES_ROTATION, part::Spine, 1}, Case{CURVES_ROTATION, part::LeftArm, 1},
+                                           Case{CURVES_ROTATION, part::Turn, 0}, Case{CURVES_POSITION, part::LeftArm, 3},
+                                           Case{CURVES_POSITION, part::RightLeg, 0}}) {
+        ResetHost();
+        curveDisplay.curveKind = kind;
+        KavMaster& rig = MakeBusyRig();
+        KavSlaveControl& track = *GetTrackControl(rig, part, link);
+        const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(rig);
+        using Samples = std::vector<std::vector<Point3>>;
+        const auto sample = [&](bool anew) {
+            Samples samples;
+            for (KavSlaveControl* shown : tracks)
+                if (anew) shown->curveHandler->Invalidate(false);
+            RebuildCurveSamplesForList(*rig.evaluation.curveRegistry, tracks);
+            for (KavSlaveControl* shown : tracks) {
+                auto* curve = static_cast<ValueBaseCurve*>(shown->curveHandler->GetCurve());
+                samples.push_back(curve ? curve->samples.samples : std::vector<Point3>());
+            }
+            return samples;
+        };
+        const auto findWorst = [&](const Samples& a, const Samples& b, std::string* where) {
+            float worst = 0;
+            for (size_t i = 0; i < tracks.size(); ++i) {
+                if (a[i].size() != b[i].size()) {
+                    *where = GetTrackLabel(*tracks[i]) + " has another length";
+                    return 1e9f;
+                }
+                for (size_t k = 0; k < a[i].size(); ++k) {
+                    const float off = Length(a[i][k] - b[i][k]);
+                    if (off <= worst) continue;
+                    worst = off;
+                    *where = GetTrackLabel(*tracks[i]);
+                }
+            }
+            return worst;
+        };
+        const auto expectCurrent = [&](const std::string& after) {
+            const Samples followed = sample(false), all = sample(true);
+            std::string where;
+            EXPECT_LT(findWorst(followed, all, &where), 0.05f) << after << ": " << where << ", kind " << kind;
+            return all;
+        };
+        const Samples atFirst = expectCurrent("at first");
+        for (const Edit& edit : edits) {
+            const std::string name = std::string(edit.name) + " of " + GetTrackLabel(track);
+            std::string where;
+            theHold.Begin();
+            edit.run(track);
+            theHold.Accept(edit.name);
+            const Samples edited = expectCurrent(name);
+            EXPECT_EQ(findWorst(edited, atFirst, &where) > 0.05f, edit.isChange) << name;
+            if (theHold.Undo()) {
+                EXPECT_LT(findWorst(expectCurrent("undo: " + name), atFirst, &where), 0.05f) << name << ": " << where;
+                theHold.Redo();
+                EXPECT_LT(findWorst(expectCurrent("redo: " + name), edited, &where), 0.05f) << name << ": " << where;
+            }
+            while (theHold.Undo()) {}
+            theHold.ClearUndo();
         }
     }
 }

@@ -1,0 +1,152 @@
+// Values that curves show become keys, and the rig does what they say.
+#include "kavel/workbench/key_writers.h"
+
+#include <cmath>
+#include <random>
+
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/curves/shown_values.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/workbench/sample_arrays.h"
+#include "platform/host/base/bit_array.h"
+#include "platform/host/core/scene_time.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class KeyWriters : public RigTest {
+  protected:
+    KavMaster& MakeBusyRig(int order = kQuaternions) {
+        KavMaster& rig = MakeMovingRig({.tailLinks = 2, .ponytailLinks = {2, 0}, .props = {1, 0, 0}});
+        std::mt19937 random(3);
+        for (int time : {1600, 2400, 3200}) {
+            PoseAtRandom(*rig.records.record, random);
+            KeyAllParts(*rig.records.record, time);
+        }
+        if (order != kQuaternions) SetRotationMode(*rig.records.record, order);
+        rig.evaluation.evalValid = 0;
+        return rig;
+    }
+    struct Turned {
+        INode* node;
+        Quat inParent, inBody;
+    };
+    static std::vector<Turned> Rotations(KavMaster& rig, int t) {
+        const auto rotationOf = [](Matrix3 place) {
+            place.NoScale();
+            return Quat(place);
+        };
+        const Quat body = rotationOf(rig.GetNode(part::Horizontal, 0)->WorldMatrix(t));
+        std::vector<Turned> rotations;
+        for (const RigTreeNode& node : CollectRigNodesOfMaster(rig)) {
+            const Quat own = rotationOf(node.node->WorldMatrix(t));
+            rotations.push_back(
+                {node.node, own * Inverse(rotationOf(node.node->ParentMatrix(t))), own * Inverse(body)});
+        }
+        return rotations;
+    }
+};
+
+double AngleBetween(const Quat& a, const Quat& b) {
+    return 2 * std::acos(std::min(1.0, double(std::abs(a % b))));
+}
+
+// The link turns by as much as its value, and all others stay as they are, in it or in the body.
+TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
+    constexpr int TIME = 2400;
+    constexpr float TURN = 0.3f;
+    for (int order : {kQuaternions, 0, 3}) {
+        KavMaster& rig = MakeBusyRig(order);
+        for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
+            if (!HasRotationSamples(*track) || track->part == part::Prop1) continue;
+            SCOPED_TRACE(GetTrackLabel(*track) + ", order " + std::to_string(order));
+            const std::vector<Turned> before = Rotations(rig, TIME);
+            Interval now(TIME, TIME);
+            if (IsEulerCurveTrack(*track)) {
+                PosTime angles;
+                angles.SampleRange(*track, nullptr, now, 0, 1);
+                const Point3 wanted = angles.samples[0] + Point3(0, 0, TURN * 57.29583f);
+                SetValueKeyAtTime(TIME, Point3(0, 0, TURN * 57.29583f), *track, false, true);
+                angles.SampleRange(*track, nullptr, now, 0, 1);
+                EXPECT_LT(Length(angles.samples[0] - wanted), 0.01f);
+            } else {
+                QuatTime rotation;
+                rotation.SampleRange(*track, nullptr, now, 0, 1);
+                const Quat wanted = Quat(0, 0, std::sin(TURN / 2), std::cos(TURN / 2)) * rotation.samples[0];
+                SetRotationKeyAtTime(TIME, wanted, *track, false);
+                rotation.SampleRange(*track, nullptr, now, 0, 1);
+                EXPECT_LT(AngleBetween(rotation.samples[0], wanted), 0.005);
+            }
+            const std::vector<Turned> after = Rotations(rig, TIME);
+            for (size_t i = 0; i < after.size(); ++i) {
+                const double inParent = AngleBetween(before[i].inParent, after[i].inParent),
+                             inBody = AngleBetween(before[i].inBody, after[i].inBody);
+                if (after[i].node == track->GetNode())
+                    EXPECT_NEAR(inParent, TURN, 0.01);
+                else
+                    EXPECT_LT(std::min(inParent, inBody), 0.01) << after[i].node->Name();
+            }
+        }
+    }
+}
+
+TEST_F(KeyWriters, BringMotionBackFromItsSamples) {
+    const std::pair<int, int> tracks[] = {{part::Spine, 1},  {part::LeftArm, 1},  {part::LeftArm, 0}, {part::RightLeg, 2},
+                                          {part::Turn, 0},   {part::Vertical, 0}, {part::Horizontal, 0},
+                                          {part::Pelvis, 0}, {part::LeftFingers, 4}};
+    for (const bool fromNodes : {false, true}) {
+        for (const auto& [part, link] : tracks) {
+            KavMaster& rig = MakeBusyRig();
+            KavSlaveControl& track = *GetTrackControl(rig, part, link);
+            SCOPED_TRACE(GetTrackLabel(track) + (fromNodes ? " from nodes" : " from keys"));
+            INode *node = track.GetNode(), *parent = node->Parent();
+            std::vector<Matrix3> places;
+            for (int t = 0; t <= 4800; t += 160) places.push_back(node->WorldMatrix(t));
+            const auto rekey = [&](auto samples) {
+                Interval range(0, 4800);
+                samples.SampleRange(track, parent, range, 0, 1, fromNodes);
+                samples.WriteKeys(track, parent, false, true);
+            };
+            const bool isAngles = IsEulerCurveTrack(track) || !HasRotationSamples(track);
+            isAngles ? rekey(PosTime()) : rekey(QuatTime());
+            EXPECT_EQ(track.NumKeys(), 31);
+            for (size_t i = 0; i < places.size(); ++i) {
+                const Matrix3 now = node->WorldMatrix(int(i) * 160);
+                EXPECT_LT(Length(now.Translation() - places[i].Translation()), 0.1f) << "frame " << i;
+                EXPECT_LT(AngleBetween(Quat(now), Quat(places[i])), 0.02) << "frame " << i;
+            }
+        }
+    }
+}
+
+TEST_F(KeyWriters, WriteKeysBesideAnInterval) {
+    struct Case {
+        Interval frames;
+        std::vector<int> changed;  // of the keys at frames 0, 10, 15, 20 and 30
+    };
+    for (const auto& [frames, changed] : {Case{{11, 12}, {10, 15}}, Case{{10, 15}, {10, 15}}, Case{{12, 20}, {10, 15, 20}},
+                                          Case{{40, 50}, {30}}, Case{{-9, -5}, {0}}}) {
+        KavMaster& rig = MakeBusyRig();
+        KavSlaveControl& track = *GetTrackControl(rig, part::Spine, 1);
+        QuatTime samples;
+        Interval range(0, 4800);
+        samples.SampleRange(track, nullptr, range, 0, 1);
+        const QuatTime before = samples;
+        for (Quat& rotation : samples.samples) rotation = Quat(0, 0, 0.1f, 0.995f) * rotation;
+        samples.WriteKeysInIntervals(track, nullptr, {frames}, false);
+        QuatTime after;
+        after.SampleRange(track, nullptr, range, 0, 1);
+        std::vector<int> found;
+        for (int frame : {0, 10, 15, 20, 30})
+            if (AngleBetween(before.GetSample(frame), after.GetSample(frame)) > 0.01) found.push_back(frame);
+        EXPECT_EQ(found, changed) << frames.Start() << " to " << frames.End();
+    }
+}
+
+}  // namespace
+}  // namespace kavel
