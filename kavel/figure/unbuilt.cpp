@@ -3,6 +3,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_descriptor.h"
 
@@ -80,7 +81,8 @@ void KavMaster::AttachSelectedXtras(INode* node) {
 
 int KavMaster::DrawRigExtras(int t, ViewExp* view, unsigned flags) {
     Unbuilt("KavMaster::DrawRigExtras");
-    return sources.mixer->DisplayTransitionGhosts(t, *view);
+    const int drawn = sources.moflow->DrawTransitionGhosts(t, view);
+    return sources.mixer->DisplayTransitionGhosts(t, *view) || drawn;
 }
 
 int KavMaster::DrawNodeExtras(int part, int link, int t, INode* node, ViewExp* view, unsigned flags,
@@ -101,6 +103,7 @@ int KavMaster::DrawLegStateLabel(int part, int link, ViewExp* view, Box3* box) {
 
 int KavMaster::GetNodeWorldBox(int part, int link, int t, INode* node, ViewExp* view, Box3& box) {
     Unbuilt("KavMaster::GetNodeWorldBox");
+    if (part == part::Horizontal) sources.moflow->GetTransitionGhostBounds(box);
     return 0;
 }
 
