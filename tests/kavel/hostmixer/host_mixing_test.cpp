@@ -4,6 +4,8 @@
 
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
+#include "kavel/mixer/clip_replacement.h"
+#include "kavel/mixer/mixer_main.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/scene_time.h"
@@ -180,7 +182,8 @@ TEST_F(HostMixing, BlendsWarpsAndLayersClips) {
 }
 
 TEST_F(HostMixing, GoesOverFromClipToClip) {
-    const std::string move = SaveClip("host_from.tva", start, end), rest = SaveClip("host_to.tva", other, other);
+    const std::string move = SaveClip("host_from.tva", start, end),
+                      rest = SaveClip("host_to.tva", other, other);
     MakeMixer();
     MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
     track.SetTrackType(kTransitionTrack);
@@ -313,6 +316,22 @@ TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
         theHold.Redo();
         ExpectFrames(states[i + 1], (std::string("again ") + edits[i].first).c_str());
     }
+}
+
+TEST_F(HostMixing, TakesFilesThatTheUserChooses) {
+    const std::string move = SaveClip("host_chosen.tva", start, end),
+                      rest = SaveClip("host_chosen2.tva", other, other);
+    MXtrack& track = *MakeMixer().trackgroups[0]->tracks[0];
+    track.selected = 1;
+    EXPECT_FALSE(GetMixerMain().AddClipFilesToTrack()) << "nothing was chosen";
+    HostUser::PickAnimationFiles({move, rest});
+    ASSERT_TRUE(GetMixerMain().AddClipFilesToTrack());
+    ASSERT_EQ(track.rowA.size(), 2u);
+    ExpectScene(middle, kEnd / 2, "chosen");
+
+    track.rowA[0]->selected = 1;
+    EXPECT_TRUE(ReplaceSelectedTavoClipSources(GetMixerMain(), ClipAlone, track.rowA[1]->source->file));
+    ExpectScene(other, kEnd / 2, "replaced");
 }
 
 TEST_F(HostMixing, EndsWithItsLastObject) {
