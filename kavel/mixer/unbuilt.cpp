@@ -16,23 +16,6 @@ void BaseMixer::ShowMixer() {
     Unbuilt("IMixer::ShowMixer");
 }
 
-// Sources of host objects.
-
-bool AddTavoClipFilesToTrack(const EditorPlace&) {
-    Unbuilt("MixerMain::AddTavoClipFilesToTrack");
-    return false;
-}
-
-bool AddReservoirTavoClipsToTrack(const EditorPlace&, const std::vector<SourceFile*>&) {
-    Unbuilt("MixerMain::AddReservoirTavoClipsToTrack");
-    return false;
-}
-
-bool ReplaceSelectedTavoClipSources(MixerMain&, int, const AssetUser&) {
-    Unbuilt("ReplaceSelectedTavoClipSources");
-    return false;
-}
-
 // The editor.
 
 void MixerMain::ResetOptions() {
