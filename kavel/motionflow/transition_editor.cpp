@@ -281,6 +281,7 @@ void RemoveWay(MoFlow& flow, Transition& transition) {
     const int deleted = transition.currentTranInfo;
     transition.DeleteTranInfo(deleted);
     transition.ShiftTranInfo(std::min(deleted, int(transition.tranInfos.size()) - 1), 0);
+    transition.cost = transition.tranInfos[transition.currentTranInfo].cost;
     FixTranIndicesAfterDelete(flow, transition, deleted);
     UseShownWay(flow, transition);
     ShowChangedTransition(flow, transition);
