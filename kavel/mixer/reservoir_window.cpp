@@ -372,4 +372,8 @@ void MixerMain::RefreshReservoirWindow() {
     GetReservoirWindow().Refresh();
 }
 
+void MixerMain::CloseReservoirWindow(bool post) {
+    GetReservoirWindow().Close(post);
+}
+
 }  // namespace kavel

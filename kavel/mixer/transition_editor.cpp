@@ -551,4 +551,12 @@ void MixerMain::UpdateTransitionEditors(bool rebuild) {
     }
 }
 
+void MixerMain::CloseTransitionEditors(bool post) {
+    GetMixTransitionEditor().Close(post);
+}
+
+bool MixerMain::IsTransitionShown(const MXtrack&, const MXclip& from, const MXclip& to) const {
+    return GetMixTransitionEditor().IsTransitionShown(from, to);
+}
+
 }  // namespace kavel
