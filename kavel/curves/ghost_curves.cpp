@@ -1,23 +1,22 @@
 #include "kavel/curves/ghost_curves.h"
 
 #include "kavel/curves/base_curve.h"
+#include "kavel/curves/curve_drawing.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "platform/windows/drawing.h"
+#include "kavel/plugin/drawing_object.h"
 
 namespace kavel {
 namespace {
 
 template <typename Value>
 void DrawDotted(const CurveView& view, HDC dc, COLORREF colour, int count, int start, int step, Value value) {
-    const HPEN pen = CreatePen(PS_DOT, 0, colour);
-    const HGDIOBJ former = SelectObject(dc, pen);
+    const Drawing<HPEN> pen(CreatePen(PS_DOT, 1, colour));
+    CurveLine line(dc);
     for (int i = 0; i < count; ++i) {
         const int x = view.X(start + i * step), y = view.Y(value(i));
-        i == 0 ? MoveToEx(dc, x, y, nullptr) : LineTo(dc, x, y);
+        i == 0 ? line.Begin(x, y) : line.Go(pen, x, y);
     }
-    SelectObject(dc, former);
-    DeleteObject(pen);
 }
 
 }  // namespace
@@ -36,7 +35,8 @@ bool GhostCurvePosTime::Draw(const CurveView& view, HDC dc) const {
 
 bool GhostCurveFloatVal::Draw(const CurveView& view, HDC dc) const {
     constexpr COLORREF GREY = RGB(10, 10, 10);
-    DrawDotted(view, dc, GREY, static_cast<int>(values.size()), start, step, [&](int i) { return values[i]; });
+    DrawDotted(view, dc, GREY, static_cast<int>(values.size()), start, step,
+               [&](int i) { return values[i]; });
     return !values.empty();
 }
 

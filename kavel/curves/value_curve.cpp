@@ -68,14 +68,15 @@ class MoveByFormula : public TimeMap {
 
 bool CanEditCurveKeys(KavSlaveControl& track) {
     const NodeKeys keys(track);
-    return keys && track.part != part::Footprints && track.NumKeys() > 0 && !HasSelectedFootsteps(*keys.record) &&
-           !keys.record->footsteps.HasInactiveFootsteps();
+    return keys && track.part != part::Footprints && track.NumKeys() > 0 &&
+           !HasSelectedFootsteps(*keys.record) && !keys.record->footsteps.HasInactiveFootsteps();
 }
 
 bool CurveHasEditableKeys(KavSlaveControl& track) {
     if (curveDisplay.curveKind == CURVES_ROTATION) return track.UsesEulerCurves();
     if (curveDisplay.curveKind != CURVES_POSITION) return false;
-    if (!IsXtraId(track.part) || track.link != 0) return track.IsEulerHandFootLink() || track.HasPositionCurves();
+    if (!IsXtraId(track.part) || track.link != 0)
+        return track.IsEulerHandFootLink() || track.HasPositionCurves();
     int order = 0;
     return track.master && GetPartRotationSettings(*track.master->records.record, track.part, &order) != 0;
 }
@@ -129,9 +130,15 @@ int ValueBaseCurve::GetShownValueAt(int t, float (&value)[3]) {
 }
 
 std::unique_ptr<GhostCurve> ValueBaseCurve::MakeGhost() const {
-    int axes = 0;
-    for (int axis = 0; axis < 3; ++axis) axes |= IsShown(axis) << axis;
-    return std::make_unique<GhostCurvePosTime>(samples, axes);
+    // A ghost has the colours of x, y and z, in that order.
+    PosTime coloured = samples;
+    int shown = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        shown |= IsShown(axis) << colours[axis];
+        for (size_t i = 0; i < samples.samples.size(); ++i)
+            coloured.samples[i][colours[axis]] = samples.samples[i][axis];
+    }
+    return std::make_unique<GhostCurvePosTime>(coloured, shown);
 }
 
 // ---- What is shown.

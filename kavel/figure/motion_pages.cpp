@@ -8,7 +8,7 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_pages.h"
 #include "kavel/mocap/capture_page.h"
-#include "kavel/motionflow/flow_page.h"
+#include "kavel/motionflow/script_page.h"
 #include "kavel/plugin/keying/dynamics_page.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/euler_settings.h"
@@ -33,7 +33,7 @@ constexpr PageKind PAGES[MotionPageCount] = {
     {563, 40298, ToolWindowsRolloutProc},      // PageApplications
     {417, 12, MainRolloutProc},                // PageMain
     {564, 40299, MixerRolloutProc},            // PageMixerMode
-    {418, 271, MotionFlowRolloutProc},         // PageMotionFlow
+    {418, 271, MoFlowRolloutDlgProc},         // PageMotionFlow
     {137, 4, COMTrackRolloutProc},             // PageCOMTracks
     {620, 499, EulerRolloutProc},              // PageEuler
     {632, 530, TwistPoseRolloutProc},          // PageTwistPoses

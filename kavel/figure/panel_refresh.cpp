@@ -89,7 +89,8 @@ void KavMaster::RefreshRollouts(bool full, bool refreshKeyInfo) {
     UpdateLayersRollout();
     refresh(PageKeyInfo, [this] { RefreshKeyInfoUI(); });
     UpdateMocapRolloutButtons();
-    refresh(PageMotionFlow, [this] {
+    refresh(PageMotionFlow, [this, full] {
+        if (full) return sources.moflow->RefreshDialogs();  // it showed another rig
         sources.moflow->UpdateRolloutButtons();
         sources.moflow->RefreshRolloutButtons();
     });

@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_descriptor.h"
 
@@ -79,7 +80,7 @@ void KavMaster::AttachSelectedXtras(INode* node) {
 
 int KavMaster::DrawRigExtras(int t, ViewExp* view, unsigned flags) {
     Unbuilt("KavMaster::DrawRigExtras");
-    return 0;
+    return sources.moflow->DrawTransitionGhosts(t, view);
 }
 
 int KavMaster::DrawNodeExtras(int part, int link, int t, INode* node, ViewExp* view, unsigned flags,
@@ -100,6 +101,7 @@ int KavMaster::DrawLegStateLabel(int part, int link, ViewExp* view, Box3* box) {
 
 int KavMaster::GetNodeWorldBox(int part, int link, int t, INode* node, ViewExp* view, Box3& box) {
     Unbuilt("KavMaster::GetNodeWorldBox");
+    if (part == part::Horizontal) sources.moflow->GetTransitionGhostBounds(box);
     return 0;
 }
 

@@ -7,10 +7,27 @@
 
 #include "kavel/mixer/mixer_interface.h"
 #include "kavel/motionflow/snippet.h"
+#include "platform/host/scene/references.h"
 
 namespace kavel {
 
 using SharedMotion = std::shared_ptr<SkeletonRecord>;
+
+class MasterTavoClip;
+
+// The animation of host objects that was read for a source: one clip of a master. It goes with its last user.
+struct HostClip {
+    HostClip(MasterTavoClip& master, int index);
+    ~HostClip();
+    HostClip(const HostClip&) = delete;
+    HostClip& operator=(const HostClip&) = delete;
+    MasterTavoClip* Master() const;  // null once it is gone
+
+    const int index;
+
+  private:
+    WeakReference master;
+};
 
 struct BaseRsvrClip {
     virtual ~BaseRsvrClip() = default;
@@ -22,6 +39,8 @@ struct BaseRsvrClip {
     AssetUser mapFile;  // of host objects
     int selected = 0;
     int unloaded = 0;  // its file is missing
+    std::shared_ptr<HostClip> hostClip;  // null without one
+    int HostClipIndex() const { return hostClip ? hostClip->index : -1; }
 };
 
 struct RsvrClip : BaseRsvrClip {
@@ -30,6 +49,14 @@ struct RsvrClip : BaseRsvrClip {
     bool FitsFigure(const SkeletonRecord& figure) const;  // by its legs
 
     SharedMotion motion;
+};
+
+// Of host objects. It moves those of one mixer.
+struct TavoRsvrClip : BaseRsvrClip {
+    bool GetTimeRange(ClipSpan& range) const override;
+    MasterTavoClip* ClipMaster() const;  // null once the mixer is gone
+
+    WeakReference clipMaster;
 };
 
 }  // namespace kavel

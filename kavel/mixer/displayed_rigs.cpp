@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "kavel/hostmixer/host_mixers.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_colours.h"
@@ -165,11 +166,16 @@ int MixerMain::RenumberDisplayedKavels() {
 }
 
 int MixerMain::NumMixers() const {
-    return int(displayedKavs.size());
+    const TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster();
+    return int(displayedKavs.size()) + (hostMixers ? hostMixers->NumClipAssociations() : 0);
 }
 
 BaseMixer* MixerMain::GetMixer(int i) const {
-    return i >= 0 && i < int(displayedKavs.size()) ? displayedKavs[i]->sources.mixer.get() : nullptr;
+    const int rigs = int(displayedKavs.size());
+    if (i >= 0 && i < rigs) return displayedKavs[i]->sources.mixer.get();
+    const TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster();
+    ClipAssociation* const group = hostMixers ? hostMixers->GetClipAssociation(i - rigs) : nullptr;
+    return group ? &group->mixer : nullptr;
 }
 
 int MixerMain::IndexOfMixer(const BaseMixer& mixer) const {
@@ -178,8 +184,11 @@ int MixerMain::IndexOfMixer(const BaseMixer& mixer) const {
     return -1;
 }
 
+// Mixers of host objects leave with their scene by themselves. Those of a scene without rigs keep their sources.
 void MixerMain::ResetSceneMixers(int) {
-    GetReservoir().Clear();
+    Reservoir& reservoir = GetReservoir();
+    reservoir.motionGroups.clear();
+    if (NumMixers() == int(displayedKavs.size())) reservoir.tavoGroups.clear();
 }
 
 // ---- The dialog that adds rigs

@@ -69,6 +69,7 @@ int BaseMixer::LoadMixFile(const char* path, int) {
             edit.Cancel();
             return 0;
         }
+        ResolveSources();
         ResetPlace();
     }
     GetMixerMain().UpdateLayout(true);

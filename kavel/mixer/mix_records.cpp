@@ -74,14 +74,43 @@ void MixWriter::WriteClip(const MXclip& clip) {
     stream.WriteInt(clip.preserveHeight);
     WriteWeightCurve(clip.weightCurve);
     WriteTimeWarp(clip.timeWarps);
+    if (clip.mixer->IsTavoMixer()) return WriteHostSource(clip);
     const RsvrClip none;
     WriteSource(clip.source ? *clip.source : static_cast<const BaseRsvrClip&>(none));
 }
 
-void MixWriter::WriteSource(const BaseRsvrClip& source) {
+void MixWriter::WriteFile(const AssetUser& file, const std::string& name) {
     const bool inScene = stream.GetMode() == IOProcessor::Scene;
-    stream.WriteString(source.name);
-    stream.WriteString(!source.file ? source.name : inScene ? source.file.IdText() : source.file.FileName());
+    stream.WriteString(name);
+    stream.WriteString(!file ? name : inScene ? file.IdText() : file.FileName());
+}
+
+void MixWriter::WriteHostSource(const MXclip& clip) {
+    const TavoRsvrClip none;
+    const BaseRsvrClip& source = clip.source ? *clip.source : static_cast<const BaseRsvrClip&>(none);
+    WriteFile(source.file, source.name);
+    stream.WriteInt(bool(source.mapFile));
+    if (source.mapFile)
+        stream.WriteString(stream.GetMode() == IOProcessor::Scene ? source.mapFile.IdText()
+                                                                  : source.mapFile.FileName());
+    const ClipTransitionSettings& settings = clip.settings;
+    for (const std::vector<int>* nodes : {&settings.focusNodes, &settings.velocityBlends}) {
+        stream.WriteInt(int(nodes->size()));
+        for (int node : *nodes) stream.WriteInt(node);
+    }
+    for (int on : settings.rotation.on) stream.WriteInt(on);
+    for (float angle : settings.angles) stream.WriteFloat(angle);
+    for (int on : settings.position.on) stream.WriteInt(on);
+    stream.WriteInt(int(settings.subBlendNodes.size()));
+    for (std::size_t i = 0; i < settings.subBlendNodes.size(); ++i) {
+        stream.WriteInt(settings.subBlendNodes[i]);
+        stream.WriteInt(settings.subBlendNodesParents[i]);
+    }
+    stream.WriteInt(settings.isSet);
+}
+
+void MixWriter::WriteSource(const BaseRsvrClip& source) {
+    WriteFile(source.file, source.name);
     const RsvrFileGroup* group = GetReservoir().FindGroupOfMotionSource(source);
     const ClipLoadOptions options = group ? static_cast<ClipLoadOptions>(*group) : ClipLoadOptions();
     constexpr int kHasExtraTracks = 0;
@@ -147,6 +176,7 @@ void MixReader::ReadTrackgroups() {
 void MixReader::TakeTrackgroups() {
     mixer.minimized = minimized;
     mixer.trackgroups = std::move(trackgroups);
+    for (const HostSource& source : hostSources) mixer.AwaitSource(source.clip, source.file, source.mapFile);
 }
 
 void MixReader::ReadTrackgroup(MXtrackgroup& group) {
@@ -212,9 +242,40 @@ void MixReader::ReadClip(MXclip& clip) {
     ReadSource(clip);
 }
 
+std::vector<int> MixReader::ReadNodes() {
+    std::vector<int> nodes;
+    const int count = ReadCount();
+    for (int i = 0; i < count && stream.IsGood(); ++i) nodes.push_back(ReadInt());
+    return nodes;
+}
+
+// The objects of the mixer take the file in when they are all there.
+void MixReader::ReadHostSource(MXclip& clip) {
+    HostSource source{clip.id, AssetOf(ReadText()), {}};
+    if (ReadInt()) source.mapFile = AssetOf(ReadText());
+    ClipTransitionSettings& settings = clip.settings;
+    if (version >= 9) {
+        settings.focusNodes = ReadNodes();
+        settings.velocityBlends = ReadNodes();
+    }
+    if (version >= 10) {
+        for (int& on : settings.rotation.on) on = ReadInt();
+        for (float& angle : settings.angles) angle = ReadFloat();
+        for (int& on : settings.position.on) on = ReadInt();
+    }
+    const int subBlends = version >= 11 ? ReadCount() : 0;
+    for (int i = 0; i < subBlends && stream.IsGood(); ++i) {
+        settings.subBlendNodes.push_back(ReadInt());
+        settings.subBlendNodesParents.push_back(ReadInt());
+    }
+    if (version >= 12) settings.isSet = ReadInt() != 0;
+    hostSources.push_back(source);
+}
+
 // Its name is made anew with the source.
 void MixReader::ReadSource(MXclip& clip) {
     ReadText();
+    if (mixer.IsTavoMixer()) return ReadHostSource(clip);
     const AssetUser file = AssetOf(ReadText());
     ClipLoadOptions options;
     options.loadOption1 = ReadInt();

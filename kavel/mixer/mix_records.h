@@ -30,6 +30,8 @@ class MixWriter {
     void WriteRow(const ClipRow& row);
     void WriteClip(const MXclip& clip);
     void WriteSource(const BaseRsvrClip& source);
+    void WriteHostSource(const MXclip& clip);
+    void WriteFile(const AssetUser& file, const std::string& name);
     void WriteWeightCurve(const WeightCurve& curve);
     void WriteTimeWarp(const TimeWarp& warp);
     IOProcessor& stream;
@@ -54,6 +56,8 @@ class MixReader : RecordReader {
     void ReadRow(ClipRow& row);
     void ReadClip(MXclip& clip);
     void ReadSource(MXclip& clip);
+    void ReadHostSource(MXclip& clip);
+    std::vector<int> ReadNodes();
     void ReadWeightCurve(WeightCurve& curve);
     void ReadTimeWarp(TimeWarp& warp);
 
@@ -62,6 +66,11 @@ class MixReader : RecordReader {
     int promptMode;
     int minimized = 0;
     std::vector<std::unique_ptr<MXtrackgroup>> trackgroups;
+    struct HostSource {
+        int clip;  // by id
+        AssetUser file, mapFile;
+    };
+    std::vector<HostSource> hostSources;
 };
 
 }  // namespace kavel

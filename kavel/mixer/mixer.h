@@ -42,6 +42,9 @@ class BaseMixer : public IMixer8 {
     virtual const SkeletonRecord* Figure() const { return nullptr; }  // that clips have to fit
     virtual void SetDirty(bool on) = 0;                               // the mix changed: show it
     virtual void ResetPlace() {}                                      // of what is mixed
+    // Clips of host objects get their sources when the objects are there.
+    virtual void AwaitSource(int clip, const AssetUser& file, const AssetUser& mapFile) {}
+    virtual void ResolveSources() {}
     // The postures of the transition that is being edited, when it is one of this mix.
     int DisplayTransitionGhosts(int t, ViewExp& view);
     void GetTransitionGhostsBox(Box3& box);

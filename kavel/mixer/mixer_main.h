@@ -56,7 +56,7 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void ClearDisplayedKavs();
     void MarkDisplayedKavels();  // in the rigs, before the scene is saved
     int RenumberDisplayedKavels();
-    void ResetSceneMixers(int flag);  // empties the reservoir and the mixers of host objects
+    void ResetSceneMixers(int flag);  // empties the reservoir
 
     // ---- The window
     void OpenWindow(HWND parent, KavMaster* master);  // floating

@@ -18,14 +18,6 @@ void RsvrFileGroup::RemoveSource(const BaseRsvrClip& source) {
     std::erase_if(sources, [&](const auto& own) { return own.get() == &source; });
 }
 
-TavoRsvrFileGroup& Reservoir::FindOrAddTavoGroup(const AssetUser& file) {
-    for (const auto& group : tavoGroups)
-        if (group->file == file) return *group;
-    TavoRsvrFileGroup& group = *tavoGroups.emplace_back(std::make_unique<TavoRsvrFileGroup>());
-    group.file = file;
-    return group;
-}
-
 RsvrFileGroup* Reservoir::FindMotionGroup(const AssetUser& file, const ClipLoadOptions& options) const {
     for (const auto& group : motionGroups)
         if (group->file == file && group->loadOption1 == options.loadOption1 &&
@@ -109,21 +101,32 @@ bool Reservoir::HasMotionSources() const {
 
 // ---- Undo
 
-ReservoirState::ReservoirState(const Reservoir& reservoir) {
-    for (const auto& group : reservoir.motionGroups) {
+template <class Group, class Clip>
+void ReservoirState::Kept<Group, Clip>::Take(const std::vector<std::unique_ptr<Group>>& live) {
+    for (const auto& group : live) {
         groups.push_back(*group);
         for (const auto& source : group->sources) sources.push_back({source, *source});
     }
 }
 
-void ReservoirState::RestoreTo(Reservoir& reservoir) const {
-    auto& live = reservoir.motionGroups;
+template <class Group, class Clip>
+void ReservoirState::Kept<Group, Clip>::PutBack(std::vector<std::unique_ptr<Group>>& live) const {
     live.resize(groups.size());
     for (std::size_t i = 0; i < groups.size(); ++i) {
-        if (!live[i]) live[i] = std::make_unique<RsvrFileGroup>();
+        if (!live[i]) live[i] = std::make_unique<Group>();
         *live[i] = groups[i];
     }
     for (const Source& kept : sources) *kept.source = kept.fields;
+}
+
+ReservoirState::ReservoirState(const Reservoir& reservoir) {
+    motions.Take(reservoir.motionGroups);
+    hostAnimations.Take(reservoir.tavoGroups);
+}
+
+void ReservoirState::RestoreTo(Reservoir& reservoir) const {
+    motions.PutBack(reservoir.motionGroups);
+    hostAnimations.PutBack(reservoir.tavoGroups);
 }
 
 Reservoir& GetReservoir() {

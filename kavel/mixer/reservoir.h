@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "kavel/files/file_dialogs.h"
 #include "kavel/mixer/clip_source.h"
 
 namespace kavel {
@@ -27,13 +28,15 @@ struct RsvrFileGroup : SourceFile, ClipLoadOptions {
     void RemoveSource(const BaseRsvrClip& source);
 
     int hasHostAnims = 0;  // the file has host objects or extra tracks
-    SharedMotion figure;  // the file's own; null until it was read
+    SharedMotion figure;   // the file's own; null until it was read
     std::vector<std::shared_ptr<RsvrClip>> sources;
 };
 
 // Those that were made from one animation file of the host.
 struct TavoRsvrFileGroup : SourceFile {
-    std::vector<std::shared_ptr<BaseRsvrClip>> sources;
+    std::shared_ptr<TavoRsvrClip> FindSource(const MasterTavoClip& master, const AssetUser& mapFile) const;
+
+    std::vector<std::shared_ptr<TavoRsvrClip>> sources;
 };
 
 class Reservoir {
@@ -66,13 +69,22 @@ class Reservoir {
 
     bool HasMotionSources() const;
 
-    // Of host objects.
-    TavoRsvrFileGroup& FindOrAddTavoGroup(const AssetUser& file);
-    bool ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked);
-    bool LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source);
+    // Of host objects: each source moves those of one mixer, by the names of their tracks or through a map.
+    // The first form reads the file, and answers null when that fails.
+    std::shared_ptr<TavoRsvrClip> FindOrAddTavoSource(const AssetUser& file, const AssetUser& mapFile,
+                                                      MasterTavoClip& master, int promptMode,
+                                                      bool reload = false);
+    std::shared_ptr<TavoRsvrClip> FindOrAddUnloadedTavoSource(const AssetUser& file, const AssetUser& mapFile,
+                                                              MasterTavoClip& master);
     // The clip that another file gives to the same objects; null when that can't be read.
     std::shared_ptr<BaseRsvrClip> FindOrAddTavoSourceLike(const AssetUser& file, const BaseRsvrClip& former);
-    void RemoveTavoClip(BaseRsvrClip& source);  // from the objects' own store
+    TavoRsvrFileGroup* FindTavoGroup(const AssetUser& file) const;
+    TavoRsvrFileGroup& FindOrAddTavoGroup(const AssetUser& file);
+    bool ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked);
+    void ReloadTavoSources(MasterTavoClip& master);  // its objects are others now
+    bool LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source,
+                                     int promptMode = AskUser);
+    std::string NewTavoSourceName(const TavoRsvrFileGroup& group) const;
 
     void Clear() {
         motionGroups.clear();
@@ -80,7 +92,7 @@ class Reservoir {
     }
 
     int renameOnRelink = 1;  // sources are named after their new file
-    std::string saveFolder;    // where sources are saved as motion files
+    std::string saveFolder;  // where sources are saved as motion files
     std::vector<std::unique_ptr<RsvrFileGroup>> motionGroups;
     std::vector<std::unique_ptr<TavoRsvrFileGroup>> tavoGroups;
 
@@ -98,12 +110,20 @@ class ReservoirState {
     void RestoreTo(Reservoir& reservoir) const;
 
   private:
-    struct Source {
-        std::shared_ptr<RsvrClip> source;
-        RsvrClip fields;
+    template <class Group, class Clip>
+    struct Kept {
+        void Take(const std::vector<std::unique_ptr<Group>>& live);
+        void PutBack(std::vector<std::unique_ptr<Group>>& live) const;
+
+        struct Source {
+            std::shared_ptr<Clip> source;
+            Clip fields;
+        };
+        std::vector<Group> groups;
+        std::vector<Source> sources;
     };
-    std::vector<RsvrFileGroup> groups;
-    std::vector<Source> sources;
+    Kept<RsvrFileGroup, RsvrClip> motions;
+    Kept<TavoRsvrFileGroup, TavoRsvrClip> hostAnimations;
 };
 
 void RefreshKavelsUsingSource(const BaseRsvrClip& source);  // those that show their mix

@@ -164,10 +164,7 @@ bool RemoveSources(Groups& groups, Condition isGone) {
     bool isRemoved = false;
     for (const auto& group : groups) {
         const auto remove = [&](const auto& source) {
-            if (!isGone(*group, *source)) return false;
-            if constexpr (std::is_same_v<decltype(*group), TavoRsvrFileGroup&>)
-                GetReservoir().RemoveTavoClip(*source);
-            return isRemoved = true;
+            return isGone(*group, *source) && (isRemoved = true);
         };
         std::erase_if(group->sources, remove);
     }

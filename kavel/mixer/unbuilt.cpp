@@ -12,54 +12,8 @@ namespace kavel {
 
 // Tracks and clips.
 
-int MXclip::LoadTavoAnimationFile(int, const char*, const char*) {
-    Unbuilt("IMXclip8::LoadTavoAnimationFile");
-    return 0;
-}
-
-int MXtrack::AppendTavoClip(const char*, const char*, int) {
-    Unbuilt("IMXtrack8::AppendTavoClip");
-    return 0;
-}
-
 void BaseMixer::ShowMixer() {
     Unbuilt("IMixer::ShowMixer");
-}
-
-// Sources of host objects.
-
-bool Reservoir::ReloadTavoGroup(TavoRsvrFileGroup&, bool) {
-    Unbuilt("Reservoir::ReloadTavoGroup");
-    return false;
-}
-
-bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup&, BaseRsvrClip&) {
-    Unbuilt("Reservoir::LoadTavoAnimationIntoSource");
-    return false;
-}
-
-std::shared_ptr<BaseRsvrClip> Reservoir::FindOrAddTavoSourceLike(const AssetUser&, const BaseRsvrClip&) {
-    Unbuilt("Reservoir::FindOrAddTavoSourceLike");
-    return nullptr;
-}
-
-void Reservoir::RemoveTavoClip(BaseRsvrClip&) {
-    Unbuilt("Reservoir::RemoveTavoClip");
-}
-
-bool AddTavoClipFilesToTrack(const EditorPlace&) {
-    Unbuilt("MixerMain::AddTavoClipFilesToTrack");
-    return false;
-}
-
-bool AddReservoirTavoClipsToTrack(const EditorPlace&, const std::vector<SourceFile*>&) {
-    Unbuilt("MixerMain::AddReservoirTavoClipsToTrack");
-    return false;
-}
-
-bool ReplaceSelectedTavoClipSources(MixerMain&, int, const AssetUser&) {
-    Unbuilt("ReplaceSelectedTavoClipSources");
-    return false;
 }
 
 // The editor.

@@ -2,8 +2,11 @@
 #include <utility>
 
 #include "kavel/motionflow/flow_copy.h"
+#include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_building.h"
+#include "kavel/motionflow/script_page.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_buttons.h"
 #include "platform/host/edit/hold.h"
@@ -91,7 +94,6 @@ class MoFlowRest : public RestoreObj {
     // Clips that go keep their motion for the way back.
     static void Apply(MoFlow& flow, const FlowSnapshot& state, FlowSnapshot& left) {
         if (flow.editing) flow.graphEdit ? flow.EndGraphClipEdit(true, true) : flow.EndClipEdit(true, true);
-        flow.CloseEditorWindows(true);
         for (auto& gone : CopyClips(flow.Clips(), state.clips, ClipMotions::Leave))
             if (Snippet* copy = left.clips.GetSnippetById(gone->id)) copy->motion = std::move(gone->motion);
         for (const auto& clip : flow.Clips()) {
@@ -109,10 +111,17 @@ class MoFlowRest : public RestoreObj {
             Snippet* clip = flow.Clips().GetSnippetById(state.editClip);
             if (clip) flow.EditClip(*clip, state.graphEdit ? -1 : state.editItem);
         }
+        ShowGraphMode(flow, state.graphMode);
         flow.ComputeAnimation(0, 1);
-        flow.UpdateGraph();
         flow.RefreshDialogs();
         UpdateModeButtons();
+    }
+
+    // Undo goes into and out of the definition of a script.
+    static void ShowGraphMode(MoFlow& flow, int mode) {
+        const bool defines = mode == PickClips;
+        if (defines == IsDefiningScript() || !GetFlowPage(flow)) return;
+        defines ? void(BeginScriptDefinition(flow, true)) : SetGraphMode(flow, mode, false);
     }
 
     WeakReference master;

@@ -1,8 +1,14 @@
-// The window in which a flow's clips and transitions are drawn and edited as a graph.
+// The view of the graph window: clips as boxes, transitions as arrows.
 #pragma once
+
+#include "platform/windows/handles.h"
 
 namespace kavel {
 
+class MoFlow;
+
 void UpdateMotionFlowGraph();  // draws it anew, if it is open
+void DrawGraph(MoFlow& flow, HDC dc);
+LRESULT GraphViewProc(HWND view, unsigned message, WPARAM wParam, LPARAM lParam);
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/transition_editor.h"
 
 namespace kavel {
 namespace {
@@ -136,6 +137,11 @@ std::vector<ScriptClip> MoFlow::GetScriptClips() const {
         std::copy_n(item.clipStartPos, 3, clip.pivot);
         std::copy_n(item.startPos, 3, clip.offset);
         clip.angle = item.heading;
+    }
+    const TransitionEditor& editor = GetTransitionEditor();
+    if (editor.flow.Get() == this && editor.item >= 0 && editor.item + 1 < int(clips.size())) {
+        clips[editor.item].highlight = 1;
+        clips[editor.item + 1].highlight = 2;
     }
     return clips;
 }

@@ -1,6 +1,8 @@
 // Motion flows that several rigs share. The scene keeps them.
 #pragma once
 
+#include "platform/windows/handles.h"
+
 namespace kavel {
 
 class KavMaster;
@@ -12,6 +14,8 @@ int ConvertOldSharedMoFlowList();
 int RepairSharedMoFlowsAfterLoad();
 
 void FinishMergedSharedFlows();  // once a merged scene is whole
+
+void ShowSharedMoFlowDialog(HWND owner, KavMaster& master);
 
 void CheckSharedFigure(KavMaster& master);  // which rigs fit the flow's figure, when the rig shares one
 

@@ -7,6 +7,9 @@
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/core/core_interface.h"
 
 namespace kavel {
 namespace {
@@ -143,10 +146,15 @@ void Snippet::RecomputeTransitions() {
 }
 
 void MoFlow::RecomputeTransitionsOfClip(Snippet& clip) {
+    constexpr int kComputing = 40058;
+    const WaitCursor wait;
+    Interface* host = GetCOREInterface();
+    ShowPromptString(kComputing, host, false);
     for (const auto& other : Clips())
         for (const auto& transition : other->transitions)
             if (transition->toSnippet == &clip || (other.get() == &clip && transition->toSnippet))
                 RecomputeAlternatives(*transition, *other, *transition->toSnippet);
+    host->PopPrompt();
 }
 
 }  // namespace kavel

@@ -20,6 +20,13 @@ constexpr Field kFields[] = {{1222, 1221, &TransitionSearchSettings::preferredLe
                              {1454, 1453, &TransitionSearchSettings::rangeBefore},
                              {1218, 1217, &TransitionSearchSettings::rangeAfter}};
 
+// Ranges mean nothing while whole clips are searched.
+void EnableRanges(HWND dialog) {
+    const bool on = IsDlgButtonChecked(dialog, kRanges) != 0;
+    for (int i : {1, 2})
+        for (int control : {kFields[i].spinner, kFields[i].edit}) EnableControl(dialog, control, on);
+}
+
 void ShowSettings(HWND dialog, const TransitionSearchSettings& settings) {
     PlaceWindowNearCursor(dialog);
     for (const Field& field : kFields) {
@@ -31,6 +38,7 @@ void ShowSettings(HWND dialog, const TransitionSearchSettings& settings) {
         ReleaseISpinner(spinner);
     }
     CheckRadioButton(dialog, kWholeClip, kRanges, settings.searchEntireClip ? kWholeClip : kRanges);
+    EnableRanges(dialog);
 }
 
 void TakeSettings(HWND dialog, TransitionSearchSettings& settings) {
@@ -47,18 +55,20 @@ LRESULT TransitionOptimizeDlgProc(HWND dialog, unsigned message, WPARAM wParam, 
     if (message == WM_CLOSE) return EndDialog(dialog, 0);
     if (message != WM_COMMAND) return 0;
     if (LOWORD(wParam) == IDOK) {
-        TakeSettings(dialog, *reinterpret_cast<TransitionSearchSettings*>(GetWindowLong(dialog, GWL_USERDATA)));
+        TakeSettings(dialog,
+                     *reinterpret_cast<TransitionSearchSettings*>(GetWindowLong(dialog, GWL_USERDATA)));
         EndDialog(dialog, 1);
     }
     if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, 0);
+    EnableRanges(dialog);
     return 1;
 }
 
 }  // namespace
 
 bool AskTransitionSearch(TransitionSearchSettings& settings) {
-    return DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), TransitionOptimizeDlgProc,
-                          reinterpret_cast<LPARAM>(&settings)) == 1;
+    return DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(),
+                          TransitionOptimizeDlgProc, reinterpret_cast<LPARAM>(&settings)) == 1;
 }
 
 }  // namespace kavel

@@ -1,23 +1,12 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/motionflow/flow_page.h"
-#include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
-
-// Clips and transitions.
-
-void Transition::UpdateUI(bool) {
-    Unbuilt("Transition::UpdateUI");
-}
-
-void Snippet::UpdateUI() {
-    Unbuilt("Snippet::UpdateUI");
-}
 
 // The flow of one rig.
 
@@ -26,97 +15,12 @@ ClipList& MoFlow::Clips() {
     return ownClips;
 }
 
-void MoFlow::UpdateGraph() {
-    Unbuilt("IMoFlow::UpdateGraph");
-}
-
-void MoFlow::RefreshDialogs() {
-    Unbuilt("IMoFlow::RefreshDialogs");
-}
-
 void MoFlow::ComputeSharedAnimation() {
     Unbuilt("GlobalMoFlow::ComputeAnimation");
 }
 
 void MoFlow::RecomputeScriptAnimationAt(int) {
     Unbuilt("MoFlow::RecomputeScriptAnimationAt");
-}
-
-void MoFlow::UpdateScriptListBox(bool, bool) {
-    Unbuilt("MoFlow::UpdateScriptListBox");
-}
-
-void MoFlow::UpdateScriptCombo() {
-    Unbuilt("MoFlow::UpdateScriptCombo");
-}
-
-void MoFlow::UpdateRolloutButtons() {
-    Unbuilt("MoFlow::UpdateRolloutButtons");
-}
-
-void MoFlow::RefreshRolloutButtons() {
-    Unbuilt("MoFlow::RefreshRolloutButtons");
-}
-
-void MoFlow::UpdateSharedButtonImage() {
-    Unbuilt("MoFlow::UpdateSharedButtonImage");
-}
-
-void MoFlow::UpdateGraphButtons() {
-    Unbuilt("MoFlow::UpdateGraphButtons");
-}
-
-void MoFlow::UpdateGraphTitleAfterRename() {
-    Unbuilt("MoFlow::UpdateGraphTitleAfterRename");
-}
-
-void MoFlow::DropClipboardOfSelectedClips() {
-    Unbuilt("MoFlow::DropClipboardOfSelectedClips");
-}
-
-void MoFlow::CloseEditorWindows(bool) {
-    Unbuilt("MoFlow::CloseEditorWindows");
-}
-
-void MoFlow::UpdateGhosts(int) {
-    Unbuilt("MoFlow::UpdateGhosts");
-}
-
-int MoFlow::DrawTransitionGhosts(int, ViewExp*) {
-    Unbuilt("MoFlow::DrawTransitionGhosts");
-    return 0;
-}
-
-void MoFlow::GetTransitionGhostBounds(Box3&) {
-    Unbuilt("MoFlow::GetTransitionGhostBounds");
-}
-
-Script* MoFlow::PickScript(HWND) {
-    Unbuilt("MoFlow::PickScript");
-    return nullptr;
-}
-
-int MoFlow::ValidateTransition(const Transition&, bool) {
-    Unbuilt("MoFlow::ValidateTransition");
-    return 1;
-}
-
-void MoFlow::ScrollScriptListToTime(int) {
-    Unbuilt("MoFlow::ScrollScriptListToTime");
-}
-
-int MoFlow::UpdateDeleteKeyState() {
-    Unbuilt("MoFlow::UpdateDeleteKeyState");
-    return 0;
-}
-
-void MoFlow::DeleteGraphSelection() {
-    Unbuilt("MoFlow::DeleteGraphSelection");
-}
-
-bool MoFlow::GetTransitionScriptRange(Interval&) {
-    Unbuilt("MoFlow::GetTransitionScriptRange");
-    return false;
 }
 
 // Random motion and crowds.
@@ -129,10 +33,6 @@ int KavMaster::IsReadyForCrowdComputation(int mode) {
 bool KavMaster::IsTimeInLastScriptItem(int t) {
     Unbuilt("KavMaster::IsTimeInLastScriptItem");
     return false;
-}
-
-void UpdateMotionFlowGraph() {
-    Unbuilt("UpdateMotionFlowGraph");
 }
 
 void RemoveAllSharedMoFlows() {
@@ -157,9 +57,29 @@ void CheckSharedFigure(KavMaster&) {
     Unbuilt("CheckSharedFigure");
 }
 
-LRESULT MotionFlowRolloutProc(HWND, unsigned, WPARAM, LPARAM) {
-    Unbuilt("MotionFlowRolloutProc");
-    return 0;
+void ShowSharedMoFlowDialog(HWND, KavMaster&) {
+    Unbuilt("ShowSharedMoFlowDialog");
+}
+
+std::string GlobalMoFlow::GetName() const {
+    Unbuilt("GlobalMoFlow::GetName");
+    return "";
+}
+
+void GlobalMoFlow::RemoveParticipant(KavMaster&) {
+    Unbuilt("GlobalMoFlow::RemoveParticipant");
+}
+
+void GlobalMoFlow::DeleteGraphSelection() {
+    Unbuilt("GlobalMoFlow::DeleteGraphSelection");
+}
+
+void GlobalMoFlow::ReportScriptsUsingSelection() {
+    Unbuilt("GlobalMoFlow::ReportScriptsUsingSelection");
+}
+
+void GlobalMoFlow::PutUndo(int) {
+    Unbuilt("GlobalMoFlow::PutUndo");
 }
 
 }  // namespace kavel

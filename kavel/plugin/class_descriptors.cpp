@@ -5,6 +5,7 @@
 
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/geometry/skel_object.h"
+#include "kavel/hostmixer/host_mixers.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -37,6 +38,15 @@ ReferenceTarget* Create(int) {
     return new Object;
 }
 
+template <unsigned superClass>
+ReferenceTarget* CreateSlave(int) {
+    return new SlaveControl(*FindSlaveKind(superClass));
+}
+
+ReferenceTarget* CreateHostMixers(int) {
+    return GetTavoMotionClipMaster();  // the file's data go into the one that there is
+}
+
 ReferenceTarget* CreateBodyControl(int loading) {
     if (loading) return new KavBodyControl;
     return new KavBodyControl(nullptr, new KavSlaveControl, new KavSlaveControl, new KavSlaveControl);
@@ -62,27 +72,27 @@ constexpr ClassRow ROWS[] = {
     {"KavelSubAnims", 40169, "", SUPER_CLASS_FLOAT, SUB_ANIMS_CLASS_ID, "", "Kavel SubAnim", true,
      Module::Resources, Create<KavelSubAnims>},
     {"MasterTavoClip", 40473, "", TARGET, Class_ID(0x56E36460, 0x057C34DA), "", "MasterClip", false,
-     Module::Plugin, nullptr},
+     Module::Plugin, Create<MasterTavoClip>},
     {"TavoClip", 40471, "", SUPER_CLASS_NO_VALUE, Class_ID(0x2CB9607E, 0x1AE44F82), "", nullptr, false,
-     Module::None, nullptr},
+     Module::None, Create<TavoClip>},
     {"SlaveFloatControl", 40480, "", SUPER_CLASS_FLOAT, Class_ID(0x0ED63317, 0x1A55054B), "", "SlaveFloat",
-     false, Module::Plugin, nullptr},
+     false, Module::Plugin, CreateSlave<SUPER_CLASS_FLOAT>},
     {"SlavePosControl", 40482, "", SUPER_CLASS_POSITION, Class_ID(0x77D776AE, 0x26E16054), "", "SlavePos",
-     false, Module::Plugin, nullptr},
+     false, Module::Plugin, CreateSlave<SUPER_CLASS_POSITION>},
     {"SlaveRotationControl", 40484, "", SUPER_CLASS_ROTATION, Class_ID(0x611B5AD7, 0x07485235), "",
-     "SlaveRotation", false, Module::Plugin, nullptr},
+     "SlaveRotation", false, Module::Plugin, CreateSlave<SUPER_CLASS_ROTATION>},
     {"SlaveScaleControl", 40486, "", SUPER_CLASS_SCALE, Class_ID(0x5F712FD0, 0x376A57A8), "", "SlaveScale",
-     false, Module::Plugin, nullptr},
+     false, Module::Plugin, CreateSlave<SUPER_CLASS_SCALE>},
     {"SlavePoint3Control", 40487, "", SUPER_CLASS_POINT3, Class_ID(0x68233163, 0x3E7802EE), "", "SlavePoint3",
-     false, Module::Plugin, nullptr},
+     false, Module::Plugin, CreateSlave<SUPER_CLASS_POINT3>},
     {"TavoMotionClipMaster", 40524, "", SUPER_CLASS_NO_VALUE, Class_ID(0x57A52B8C, 0x30935AFC), "",
-     "TavoMotionClipMaster", false, Module::Plugin, nullptr},
+     "TavoMotionClipMaster", false, Module::Plugin, CreateHostMixers},
     {"ClipAssociation", 40525, "", TARGET, Class_ID(0x71313526, 0x28696F6A), "", "ClipAssociation", false,
-     Module::Plugin, nullptr},
+     Module::Plugin, Create<ClipAssociation>},
     {"SlavePoint4Control", 510, "", SUPER_CLASS_POINT4, Class_ID(0x531E2DDA, 0x67926815), "", "SlavePoint4",
-     false, Module::Plugin, nullptr},
+     false, Module::Plugin, CreateSlave<SUPER_CLASS_POINT4>},
     {"SlaveMatrix3Control", 509, "", MATRIX3, Class_ID(0x20FA45E0, 0x58EF2CED), "", "SlaveMatrix3", false,
-     Module::Plugin, nullptr},
+     Module::Plugin, CreateSlave<MATRIX3>},
     {"TvReservoir", 564, "", SUPER_CLASS_FLOAT, TV_RESERVOIR_CLASS_ID, "", "Reservoir", false,
      Module::Resources, Create<TvReservoir>},
     {"GlobMain2", 455, "", SUPER_CLASS_FLOAT, GLOB_MAIN2_CLASS_ID, "", "SharedMoflowList", false,

@@ -23,18 +23,37 @@ Value* TSMXclip::scaleClip(Value** args, int count) {
     return Changed(true);
 }
 
+namespace {
+
+// Which clips take the file: 1, 2, 3.
+int LoadOption(Value* name) {
+    int option = 0;
+    for (const char* known : {"singleClip", "instances", "adaptations"}) {
+        ++option;
+        if (IsWord(name, known)) return option;
+    }
+    RaiseError(TextNoClipLoadOption, name);
+}
+
+}  // namespace
+
 Value* TSMXclip::loadFile(Value** args, int count) {
+    if (MXclip* hostClip = Find()) RefuseHostMixer(*hostClip->mixer);
     ExpectArguments("loadFile", 3, count);
     MXclip& clip = Get();
     const bool zeroFootHeight =
         SwitchArgument("loadFile <loadOption:string> <filename:string> <ZeroFootHgt:boolean>", args[2]);
-    int option = 0;
-    for (const char* known : {"singleClip", "instances", "adaptations"}) {
-        ++option;
-        if (IsWord(args[0], known))
-            return Changed(clip.LoadFile(option, args[1]->as_file_name(), zeroFootHeight));
-    }
-    RaiseError(TextNoClipLoadOption, args[0]);
+    return Changed(clip.LoadFile(LoadOption(args[0]), args[1]->as_file_name(), zeroFootHeight));
+}
+
+// loadTavoAnimationFile clip #singleClip "box.tva", or with a map file behind
+Value* TSMXclip::loadTavoAnimationFile(Value** args, int count) {
+    if (MXclip* rigClip = Find()) RefuseRigMixer(*rigClip->mixer);
+    MXclip& clip = Get();
+    if (count != 2 && count != 3) throw ArgCountError("loadTavoAnimationFile", 2, count);
+    const int option = LoadOption(args[0]);
+    const std::string map = count == 3 ? args[2]->as_file_name() : "", file = args[1]->as_file_name();
+    return Changed(clip.LoadTavoAnimationFile(option, file.c_str(), map.empty() ? nullptr : map.c_str()));
 }
 
 // ---- Times, in frames

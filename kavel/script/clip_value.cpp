@@ -108,17 +108,74 @@ constexpr ClipProperty kProperties[] = {
      }},
 };
 
-constexpr Name* const* kHostObjectNames[] = {
-    &names::velocityBlends, &names::subBlendNodes,   &names::subBlendNodesParents,
-    &names::transYaw,       &names::transPitch,      &names::transRoll,
-    &names::transYawAngle,  &names::transPitchAngle, &names::transRollAngle,
-    &names::transX,         &names::transY,          &names::transZ,
-    &names::tavoMapFile};
+constexpr int kRigProperties = 2;  // the last ones, which clips of host objects don't have
 
-const ClipProperty* FindClipProperty(Value* name) {
-    for (Name* const* hostName : kHostObjectNames)
-        if (name == *hostName) RaiseError(TextHostObjectsOnly);
-    return FindProperty(kProperties, name);
+// Clips of host objects have these in their place.
+template <AxisSwitches (MXclip::*read)(), void (MXclip::*write)(const AxisSwitches&), int axis>
+constexpr ClipProperty AxisProperty(Name* const* name) {
+    return {name, "boolean", [](MXclip& c) { return boolean((c.*read)().on[axis] == 1); },
+            [](MXclip& c, Value* v) {
+                AxisSwitches axes = (c.*read)();
+                axes.on[axis] = v->as_bool();
+                (c.*write)(axes);
+            }};
+}
+template <int axis>
+constexpr auto TurnProperty = AxisProperty<&MXclip::GetTransYawPitchRoll, &MXclip::SetTransYawPitchRoll, axis>;
+template <int axis>
+constexpr auto MoveProperty = AxisProperty<&MXclip::GetTransXYZ, &MXclip::SetTransXYZ, axis>;
+
+template <int axis>
+constexpr ClipProperty AngleProperty(Name* const* name) {
+    return {name, "float", [](MXclip& c) -> Value* { return new Float(c.settings.angles[axis]); },
+            [](MXclip& c, Value* v) {
+                float angles[3];
+                c.GetTransYawPitchRollAngles(angles);
+                angles[axis] = v->as_float();
+                c.SetTransYawPitchRollAngles(angles);
+            }};
+}
+
+template <void (MXclip::*read)(INodeTab&)>
+Value* ReadNodes(MXclip& clip) {
+    INodeTab nodes;
+    (clip.*read)(nodes);
+    return NodeArray(nodes);
+}
+
+constexpr ClipProperty kHostProperties[] = {
+    {&names::tavoMapFile, "string",
+     [](MXclip& c) -> Value* { return new String(c.GetMapFileAsset().FileName()); }, nullptr},
+    {&names::velocityBlends, "node_array", ReadNodes<&MXclip::GetVelocityBlends>,
+     [](MXclip& c, Value* v) { c.SetVelocityBlends(NodesArgument(v)); }},
+    TurnProperty<0>(&names::transYaw),
+    TurnProperty<1>(&names::transPitch),
+    TurnProperty<2>(&names::transRoll),
+    AngleProperty<0>(&names::transYawAngle),
+    AngleProperty<1>(&names::transPitchAngle),
+    AngleProperty<2>(&names::transRollAngle),
+    MoveProperty<0>(&names::transX),
+    MoveProperty<1>(&names::transY),
+    MoveProperty<2>(&names::transZ),
+    {&names::subBlendNodes, "node_array", ReadNodes<&MXclip::GetSubBlendNodes>,
+     [](MXclip& c, Value* v) { c.SetSubBlendNodes(NodesArgument(v)); }},
+    {&names::subBlendNodesParents, "node_array", ReadNodes<&MXclip::GetSubBlendNodesParents>,
+     [](MXclip& c, Value* v) {
+         constexpr int kOneForEach = 575;
+         const INodeTab parents = NodesArgument(v);
+         if (parents.Count() != int(c.settings.subBlendNodes.size())) RaiseError(kOneForEach);
+         c.SetSubBlendNodesParents(parents);
+     }},
+};
+
+const ClipProperty* FindClipProperty(MXclip& clip, Value* name) {
+    if (const ClipProperty* property = FindProperty(kHostProperties, name)) {
+        RefuseRigMixer(*clip.mixer);
+        return property;
+    }
+    const ClipProperty* const property = FindProperty(kProperties, name);
+    if (property && property >= std::end(kProperties) - kRigProperties) RefuseHostMixer(*clip.mixer);
+    return property;
 }
 
 }  // namespace
@@ -135,37 +192,42 @@ Value* TSMXclip::Intern(Control* owner, int id) {
 
 void TSMXclip::sprin1(CharStream* stream) {
     if (!Find()) return PrintDeleted(stream, "MXclip");
+    if (!owner) return stream->write("Tavo MixerClip");
     CStr name;
     owner->GetClassName(name);
     stream->format("#%s MixerClip", name.Data());
 }
 
 std::vector<ShownProperty> TSMXclip::ListProperties() {
-    Get();
-    return Show(kProperties);
+    std::vector<ShownProperty> properties = Show(kProperties);
+    if (!Get().IsTavoClip()) return properties;
+    properties.resize(properties.size() - kRigProperties);
+    for (const ShownProperty& property : Show(kHostProperties)) properties.push_back(property);
+    return properties;
 }
 
 Value* TSMXclip::showProperties(Value** args, int count) {
     return ShowProperties(ListProperties(), args, count, "   .");
 }
 
-// The angle and the focus stand with the transition.
+// What belongs to the transition stands with it.
 Value* TSMXclip::getPropNames(Value**, int) {
     constexpr int kBehind = 8;
     std::vector<ShownProperty> properties = ListProperties();
-    std::rotate(properties.begin() + kBehind, properties.end() - 2, properties.end());
+    const auto own = properties.begin() + (std::size(kProperties) - kRigProperties);
+    std::rotate(properties.begin() + kBehind, own, properties.end());
     return PropertyNames(properties);
 }
 
 Value* TSMXclip::get_property(Value** args, int count) {
     MXclip& clip = Get();
-    const ClipProperty* property = FindClipProperty(args[0]);
+    const ClipProperty* property = FindClipProperty(clip, args[0]);
     return property ? property->get(clip) : Value::get_property(args, count);
 }
 
 Value* TSMXclip::set_property(Value** args, int count) {
     MXclip& clip = Get();
-    const ClipProperty* property = FindClipProperty(args[1]);
+    const ClipProperty* property = FindClipProperty(clip, args[1]);
     if (!property) return Value::set_property(args, count);
     if (!property->set) RaiseError(TextReadOnly, args[1]);
     property->set(clip, args[0]);

@@ -1,13 +1,45 @@
 // What the script values of a mixer share: how they find their record, and the weights.
-#include "kavel/mixer/mixer.h"
+#include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/script/value_properties.h"
 #include "kavel/ui/mode_steps.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
+
+void RefuseHostMixer(BaseMixer& mixer) {
+    constexpr int kRigsOnly = 40469;
+    if (mixer.IsTavoMixer()) RaiseError(kRigsOnly);
+}
+
+void RefuseRigMixer(BaseMixer& mixer) {
+    if (!mixer.IsTavoMixer()) RaiseError(TextHostObjectsOnly);
+}
+
+INodeTab NodesOfArray(const Array& array) {
+    INodeTab nodes;
+    for (int i = 0; i < array.count(); ++i) {
+        INode* const node = array.at(i)->class_tag == &TAVONode_class ? array.at(i)->as_node() : nullptr;
+        if (node) nodes.Append(1, &node);
+    }
+    return nodes;
+}
+
+INodeTab NodesArgument(Value* array) {
+    constexpr int kNoArray = 557;
+    if (array->class_tag != &Array_class) RaiseError(kNoArray);
+    return NodesOfArray(static_cast<const Array&>(*array));
+}
+
+Value* NodeArray(const INodeTab& nodes) {
+    auto* const array = new Array(nodes.Count());
+    for (INode* node : nodes) array->append(TAVONode::intern(node));
+    return array;
+}
 
 int IndexArgument(const char* usage, Value* value) {
     return Expect<Integer>(usage, value, Integer_class).as_int() - 1;
@@ -28,32 +60,34 @@ int TrackTypeArgument(Value* value) {
 }
 
 template <class Record>
-BaseMixer* MixValue<Record>::FindMixer() {
-    return is_deleted() ? nullptr : static_cast<BaseMixer*>(FindRig(target()).GetMixer8());
-}
-
-template <class Record>
-Record* MixValue<Record>::Find() {
-    BaseMixer* mixer = FindMixer();
-    if constexpr (std::is_same_v<Record, BaseMixer>) {
-        return mixer;
-    } else {
-        Record* found = nullptr;
-        if (!mixer) return found;
-        const auto look = [&](Record& record) {
-            if (record.id == id) found = &record;
-        };
-        if constexpr (std::is_same_v<Record, MXtrackgroup>)
-            for (const auto& group : mixer->trackgroups) look(*group);
-        if constexpr (std::is_same_v<Record, MXtrack>) mixer->ForEachTrack(look);
-        if constexpr (std::is_same_v<Record, MXclip>) mixer->ForEachClip(look);
-        return found;
+template <class Action>
+void MixValue<Record>::ForEachMixer(Action action) {
+    if (!owner) {
+        GetTavoMotionClipMaster()->ForEach([&](ClipAssociation& group) { action(group.mixer); });
+    } else if (!is_deleted()) {
+        action(static_cast<BaseMixer&>(*FindRig(target()).GetMixer8()));
     }
 }
 
 template <class Record>
+Record* MixValue<Record>::Find() {
+    Record* found = nullptr;
+    const auto look = [&](Record& record) {
+        if (record.id == id) found = &record;
+    };
+    ForEachMixer([&](BaseMixer& mixer) {
+        if constexpr (std::is_same_v<Record, BaseMixer>) owner ? void(found = &mixer) : look(mixer);
+        if constexpr (std::is_same_v<Record, MXtrackgroup>)
+            for (const auto& group : mixer.trackgroups) look(*group);
+        if constexpr (std::is_same_v<Record, MXtrack>) mixer.ForEachTrack(look);
+        if constexpr (std::is_same_v<Record, MXclip>) mixer.ForEachClip(look);
+    });
+    return found;
+}
+
+template <class Record>
 Record& MixValue<Record>::Get() {
-    CheckRig();
+    if (owner) CheckRig();
     Record* record = Find();
     if (!record) throw RuntimeError(get_deleted_obj_err_message(), error_class_name());
     return *record;
@@ -61,7 +95,8 @@ Record& MixValue<Record>::Get() {
 
 template <class Record>
 void MixValue<Record>::Refresh() {
-    if (BaseMixer* mixer = FindMixer()) mixer->UpdateDisplay();
+    GetMixerMain().UpdateLayout(true);
+    GetMixerMain().InvalidateTrackPane();
     RedrawNow();
 }
 

@@ -46,6 +46,14 @@ constexpr MixerProperty kProperties[] = {
      nullptr},
 };
 
+constexpr int kRigProperties = 4;  // the first ones, which mixers of host objects don't have
+
+const MixerProperty* FindMixerProperty(BaseMixer& mixer, Value* name) {
+    const MixerProperty* const property = FindProperty(kProperties, name);
+    if (property && property < kProperties + kRigProperties) RefuseHostMixer(mixer);
+    return property;
+}
+
 }  // namespace
 
 Value* TSMixer::intern(Control* controller) {
@@ -53,16 +61,23 @@ Value* TSMixer::intern(Control* controller) {
     return RigValue::Intern<TSMixer>(TSMixerClass, controller, mixer.id);
 }
 
+// Made anew at every call: no rig keeps it in the host's cache.
+Value* TSMixer::WrapTavoMixer(BaseMixer& mixer) {
+    return new TSMixer(nullptr, mixer.id);
+}
+
 void TSMixer::sprin1(CharStream* stream) {
-    if (!Find()) return PrintDeleted(stream, "Mixer");
-    CStr name;
-    owner->GetClassName(name);
+    BaseMixer* const mixer = Find();
+    if (!mixer) return PrintDeleted(stream, "Mixer");
+    CStr name = mixer->GetName();
+    if (owner) owner->GetClassName(name);
     stream->format("#%s Mixer", name.Data());
 }
 
 std::vector<ShownProperty> TSMixer::ListProperties() {
-    Get();
-    return Show(kProperties);
+    std::vector<ShownProperty> properties = Show(kProperties);
+    if (Get().IsTavoMixer()) properties.erase(properties.begin(), properties.begin() + kRigProperties);
+    return properties;
 }
 
 Value* TSMixer::getPropNames(Value**, int) {
@@ -73,14 +88,21 @@ Value* TSMixer::getPropNames(Value**, int) {
 
 Value* TSMixer::get_property(Value** args, int count) {
     BaseMixer& mixer = Get();
-    const MixerProperty* property = FindProperty(kProperties, args[0]);
+    const MixerProperty* property = FindMixerProperty(mixer, args[0]);
     return property ? property->get(mixer) : Value::get_property(args, count);
 }
 
 Value* TSMixer::set_property(Value** args, int count) {
     BaseMixer& mixer = Get();
-    const MixerProperty* property = FindProperty(kProperties, args[1]);
+    const MixerProperty* property = FindMixerProperty(mixer, args[1]);
     if (!property) return Value::set_property(args, count);
+    if (args[1] == n_name && mixer.IsTavoMixer()) {
+        const std::string wanted = args[0]->as_text();
+        mixer.SetName(wanted.c_str());
+        if (wanted != mixer.GetName()) return &false_value;  // another mixer has it
+        Refresh();
+        return args[0];
+    }
     if (!property->set) RaiseError(TextReadOnly, args[1]);
     property->set(mixer, args[0]);
     Refresh();
@@ -126,6 +148,7 @@ Value* TSMixer::mixdown(Value** args, int count) {
         "mixdown <mixer:mixer> <KeyPerFrame:boolean> <EnforceIkConstraints:boolean> "
         "<ContinuityRange:integer> <FilterHyperExtLegs:boolean> <MaxKneeAngle:float>";
     constexpr float kDegreesPerRadian = 57.29583f;
+    if (BaseMixer* hostMixer = Find()) RefuseHostMixer(*hostMixer);
     ExpectArguments("mixdown", 5, count);
     BaseMixer& mixer = Get();
     const bool keyPerFrame = SwitchArgument(kUsage, args[0]), enforceIK = SwitchArgument(kUsage, args[1]);
@@ -142,6 +165,7 @@ Value* TSMixer::mixdown(Value** args, int count) {
 }
 
 Value* TSMixer::copyMixdownToKavel(Value**, int count) {
+    if (BaseMixer* hostMixer = Find()) RefuseHostMixer(*hostMixer);
     ExpectArguments("copyMixdownToKavel", 0, count);
     BaseMixer& mixer = Get();
     if (!mixer.HasMixdown()) return &false_value;
@@ -176,13 +200,22 @@ Value* TSMixer::GetMixerInterval(Value**, int count) {
     return new TSInterval(range.Start(), range.End());
 }
 
-// Only mixers of host objects have nodes.
-Value* TSMixer::GetNodes(Value**, int) {
-    RaiseError(TextHostObjectsOnly);
+Value* TSMixer::GetNodes(Value**, int count) {
+    if (BaseMixer* rigMixer = Find()) RefuseRigMixer(*rigMixer);
+    ExpectArguments("getNodes", 0, count);
+    INodeTab nodes;
+    Get().GetNodes(nodes);
+    return NodeArray(nodes);
 }
 
-Value* TSMixer::SetNodes(Value**, int) {
-    RaiseError(TextHostObjectsOnly);
+Value* TSMixer::SetNodes(Value** args, int count) {
+    if (BaseMixer* rigMixer = Find()) RefuseRigMixer(*rigMixer);
+    ExpectArguments("setNodes", 2, count);
+    BaseMixer& mixer = Get();
+    const bool flag = SwitchArgument("setNodes <mixer:MXmixer> <array:node> <value:boolean>", args[1]);
+    INodeTab nodes = NodesArgument(args[0]);
+    mixer.SetNodes(nodes, flag);
+    return &ok;
 }
 
 }  // namespace kavel

@@ -1,10 +1,11 @@
-// Script values of a rig's mixer, its trackgroups, their tracks and the clips on these.
+// Script values of a mixer, its trackgroups, their tracks and the clips on these.
 //
-// Each knows its rig and the number of what it stands for, and looks that up at every use: what was deleted,
-// by whomever, is an error.
+// Each knows its rig, or none for a mixer of host objects, and the number of what it stands for. It looks that up at
+// every use: what was deleted, by whomever, is an error.
 #pragma once
 
 #include "kavel/script/generics.h"
+#include "platform/host/base/tab.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
@@ -35,7 +36,8 @@ class MixValue : public TSKavelRootClass {
     const int id;
 
   private:
-    BaseMixer* FindMixer();
+    template <class Action>
+    void ForEachMixer(Action action);  // that may have the record
 };
 
 // A clip and a track both have a weight curve.
@@ -60,6 +62,7 @@ class WeightedValue : public MixValue<Record> {
 class TSMixer : public MixValue<BaseMixer> {
   public:
     static Value* intern(Control* controller);
+    static Value* WrapTavoMixer(BaseMixer& mixer);
     TSMixer(Control* owner, int id) : MixValue(TSMixerClass, owner, id) {}
 
     const char* error_class_name() override { return "Mixer"; }
@@ -125,6 +128,7 @@ class TSMXtrack : public WeightedValue<MXtrack> {
     Value* optimizeTransitions(Value** args, int count) override;
     Value* optimizeClipTransition(Value** args, int count) override;
     Value* GetTrackInterval(Value** args, int count) override;
+    Value* appendTavoClip(Value** args, int count) override;
 
   protected:
     std::vector<ShownProperty> ListProperties() override;
@@ -145,6 +149,7 @@ class TSMXclip : public WeightedValue<MXclip> {
     Value* moveClip(Value** args, int count) override;
     Value* scaleClip(Value** args, int count) override;
     Value* loadFile(Value** args, int count) override;
+    Value* loadTavoAnimationFile(Value** args, int count) override;
     Value* localToScaledLocal(Value** args, int count) override;
     Value* scaledLocalToLocal(Value** args, int count) override;
     Value* localToGlobal(Value** args, int count) override;
@@ -173,6 +178,15 @@ class TSMXclip : public WeightedValue<MXclip> {
     Value* Convert(const char* usage, Value** args, int count, int (MXclip::*convert)(int));
     Value* Changed(bool isChanged);
 };
+
+// What only mixers of rigs have, or only those of host objects.
+void RefuseHostMixer(BaseMixer& mixer);
+void RefuseRigMixer(BaseMixer& mixer);
+
+// What is no node in an array is passed over.
+INodeTab NodesArgument(Value* array);
+INodeTab NodesOfArray(const Array& array);
+Value* NodeArray(const INodeTab& nodes);
 
 // Numbers count from 1, and must be whole.
 int IndexArgument(const char* usage, Value* value);

@@ -63,6 +63,7 @@ Value* TSMXtrack::Intern(Control* owner, int id) {
 
 void TSMXtrack::sprin1(CharStream* stream) {
     if (!Find()) return PrintDeleted(stream, "MXtrack");
+    if (!owner) return stream->write(" Tavo MixerTrack");
     CStr name;
     owner->GetClassName(name);
     stream->format("#%s MixerTrack", name.Data());
@@ -97,6 +98,7 @@ Value* TSMXtrack::clearTrack(Value**, int count) {
 }
 
 Value* TSMXtrack::appendClip(Value** args, int count) {
+    if (MXtrack* hostTrack = Find()) RefuseHostMixer(*hostTrack->mixer);
     ExpectArguments("appendClip", 3, count);
     MXtrack& track = Get();
     const bool zeroFootHeight = SwitchArgument(
@@ -104,6 +106,19 @@ Value* TSMXtrack::appendClip(Value** args, int count) {
     const std::string file = args[0]->as_file_name();
     const int gap = LengthArgument("interval", args[2]->as_time());
     if (!track.AppendClip(file.c_str(), zeroFootHeight, gap)) return &false_value;
+    Refresh();
+    return &true_value;
+}
+
+// appendTavoClip track "box.tva" 0f, or with a map file behind
+Value* TSMXtrack::appendTavoClip(Value** args, int count) {
+    if (MXtrack* rigTrack = Find()) RefuseRigMixer(*rigTrack->mixer);
+    if (count != 2 && count != 3) throw ArgCountError("appendTavoClip", 3, count + 1);
+    MXtrack& track = Get();
+    const std::string file = args[0]->as_file_name();
+    const int gap = LengthArgument("interval", args[1]->as_time());
+    const std::string map = count == 3 ? args[2]->as_file_name() : "";
+    if (!track.AppendTavoClip(file.c_str(), map.empty() ? nullptr : map.c_str(), gap)) return &false_value;
     Refresh();
     return &true_value;
 }

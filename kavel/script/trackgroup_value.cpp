@@ -44,8 +44,9 @@ void TSMXtrackgroup::sprin1(CharStream* stream) {
 }
 
 std::vector<ShownProperty> TSMXtrackgroup::ListProperties() {
-    Get();
-    return Show(kProperties);
+    std::vector<ShownProperty> properties = Show(kProperties);
+    if (Get().IsTavoTrackgroup()) properties.push_back({names::tavoFilter, "node_array"});
+    return properties;
 }
 
 Value* TSMXtrackgroup::getPropNames(Value**, int) {
@@ -56,14 +57,23 @@ Value* TSMXtrackgroup::getPropNames(Value**, int) {
 
 Value* TSMXtrackgroup::get_property(Value** args, int count) {
     MXtrackgroup& group = Get();
-    if (args[0] == names::tavoFilter) RaiseError(TextHostObjectsOnly);
+    if (args[0] == names::tavoFilter) {
+        RefuseRigMixer(*group.mixer);
+        INodeTab nodes;
+        group.GetTavoFilter(nodes);
+        return NodeArray(nodes);
+    }
     const GroupProperty* property = FindProperty(kProperties, args[0]);
     return property ? property->get(group) : Value::get_property(args, count);
 }
 
 Value* TSMXtrackgroup::set_property(Value** args, int count) {
     MXtrackgroup& group = Get();
-    if (args[1] == names::tavoFilter) RaiseError(TextHostObjectsOnly);
+    if (args[1] == names::tavoFilter) {
+        RefuseRigMixer(*group.mixer);
+        group.SetTavoFilter(NodesArgument(args[0]));
+        return args[0];
+    }
     const GroupProperty* property = FindProperty(kProperties, args[1]);
     if (!property) return Value::set_property(args, count);
     if (!property->set) RaiseError(TextReadOnly, args[1]);
@@ -80,12 +90,14 @@ Value* TSMXtrackgroup::getTrack(Value** args, int count) {
 }
 
 Value* TSMXtrackgroup::getFilter(Value** args, int count) {
+    if (MXtrackgroup* group = Find()) RefuseHostMixer(*group->mixer);
     ExpectArguments("getFilter", 1, count);
     if (!Get().GetFilter(PartFromName(args[0]))) RaiseError(TextNotNamed, args[0]);
     return &true_value;
 }
 
 Value* TSMXtrackgroup::setFilter(Value** args, int count) {
+    if (MXtrackgroup* hostGroup = Find()) RefuseHostMixer(*hostGroup->mixer);
     ExpectArguments("setFilter", 2, count);
     MXtrackgroup& group = Get();
     const bool on =

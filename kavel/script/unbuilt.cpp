@@ -21,14 +21,6 @@ Primitive laterPrimitives[] = {
     {"showMixer", "themixer", [](Value**, int) -> Value* { return Unbuilt("showMixer"), &undefined; }, 0},
     {"hideMixer", "themixer", [](Value**, int) -> Value* { return Unbuilt("hideMixer"), &undefined; }, 0},
     {"toggleMixer", "themixer", [](Value**, int) -> Value* { return Unbuilt("toggleMixer"), &undefined; }, 0},
-    {"numTavoMixers", "themixer", [](Value**, int) -> Value* { return Unbuilt("numTavoMixers"), &undefined; },
-     Primitive::READS_ONLY},
-    {"getTavoMixer", "themixer", [](Value**, int) -> Value* { return Unbuilt("getTavoMixer"), &undefined; },
-     Primitive::READS_ONLY},
-    {"removeTavoMixer", "themixer",
-     [](Value**, int) -> Value* { return Unbuilt("removeTavoMixer"), &undefined; }, 0},
-    {"addTavoMixer", "themixer", [](Value**, int) -> Value* { return Unbuilt("addTavoMixer"), &undefined; },
-     0},
 };
 
 }  // namespace

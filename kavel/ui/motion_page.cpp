@@ -29,12 +29,11 @@ bool PassMouseToPanel(HWND page, unsigned message, WPARAM wParam, LPARAM lParam,
 
 void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons,
                      const PageButtonSize& size) {
-    constexpr int GAP = 7;
     ICustToolbar* toolbar = GetICustToolbar(window);
     if (!toolbar) return;
     toolbar->SetImageList(images);
     for (const PageButton& button : buttons) {
-        if (button.startsGroup) toolbar->AddSeparator(GAP);
+        if (button.startsGroup) toolbar->AddSeparator(size.gap);
         const int enabled = button.firstImage, disabled = enabled + 1;
         toolbar->AddButton(button.kind, button.id, enabled, enabled, disabled, disabled, size.imageWidth, size.imageHeight,
                            size.width, size.height);

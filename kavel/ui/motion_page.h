@@ -28,6 +28,7 @@ struct PageButton {
 struct PageButtonSize {
     int imageWidth = 16, imageHeight = 15;
     int width = 24, height = 23;
+    int gap = 7;  // before a group
 };
 
 void FillPageToolbar(HWND toolbar, HIMAGELIST images, std::span<const PageButton> buttons,

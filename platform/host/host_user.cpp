@@ -11,6 +11,7 @@
 #include "platform/host/edit/drag.h"
 #include "platform/host/edit/mode_state.h"
 #include "platform/host/edit/selection.h"
+#include "platform/host/files/anim_files.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/command_panel.h"
 #include "platform/host/panels/fields.h"
@@ -27,6 +28,7 @@ struct Prepared {
     std::optional<PreparedColour> colour;
     std::optional<std::string> folder;
     std::optional<PreparedBox> box;
+    std::optional<AnimationFileChoice> animations;
 };
 
 Prepared& Answers() {
@@ -228,6 +230,10 @@ void HostUser::PickColour(std::vector<COLORREF> drag, bool accept) {
 
 void HostUser::PickFolder(std::string path) { Answers().folder = std::move(path); }
 
+void HostUser::PickAnimationFiles(std::vector<std::string> animations, std::string map) {
+    Answers().animations = AnimationFileChoice{std::move(animations), std::move(map)};
+}
+
 void HostUser::AnswerOnce(int button, bool dontShowAgain) { Answers().box = PreparedBox{button, dontShowAgain}; }
 
 void HostUser::Reset() {
@@ -240,5 +246,7 @@ bool TakePrepared(PreparedNodes& answer) { return TakeOnce(Answers().nodes, answ
 bool TakePrepared(PreparedColour& answer) { return TakeOnce(Answers().colour, answer); }
 
 bool TakePrepared(PreparedBox& answer) { return TakeOnce(Answers().box, answer); }
+
+bool TakePrepared(AnimationFileChoice& answer) { return TakeOnce(Answers().animations, answer); }
 
 bool TakePreparedFolder(std::string& answer) { return TakeOnce(Answers().folder, answer); }

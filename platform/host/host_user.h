@@ -16,6 +16,7 @@ class INode;
 class Interval;
 struct Point3;
 struct IPoint2;
+struct AnimationFileChoice;
 
 struct CurvePoint {
     int t;
@@ -58,6 +59,7 @@ class HostUser {
     static void PickNodes(std::vector<std::string> names, std::string mixerName = "", bool check = false);
     static void PickColour(std::vector<COLORREF> drag, bool accept);
     static void PickFolder(std::string path);
+    static void PickAnimationFiles(std::vector<std::string> animations, std::string map = "");
     static void AnswerOnce(int button, bool dontShowAgain);
 
     static void Reset();  // drops prepared answers, before each test
@@ -81,3 +83,4 @@ bool TakePrepared(PreparedNodes& answer);
 bool TakePrepared(PreparedColour& answer);
 bool TakePrepared(PreparedBox& answer);
 bool TakePreparedFolder(std::string& answer);
+bool TakePrepared(AnimationFileChoice& answer);

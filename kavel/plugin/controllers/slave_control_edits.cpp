@@ -10,6 +10,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -61,7 +62,7 @@ void KavSlaveControl::MouseCycleCompleted(int t) {
     if (master) master->KeyMovedPart(part, link, t);
     if (!writesValues)
         curveHandler->MouseCycleCompleted(t);
-    else if (master->records.record && !master->records.record->freeForm)
+    else if (!master->records.record->freeForm && (DoKeysMoveBody(part) || IsLegGroupPartId(part)))
         curveHandler->Invalidate();
 }
 

@@ -32,10 +32,6 @@ namespace {
 constexpr int AS_WARNING = 0, DELETING_WITH_INACTIVE_FOOTSTEPS = 158;
 constexpr unsigned KEY_UNDO = 0x82;
 
-constexpr bool MovesBody(int part) {
-    return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
-}
-
 // Footsteps without keys stand in the way of deleting any.
 bool MayDeleteWithFootsteps(const SkeletonRecord& record) {
     if (!record.footsteps.HasInactiveFootsteps()) return true;
@@ -248,7 +244,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
     master->SaveUndo(KEY_UNDO);
 
     // The motion between footsteps is made once, not after each key.
-    const bool regenerates = MovesBody(part) && !record.freeForm && record.footsteps.count > 0;
+    const bool regenerates = DoKeysMoveBody(part) && !record.freeForm && record.footsteps.count > 0;
     {
         const KeptPosture shown(record);
         if (regenerates) record.footstepUpdateSuppressed = 1;
@@ -265,7 +261,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
         }
     }
     MarkClipEdited(*master);
-    if (MovesBody(part)) master->UpdateAllIKObjectKeys();
+    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
     FollowLegKeys(record, part);
     FollowKeyCount(*this);
     master->InvalidatePart(part, link);
@@ -285,7 +281,7 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
                 continue;
             removed.push_back(t);
             MarkClipEdited(*master);
-            if (MovesBody(part)) master->UpdateAllIKObjectKeys();
+            if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
             curveHandler->InvalidateKeyAt(t);
         }
     }

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "platform/host/base/interval.h"
 
 namespace kavel {
@@ -37,6 +38,10 @@ struct NodeKeys {
     std::uint32_t linkTracks = 0;  // the same as a mask
 };
 
+// Keys of these parts move the centre of mass.
+constexpr bool DoKeysMoveBody(int part) {
+    return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
+}
 bool IsMotionFromClips(const KavMaster& master);  // of motion flow or the mixer
 bool MayEditKeys(const KavSlaveControl& control);  // not in figure mode, nor on a locked base layer
 bool HasSelectedFootsteps(const SkeletonRecord& record);

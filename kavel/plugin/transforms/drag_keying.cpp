@@ -56,16 +56,12 @@ void SolveIKObjectKeys(KavMaster& master) {
 
 // ---- Keys that were dragged in the track view.
 
-constexpr bool MovesBody(int part) {
-    return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
-}
-
 // Which tracks have new times.
 struct RetimedParts {
     void Add(int part) {
         int limb = 0, digits = 0;
         if (GetLimbGroupParts(part, &limb, &digits)) limbs[limb] = true;
-        if (MovesBody(part)) body = true;
+        if (DoKeysMoveBody(part)) body = true;
     }
     bool HasLegs() const { return limbs[part::LeftLeg] || limbs[part::RightLeg]; }
 

@@ -86,6 +86,7 @@ class IAnimationFiles : public BaseInterface {
     void FreeTracks(Tab<NodeAndAnims*>& tracks);
 
     void SetBusy(int busy);  // 1 before a dialog or load, 0 after it
+    bool IsBusy() const { return busy; }
     bool ChooseFiles(AnimationFileChoice& choice);  // for the selected nodes; false: nothing chosen
 
     const char* Pattern();             // of animation files, for a file dialog
@@ -94,17 +95,23 @@ class IAnimationFiles : public BaseInterface {
     std::string AnimationFolder();
 
     bool Save(const char* file, const Tab<INode*>& nodes);
-    // 1 success. Each track's present controller is replaced by the loaded one, unless it takes the keys itself.
+    // 1 success; a file that can't be read, or that has nothing for these nodes, changes nothing. Each track's
+    // present controller is replaced by the loaded one, unless it takes the keys itself. Tracks of one name follow
+    // each other as in the file.
     int Load(const char* file, const Tab<INode*>& nodes, int first, int second, bool useMap,
                      const char* mapFile);
     // Pairs of a node name and a second name or null; the caller deletes the texts with delete[].
     std::vector<std::pair<char*, char*>> NodeNames(const char* file);
 
+    // A map has a line for each track: its name in the file, a tab, its name in the scene.
     bool WriteMap(const Tab<INode*>& nodes, const char* file);
     // Gives the tracks named in oldNames their new names; also onto the same file.
     bool CopyMap(const char* from, const char* to, const std::vector<std::string>& oldNames,
                          const std::vector<std::string>& newNames, bool flag);
-    void MapWritten(const char* file);  // follows each new map
+    void MapWritten(const char* file);  // follows each new map, which is known to the assets from then on
+
+  private:
+    bool busy = false;
 };
 
 // A yes/no state that callers clear around walks and loads and put back. It has no effect.

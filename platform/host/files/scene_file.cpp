@@ -55,6 +55,12 @@ struct SceneFile {
     }
 };
 
+// External references are known as long as the layer is loaded.
+struct References {
+    References() { AddCoreService(XREF_MANAGER_INTERFACE, &manager); }
+    IXRefManager manager;
+} references;
+
 void NoteFolder(const char* path) {
     SplitFilename(IPathConfigMgr::Get().Absolute(path), &State().folder, nullptr, nullptr);
 }
@@ -71,6 +77,13 @@ std::unordered_map<int, INode*> FindDuplicates(const SceneContents& contents) {
 }
 
 }  // namespace
+
+XRefRecord* IXRefManager::Record(INode* node) {
+    auto found = node ? records.find(node->Handle()) : records.end();
+    return found == records.end() ? nullptr : &found->second;
+}
+
+XRefRecord& IXRefManager::MarkReferenced(INode& node) { return records[node.Handle()]; }
 
 const std::string& SceneFileError() {
     return State().error;

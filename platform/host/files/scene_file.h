@@ -1,6 +1,7 @@
 // Open, merge, save and reset: what stands behind the scene operations of the core interface.
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "platform/host/base/ids.h"
@@ -34,6 +35,11 @@ class IXRefManager : public BaseInterface {
     Interface_ID GetID() override { return XREF_MANAGER_INTERFACE; }
     bool MergeTransforms() { return false; }
     XRefRecord* Record(INode* node);  // null when the node is not referenced
+    // The node comes from another scene from now on. Its record lives as long as the node.
+    XRefRecord& MarkReferenced(INode& node);
+
+  private:
+    std::map<int, XRefRecord> records;  // by the node's handle, which no other node ever has
 };
 
 // Answered by a rig's centre-of-mass controller under this id.

@@ -4,6 +4,7 @@
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/files/anim_files.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"
 #include "platform/host/script/builtin_arguments.h"
@@ -156,6 +157,21 @@ Value* set_view(Value** args, int count) {
     return changed();
 }
 
+// saveAnimation "box.tva" #($Box)
+Value* save_animation(Value** args, int count) {
+    expect_arguments("saveAnimation", 2, args, count);
+    const char* path = args[0]->as_file_name();
+    Array* array = array_argument(args[1]);
+    INodeTab nodes;
+    for (int i = 0; i < array->count(); ++i) {
+        INode* node = array->at(i)->as_node();
+        nodes.Append(1, &node);
+    }
+    auto* files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    if (!files->Save(path, nodes)) throw RuntimeError("the animation can't be written: ", args[0]);
+    return &ok;
+}
+
 Value* save_picture(Value** args, int count) {
     constexpr int LONGEST_SIDE = 4096;
     expect_arguments("savePicture", 3, args, count);
@@ -190,6 +206,7 @@ Primitive functions[] = {
     {"saveScene", nullptr, save_scene, 0},
     {"resetScene", nullptr, reset_scene, 0},
     {"setView", nullptr, set_view, 0},
+    {"saveAnimation", nullptr, save_animation, 0},
     {"savePicture", nullptr, save_picture, 0},
 };
 

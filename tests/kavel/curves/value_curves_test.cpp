@@ -114,6 +114,11 @@ TEST_F(ValueCurves, ScaleAndTakeTypedTimesAndValues) {
     ASSERT_TRUE(HostUser::TypeKey(&spine, "n + 2", ""));
     EXPECT_EQ(spine.GetKeyTime(2), t + 2 * FRAME);
     EXPECT_NEAR(value(t + 2 * FRAME), 39, 0.01f);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(spine.GetKeyTime(2), t);
+    EXPECT_NEAR(value(t), 39, 0.01f);
+    ASSERT_TRUE(theHold.Redo());
+    EXPECT_NEAR(value(t + 2 * FRAME), 39, 0.01f);
 }
 
 TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {
@@ -202,6 +207,15 @@ TEST_F(ValueCurves, BendAStretchByItsMiddleHandle) {
     EXPECT_NEAR(ValueAt(spine, handles.startTime, Y), start, 0.1f);
     EXPECT_GT(ValueAt(spine, quarter, Y), atQuarter + 5);
     EXPECT_LT(ValueAt(spine, quarter, Y), atQuarter + 30);
+
+    ASSERT_TRUE(Select(spine, handles.startTime, Y));
+    HostUser::DragKeys(&spine, {4 * FRAME, 10 * FRAME});
+    EXPECT_EQ(curve.range.handles.startTime, handles.startTime + 10 * FRAME);
+    EXPECT_EQ(spine.GetKeyTime(0), handles.startTime) << "the key stays";
+    HostUser::DragKeys(&spine, {1000 * FRAME});
+    EXPECT_EQ(curve.range.handles.startTime, t) << "the middle handle stops it";
+    theHold.Undo();
+    EXPECT_EQ(curve.range.handles.startTime, handles.startTime + 10 * FRAME);
     Draw(spine, {handles.startTime, handles.endTime}, "bent");
 }
 

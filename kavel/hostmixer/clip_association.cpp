@@ -1,0 +1,194 @@
+#include "kavel/hostmixer/clip_association.h"
+
+#include "kavel/files/file_dialogs.h"
+#include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/files/scene_stream.h"
+#include "platform/host/scene/cloning.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/scene/param_block.h"
+
+namespace kavel {
+namespace {
+
+enum Parameter : int { kMasterTavoClip, kKavNode, kNodes };
+constexpr int kParameterText = 456, kClassName = 40525;
+
+ClassDesc2* Description() {
+    return ClassDescriptor(PluginClass::ClipAssociation);
+}
+
+ParamBlockDesc2 parameters(
+    0, "ClipAssociationParams", 0, Description(), ParamBlockDesc2::AUTO_CONSTRUCT, 0,
+    {
+        {.id = kMasterTavoClip,
+         .name = "masterTavoClip",
+         .type = ParamType::Target,
+         .textId = kParameterText},
+        {.id = kKavNode, .name = "kavNode", .type = ParamType::Node, .textId = kParameterText},
+        {.id = kNodes,
+         .name = "nodes",
+         .type = ParamType::NodeTable,
+         .flags = ParamDef::VARIABLE_SIZE,
+         .textId = kParameterText},
+    });
+
+}  // namespace
+
+ClipAssociation::ClipAssociation(TavoMotionClipMaster* owner) : owner(owner), mixer(this) {
+    if (!owner) return;
+    Description()->MakeAutoParamBlocks(this);
+    CreateMasterTavoClip();
+}
+
+IParamBlock2* ClipAssociation::Block() {
+    if (!pblock) Description()->MakeAutoParamBlocks(this);
+    return pblock;
+}
+
+MasterTavoClip* ClipAssociation::GetMasterTavoClip() const {
+    return pblock ? dynamic_cast<MasterTavoClip*>(pblock->Target(kMasterTavoClip)) : nullptr;
+}
+
+void ClipAssociation::CreateMasterTavoClip() {
+    auto* const master = new MasterTavoClip;
+    master->mixer = &mixer;
+    Block()->Set(kMasterTavoClip, master);
+}
+
+KavMaster* ClipAssociation::GetKavMaster() const {
+    return pblock ? GetNodeMaster(pblock->Node(kKavNode)) : nullptr;
+}
+
+void ClipAssociation::SetKavNode(INode* node) {
+    Block()->Set(kKavNode, node);
+}
+
+// ---- Nodes
+
+int ClipAssociation::NumNodes() const {
+    return pblock ? pblock->Count(kNodes) : 0;
+}
+
+void ClipAssociation::GetNodes(INodeTab& nodes) const {
+    nodes.SetCount(0);
+    for (int i = 0; i < NumNodes(); ++i) {
+        INode* const node = pblock->Node(kNodes, i);
+        nodes.Append(1, &node);
+    }
+}
+
+int ClipAssociation::IndexOfNode(INode* node) const {
+    for (int i = 0; node && i < NumNodes(); ++i)
+        if (pblock->Node(kNodes, i) == node) return i;
+    return -1;
+}
+
+void ClipAssociation::ReplaceNodes(const INodeTab& nodes) {
+    Block()->Clear(kNodes);
+    pblock->Append(kNodes, nodes.Count(), nodes.Data());
+}
+
+const std::string& ClipAssociation::GetMixerName() const {
+    static const std::string none;
+    const MasterTavoClip* const master = GetMasterTavoClip();
+    return master ? master->name : none;
+}
+
+void ClipAssociation::SetMixerName(const std::string& name) {
+    if (MasterTavoClip* const master = GetMasterTavoClip()) master->name = name;
+}
+
+// ---- Sources
+
+void ClipAssociation::ResolvePendingSources() {
+    MasterTavoClip* const master = GetMasterTavoClip();
+    const std::vector<PendingSource> pending = std::exchange(pendingSources, {});
+    if (!master) return;
+    const int promptMode = ResolveQuietPromptMode(AskUser);
+    for (const PendingSource& wanted : pending) {
+        std::shared_ptr<BaseRsvrClip> source =
+            GetReservoir().FindOrAddTavoSource(wanted.animationFile, wanted.mapFile, *master, promptMode);
+        if (!source)
+            source =
+                GetReservoir().FindOrAddUnloadedTavoSource(wanted.animationFile, wanted.mapFile, *master);
+        mixer.ForEachClip([&](MXclip& clip) {
+            if (clip.id == wanted.clip) clip.source = source;
+        });
+    }
+    mixer.SetDirty(true);
+}
+
+void ClipAssociation::LinkAfterLoad(TavoMotionClipMaster& holder) {
+    owner = &holder;
+    MasterTavoClip* const master = GetMasterTavoClip();
+    if (!master) return;
+    master->mixer = &mixer;
+    master->RemapAfterLoad();
+    ResolvePendingSources();
+}
+
+// ---- In the scene
+
+unsigned ClipAssociation::SuperClassID() {
+    return SUPER_CLASS_REFERENCE_TARGET;
+}
+
+void ClipAssociation::GetClassName(CStr& name) {
+    name = LoadResourceCStr(kClassName);
+}
+
+ReferenceTarget* ClipAssociation::GetReference(int i) {
+    return i == 0 ? pblock : nullptr;
+}
+
+void ClipAssociation::SetReference(int i, ReferenceTarget* target) {
+    if (i == 0) pblock = dynamic_cast<IParamBlock2*>(target);
+}
+
+int ClipAssociation::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
+    if (message == MESSAGE_CHANGED) Description()->InvalidateUI(&parameters);
+    if (message == MESSAGE_NODE_ENTRY_EMPTIED && target == pblock && pblock->LastChanged() == kNodes)
+        RemoveWhenEmpty();
+    return REFERENCE_SUCCEEDED;
+}
+
+// Its last node was deleted: nothing is left to mix. Undo brings both back.
+void ClipAssociation::RemoveWhenEmpty() {
+    constexpr int kDelete = 229;
+    for (int i = 0; i < NumNodes(); ++i)
+        if (pblock->Node(kNodes, i)) return;
+    if (!owner || theHold.RunningRecords()) return;
+    const PluginCall keepsThis;
+    theHold.Begin();
+    owner->RemoveClipAssociation(*this, true);
+    AcceptUndo(kDelete);
+    GetMixerMain().UpdateLayout(false);
+}
+
+IOResult ClipAssociation::Save(ISave* save) {
+    mixer.SaveScene(*save);
+    return IO_OK;
+}
+
+IOResult ClipAssociation::Load(ILoad* load) {
+    pendingSources.clear();
+    return mixer.LoadScene(*load);
+}
+
+ReferenceTarget* ClipAssociation::Clone(RemapDir& remap) {
+    if (!owner) return nullptr;
+    ClipAssociation& copy = owner->CreateClipAssociation(GetMixerName() + "Clone", INodeTab());
+    BaseClone(this, &copy, remap);
+    return &copy;
+}
+
+}  // namespace kavel

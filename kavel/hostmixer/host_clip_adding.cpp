@@ -1,0 +1,77 @@
+// Loaded animation becomes a clip: a copy of each track, and slaves that know which track moves them.
+#include <algorithm>
+
+#include "kavel/hostmixer/clip_association.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+// From the first key to the last one, by the first track and all that follow it. The scene's range stands in
+// for what can't be told so, also when the first track has no keys.
+Interval FindTimeSpan(const std::vector<TrackKey>& tracks) {
+    constexpr int kEarliestStart = -0x40000000;
+    const Interval scene = GetCOREInterface()->GetAnimRange();
+    Interval span = tracks[0].anim ? tracks[0].anim->GetTimeRange(Animatable::RANGE_ALL_KEYS) : Interval();
+    if (span.IsEmpty()) return scene;
+    for (const TrackKey& track : tracks)
+        if (track.anim) span += track.anim->GetTimeRange(Animatable::RANGE_ALL_KEYS);
+    if (span.Start() < kEarliestStart) span.SetStart(scene.Start());
+    if (span.End() == LatestTime) span.SetEnd(scene.End());
+    return span;
+}
+
+class ShiftBack : public TimeMap {
+  public:
+    explicit ShiftBack(int amount) : amount(amount) {}
+    int MapTime(int t) override { return t - amount; }
+
+  private:
+    const int amount;
+};
+
+}  // namespace
+
+int MasterTavoClip::AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName) {
+    if (tracks.empty()) return -1;
+    const PluginCall keepsTracks;
+    std::vector<TrackKey> undriven;
+    for (const TrackKey& key : tracks)
+        if (key.anim && !FindSlaveOf(key)) undriven.push_back(key);
+    InstallSlaves(undriven);
+
+    const SuspendedHold noUndo;  // the clip belongs to its source, which undo keeps
+    const int clip = int(std::find(clips.begin(), clips.end(), nullptr) - clips.begin());
+    clips.resize(std::max<size_t>(clips.size(), clip + 1));
+    clipNames.resize(clips.size());
+    clipNames[clip] = clipName;
+
+    const Interval span = FindTimeSpan(tracks);
+    clips[clip] = std::make_unique<TavoClip>();
+    TavoClip& source = *clips[clip];
+    source.sourceStart = span.Start();
+    source.keyRange = Interval(0, span.End() - span.Start());
+    source.tickCount = source.keyRange.End() + 1;
+    source.suspendEndUpdate = true;
+    source.SetTrackCount(int(tracks.size()));
+    ShiftBack toStart(source.sourceStart);
+    for (size_t i = 0; i < tracks.size(); ++i) {
+        const TrackKey& key = tracks[i];
+        SlaveControl* const slave = key.anim ? FindSlaveOf(key) : nullptr;
+        if (!slave) continue;
+        std::unique_ptr<Control> track = CloneController(*key.anim);
+        if (track && source.sourceStart) track->MapKeys(&toStart, KEYS_ALL);
+        source.SetTrack(int(i), track.release(), key.name);
+        slave->AddClipTrack(clip, int(i));
+        if (key.flags) slave->slaveFlags = key.flags;
+        const ClipAssociation* const group = Association();
+        slave->filterIndex =
+            key.filterIndex >= 0 || !group ? key.filterIndex : group->IndexOfNode(slave->node);
+    }
+    source.suspendEndUpdate = false;
+    cacheValid = false;
+    return clip;
+}
+
+}  // namespace kavel

@@ -1,0 +1,144 @@
+// The value that the mix gives to each slave at a time. Tracks lie above one another in the order of the
+// mixer, and each blends over what those below it gave. Nothing depends on the times that were asked before.
+#include <algorithm>
+
+#include "kavel/hostmixer/master_clip.h"
+#include "kavel/mixer/mixer.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+bool Drives(const MXtrackgroup& trackgroup, const SlaveControl& slave) {
+    return slave.filterIndex == -1 || trackgroup.filter.Get(slave.filterIndex);
+}
+
+int ClipIndexOf(const MXclip& clip) {
+    return clip.source ? clip.source->HostClipIndex() : -1;
+}
+
+// Every frame of the source is played, each at its own time.
+bool PlaysWhole(const MXclip& clip) {
+    return !clip.timeWarpActive && clip.trimstart == clip.orgstart && clip.trimend == clip.orgend &&
+           clip.globend - clip.globstart == clip.trimend - clip.trimstart;
+}
+
+}  // namespace
+
+// One time, and what has been done for it.
+struct MasterTavoClip::Evaluation {
+    int t;
+    const Slaves& slaves;
+    bool writeAtTime;
+    bool mayCopyKeys = false;  // only one track plays: nothing blends with the keys later
+    Written written = {};      // by slave
+
+    TavoClip::Target TargetOf(SlaveControl& slave) const {
+        return {slave.valueController.get(), t, writeAtTime, slave.HoldsAngle()};
+    }
+    void Rest(size_t i) const {
+        const TavoClip::Target target = TargetOf(*slaves[i]);
+        if (target.controller) WriteController(*target.controller, target.Time(), slaves[i]->restValue);
+    }
+};
+
+void MasterTavoClip::EvaluateAt(int t) {
+    if (cacheValid && t == cacheTime) return;
+    EvaluateSlaves(t, slaves, false);
+    if (mixer) mixer->dirty = 0;
+}
+
+void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAtTime) {
+    if (evaluated.empty() || !mixer || (cacheValid && t == cacheTime && !soloClipMode)) return;
+    cacheValid = true;
+    cacheTime = t;
+    const SuspendedHold noUndo;
+    const AnimateScope keys(writeAtTime);
+    Evaluation evaluation{t, evaluated, writeAtTime};
+    if (soloClipMode) {
+        for (SlaveControl* slave : evaluated) {
+            const int track = slave && Clip(soloClipIndex) ? slave->TrackInClip(soloClipIndex) : -1;
+            if (track >= 0) Clip(soloClipIndex)->BlendTrack(evaluation.TargetOf(*slave), t, track, 1);
+        }
+        return;
+    }
+
+    const MXtrack* solo = nullptr;  // the last one counts
+    int playing = 0;
+    mixer->ForEachTrack([&](const MXtrack& track) {
+        if (track.solo) solo = &track;
+        playing += !track.mute;
+    });
+    evaluation.mayCopyKeys = writeAtTime && (playing == 1 || solo);
+    evaluation.written.assign(evaluated.size(), 0);
+    const bool isChanged = mixer->dirty;
+    for (const auto& group : mixer->trackgroups) {
+        for (const auto& track : group->tracks) {
+            if ((solo && track.get() != solo) || track->mute) continue;
+            const bool isTransition = track->tracktype == kTransitionTrack;
+            if (isTransition && isChanged) track->FindTransitions(false, true);
+            if (!isTransition || track->transitions.size() == 1) {
+                const bool isFirst = group == mixer->trackgroups.front() && track == group->tracks.front();
+                EvaluateLayerTrack(evaluation, *group, *track, isFirst);
+                continue;
+            }
+            const auto hasVelocityBlends = [](const MXtrack::PlayedClip& played) {
+                return !played.clip->settings.velocityBlends.empty();
+            };
+            if (isChanged &&
+                std::any_of(track->transitions.begin(), track->transitions.end(), hasVelocityBlends)) {
+                mixer->dirty = 0;
+                CaptureVelocityBlendValues(*track);
+                cacheTime = t;
+            }
+            if (track->transitions.empty()) continue;
+            EvaluateTransitionTrack(t, evaluated, *group, *track, writeAtTime, evaluation.written);
+        }
+    }
+    for (size_t i = 0; i < evaluated.size(); ++i)
+        if (evaluated[i] && !evaluation.written[i] && !evaluated[i]->clipIndices.empty()) evaluation.Rest(i);
+}
+
+void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgroup& trackgroup,
+                                        const MXtrack& track, bool isFirst) {
+    const int t = evaluation.t, frame = GetTicksPerFrame();
+    Written& written = evaluation.written;
+    const auto play = [&](const MXclip& clip, int sourceTime, float weight, bool copiesKeys, bool isHeld) {
+        TavoClip* const source = Clip(ClipIndexOf(clip));
+        for (size_t i = 0; source && i < evaluation.slaves.size(); ++i) {
+            SlaveControl* const slave = evaluation.slaves[i];
+            if (!slave || !Drives(trackgroup, *slave) || (isHeld && written[i])) continue;
+            const int sourceTrack = slave->TrackInClip(ClipIndexOf(clip));
+            if (sourceTrack < 0) continue;
+            const TavoClip::Target target = evaluation.TargetOf(*slave);
+            // Between its own keys a curve needs no others, but for the ends.
+            const bool isCopied =
+                copiesKeys && !written[i] && source->CopyFrameKeys(target, sourceTime, sourceTrack);
+            const bool isEnd = t < clip.globstart + frame || t > clip.globend - frame;
+            if (!written[i] && weight < 1) evaluation.Rest(i);
+            written[i] = 1;
+            if (!isCopied || isEnd) source->BlendTrack(target, sourceTime, sourceTrack, weight);
+        }
+    };
+
+    // A transition track with a single clip may have it in the other row.
+    const ClipRow& row = track.rowA.empty() ? track.rowB : track.rowA;
+    const MXclip* held = nullptr;
+    for (const auto& clip : row) {
+        if (clip->globstart <= t && t <= clip->globend) {
+            const float weight = isFirst ? 1 : clip->weightCurve.GetWeightAtTime(t - clip->globstart);
+            constexpr float kWhole = 0.999f;
+            play(*clip, clip->GlobalToSourceTime(t).time, weight,
+                 evaluation.mayCopyKeys && weight >= kWhole && PlaysWhole(*clip), false);
+        } else if (!held || (t < held->globstart ? clip->globstart < held->globstart
+                                                 : clip->globend > held->globend)) {
+            held = clip.get();
+        }
+    }
+    // What nothing else moves stands still with the next clip, or the last one.
+    if (held) play(*held, t < held->globstart ? held->trimstart : held->trimend, 1, false, true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,59 @@
+// The mix becomes keys, one for each frame, when tracks leave the mixer.
+#include "kavel/hostmixer/master_clip.h"
+#include "kavel/mixer/mixer.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+
+// Without a mix there is nothing to bake, and the targets go: the tracks then get what they had.
+void MasterTavoClip::BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr<Control>>& targets) {
+    Interval range;
+    if (mixer) mixer->ComputeInterval(range, true);
+    if (range.IsEmpty()) {
+        for (auto& target : targets) target.reset();
+        return;
+    }
+    InvalidateSlaves();
+    EvaluateAt(range.Start());  // finds transitions, which evaluates other times too
+    const SuspendedHold noUndo;
+    const auto exchange = [&] {
+        for (size_t i = 0; i < baked.size(); ++i)
+            if (baked[i]) std::swap(baked[i]->valueController, targets[i]);
+    };
+    for (auto& target : targets)
+        if (target) target->DeleteKeys(KEYS_ALL);
+    exchange();
+    for (int t = range.Start(); t <= range.End(); t += GetTicksPerFrame()) {
+        cacheValid = false;
+        EvaluateSlaves(t, baked, true);
+    }
+    exchange();
+    for (auto& target : targets) {
+        auto* const keys = target ? static_cast<IKeyControl*>(target->GetInterface(INTERFACE_KEYS)) : nullptr;
+        if (keys) keys->SortKeys();
+    }
+    InvalidateSlaves();
+}
+
+void MasterTavoClip::RemoveSlaves(const std::vector<int>& indices, bool bake, bool leaveTrack) {
+    const PluginCall keepsSlaves;
+    Slaves removed;
+    for (const int i : indices) removed.push_back(i >= 0 && i < int(slaves.size()) ? slaves[i] : nullptr);
+    std::vector<std::unique_ptr<Control>> targets(indices.size());
+    if (bake && !leaveTrack) {
+        for (size_t i = 0; i < removed.size(); ++i)
+            if (removed[i] && removed[i]->valueController)
+                targets[i] = CloneController(*removed[i]->valueController);
+        BakeSlaves(removed, targets);
+    }
+    for (size_t i = indices.size(); i-- > 0;) RemoveSlave(indices[i], std::move(targets[i]), leaveTrack);
+}
+
+void MasterTavoClip::RemoveAllSlaves(bool bake, int mode) {
+    std::vector<int> all;
+    for (size_t i = 0; i < slaves.size(); ++i) all.push_back(int(i));
+    RemoveSlaves(all, bake, mode != 0);
+}
+
+}  // namespace kavel

@@ -1,0 +1,88 @@
+#include "kavel/hostmixer/tavo_mixer.h"
+
+#include "kavel/files/file_dialogs.h"
+#include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/mix_records.h"
+#include "kavel/mixer/mixer_main.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/files/scene_stream.h"
+
+namespace kavel {
+
+MasterTavoClip* TavoMixer::Master() const {
+    return owner ? owner->GetMasterTavoClip() : nullptr;
+}
+
+// Who asks for the objects after this sees the new mix.
+void TavoMixer::SetDirty(bool) {
+    dirty = 1;
+    if (MasterTavoClip* const master = Master()) master->InvalidateSlaves();
+    GetMixerMain().InvalidateTrackPane();
+}
+
+// ---- Files
+
+void TavoMixer::AwaitSource(int clip, const AssetUser& file, const AssetUser& mapFile) {
+    if (owner) owner->pendingSources.push_back({clip, file, mapFile});
+}
+
+void TavoMixer::ResolveSources() {
+    if (owner) owner->ResolvePendingSources();
+}
+
+void TavoMixer::SaveScene(ISave& save) {
+    MIX_IOProcessor stream;
+    stream.OpenForWrite(save);
+    MixWriter writer(stream);
+    writer.WriteVersion();
+    stream.WriteTag(mixtag::Mix);
+    stream.WriteInt(colour);
+    writer.WriteTrackgroups(*this);
+    stream.EndTag();
+    stream.Close();
+}
+
+IOResult TavoMixer::LoadScene(ILoad& load) {
+    int version = 1;
+    IOResult result;
+    while ((result = load.NextChunk()) == IO_OK) {
+        MIX_IOProcessor stream;
+        stream.OpenForRead(load);
+        MixReader reader(stream, *this, version, AskUser);
+        if (load.ChunkId() == mixtag::Version) {
+            reader.ReadVersion();
+            version = reader.Version();
+        } else if (load.ChunkId() == mixtag::Mix) {
+            stream.ReadInt(&colour);
+            reader.ReadTrackgroups();
+            if (stream.IsGood()) reader.TakeTrackgroups();
+        }
+        stream.Close();
+        load.LeaveChunk();
+    }
+    return result == IO_END ? IO_OK : result;
+}
+
+// ---- The objects
+
+void TavoMixer::GetNodes(INodeTab& nodes) {
+    nodes.SetCount(0);
+    if (owner) owner->GetNodes(nodes);
+}
+
+void TavoMixer::SetNodes(INodeTab& nodes, int) {
+    if (owner) RebuildHostMixerNodes(*owner, owner->GetMixerName(), nodes, false);
+    GetNodes(nodes);
+}
+
+const char* TavoMixer::GetName() {
+    return owner ? owner->GetMixerName().c_str() : "";
+}
+
+void TavoMixer::SetName(const char* name) {
+    if (!owner || !name) return;
+    const ClipAssociation* const other = GetTavoMotionClipMaster()->FindByName(name);
+    if (!other || other == owner) owner->SetMixerName(name);
+}
+
+}  // namespace kavel

@@ -1,0 +1,88 @@
+#include "kavel/hostmixer/tavo_mixer_manager.h"
+
+#include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/plugin/command_texts.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/files/anim_files.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+bool IsMixed(INode* node) {
+    return !node || GetTavoMotionClipMaster()->FindByNode(node);
+}
+
+INode* NodeOf(INode* node) {
+    return node;
+}
+
+INode* NodeOf(const NodeAndAnims* listed) {
+    return listed->GetNode();
+}
+
+// What is in a mixer already leaves the table.
+template <class Entry, class Create>
+bool AddMixer(Tab<Entry>& entries, const char* name, Create create) {
+    constexpr int kAddMixer = 502;
+    TavoMotionClipMaster& holder = *GetTavoMotionClipMaster();
+    if (name && holder.FindByName(name)) return false;
+    for (int i = entries.Count() - 1; i >= 0; --i)
+        if (IsMixed(NodeOf(entries[i]))) entries.RemoveAt(i, 1);
+    if (entries.Count() == 0) return false;
+
+    theHold.Begin();
+    GetMixerMain().PutMixMainRest(0);
+    TavoMixer& mixer = create(holder, name ? name : NodeOf(entries[0])->Name()).mixer;
+    mixer.AddTrackgroup(0);
+    GetMixerMain().RenumberDisplayedKavels();
+    AcceptUndo(kAddMixer);
+    GetMixerMain().UpdateLayout(true);
+    return true;
+}
+
+}  // namespace
+
+TavoMixerManager TheTavoMixerManager;
+
+int TavoMixerManager::NumTavoMixers() {
+    return GetTavoMotionClipMaster()->NumClipAssociations();
+}
+
+IMixer8* TavoMixerManager::GetNthTavoMixer(int i) {
+    ClipAssociation* const group = GetTavoMotionClipMaster()->GetClipAssociation(i);
+    return group ? &group->mixer : nullptr;
+}
+
+IMixer8* TavoMixerManager::GetTavoMixer(INode* node) {
+    ClipAssociation* const group = GetTavoMotionClipMaster()->FindByNode(node);
+    return group ? &group->mixer : nullptr;
+}
+
+void TavoMixerManager::RemoveNthTavoMixer(int i, int bake, int) {
+    ClipAssociation* const group = GetTavoMotionClipMaster()->GetClipAssociation(i);
+    if (!group) return;
+    constexpr int kDelete = 229;
+    theHold.Begin();  // earlier steps may name the mixer
+    GetTavoMotionClipMaster()->RemoveClipAssociation(*group, bake != 0);
+    AcceptUndo(kDelete);
+    GetMixerMain().UpdateLayout(false);
+}
+
+bool TavoMixerManager::AddTavoMixer(INodeTab& nodes, const char* name) {
+    return AddMixer(nodes, name,
+                    [&](TavoMotionClipMaster& holder, const char* mixerName) -> ClipAssociation& {
+                        return holder.CreateClipAssociation(mixerName, nodes);
+                    });
+}
+
+bool TavoMixerManager::AddTavoMixer(Tab<NodeAndAnims*>& tracks, const char* name) {
+    return AddMixer(tracks, name,
+                    [&](TavoMotionClipMaster& holder, const char* mixerName) -> ClipAssociation& {
+                        return holder.CreateClipAssociationFromTracks(mixerName, tracks);
+                    });
+}
+
+}  // namespace kavel

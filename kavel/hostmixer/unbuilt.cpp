@@ -1,0 +1,26 @@
+// Operations of this folder that are not built yet. Each disappears from here when it is.
+#include "platform/windows/unbuilt.h"
+
+#include "kavel/hostmixer/host_mixers.h"
+
+namespace kavel {
+
+MasterTavoClip::Written MasterTavoClip::ApplyBlendNodes(int, const Slaves& evaluated, MXtrackgroup&, MXtrack&,
+                                                        const MXclip&, bool, const Written&) {
+    Unbuilt("MasterTavoClip::ApplyBlendNodes");
+    return Written(evaluated.size());
+}
+
+void MasterTavoClip::CaptureVelocityBlendValues(MXtrack&) {
+    Unbuilt("MasterTavoClip::CaptureVelocityBlendValues");
+}
+
+void RebuildHostMixerNodes(ClipAssociation&, const std::string&, const INodeTab&, bool) {
+    Unbuilt("MixerMain::RebuildHostMixerNodes");
+}
+
+void EnumerateHostClipFiles(AssetEnumCallback&, unsigned) {
+    Unbuilt("EnumerateHostClipFiles");
+}
+
+}  // namespace kavel

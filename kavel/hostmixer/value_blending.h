@@ -1,0 +1,28 @@
+// Values of controllers, of whatever kind they are, and how two of them are mixed.
+#pragma once
+
+#include <variant>
+
+#include "platform/host/base/matrix3.h"
+
+class Control;
+
+namespace kavel {
+
+using TrackNumbers = std::variant<std::monostate, float, Point3, Quat, ScaleValue, Point4, Matrix3>;
+
+TrackNumbers ReadController(Control& control, int t);  // nothing for a kind that can't be mixed
+void WriteController(Control& control, int t, const TrackNumbers& value);
+
+// From a to b, which are of one kind. Angles may go the shorter way round. A scale has the axes of its
+// source, which is b.
+TrackNumbers Blend(const TrackNumbers& a, const TrackNumbers& b, float weight, bool wrapAngles);
+
+float BlendAngle(float a, float b, float weight, bool wrap);
+Quat BlendQuat(const Quat& a, const Quat& b, float weight);  // the shorter way
+Matrix3 BlendAffine(const Matrix3& a, const Matrix3& b, float weight);
+
+// The change acts first where the order counts.
+void AddToControllerValue(Control& control, int t, const TrackNumbers& change);
+
+}  // namespace kavel

@@ -1,0 +1,251 @@
+#include "kavel/motionflow/clip_dialog.h"
+
+#include <utility>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/motionflow/graph_settings.h"
+#include "kavel/motionflow/script_page.h"
+#include "kavel/motionflow/transition_editor.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/panels/fields.h"
+#include "platform/host/panels/look.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTemplate = 234;
+enum Control {
+    NameField = 1111,
+    FileField = 1110,
+    StartSpinner = 1196,
+    EndSpinner = 1198,
+    StartWeight = 1419,
+    LengthField = 1193,
+    ActiveCheck = 1320,
+    ChooseFile = 1194
+};
+constexpr int kLoadUndo = 97, kUnreadable = 108, kEditUndo = 221, kActiveUndo = 347;
+
+Interval MotionRange(const Snippet& clip) {
+    return clip.motion ? Interval(GetMotionStartTime(*clip.motion), GetMotionEndTime(*clip.motion))
+                       : Interval(0, 0);
+}
+
+void SetUpSpinner(HWND dialog, int id, int edit, int kind, float step) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
+    if (!spinner) return;
+    spinner->AttachEdit(GetDlgItem(dialog, edit), kind);
+    spinner->SetStep(step);
+    if (id == StartWeight) spinner->SetRange(0, 100);
+    ReleaseISpinner(spinner);
+}
+
+void ShowTime(HWND dialog, int id, Interval range, int value) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
+    if (!spinner) return;
+    spinner->SetRange(range.Start(), range.End(), 0);
+    spinner->ShowValue(value);
+    ReleaseISpinner(spinner);
+}
+
+void ShowClipRange(const Snippet& clip) {
+    const HWND dialog = GetClipDialog().window;
+    ShowTime(dialog, StartSpinner, MotionRange(clip), clip.start);
+    ShowTime(dialog, EndSpinner, MotionRange(clip), clip.end);
+    ShowText(dialog, LengthField, TimeToString(clip.end - clip.start + KavGetTicksPerFrame()).c_str());
+}
+
+Snippet* ShownClip(MoFlow& flow) {
+    return flow.Clips().GetSnippetById(GetClipDialog().clip);
+}
+
+// What else shows the clip.
+void ShowChangedClip(MoFlow& flow) {
+    ShowChangedScript(flow);
+    flow.UpdateGraph();
+    ShowTransitionAgain(flow);
+}
+
+void SwitchActive(MoFlow& flow, Snippet& clip, bool on) {
+    FlowEdit step(flow, true);
+    clip.active = on;
+    if (on && !clip.loaded) {
+        if (!clip.LoadFile(true, AskUser)) return step.Accept(kLoadUndo);
+        clip.start = MotionRange(clip).Start();
+        clip.end = MotionRange(clip).End();
+        flow.RecomputeTransitionsOfClip(clip);
+    }
+    ShowClipRange(clip);
+    ShowChangedClip(flow);
+    step.Accept(kActiveUndo);
+}
+
+std::string ChooseMotionFile(KavMaster& master, const Snippet& clip) {
+    const MotionLoadOptions former = motionLoadOptions;
+    motionLoadOptions.StructureOptionAvailable = 0;
+    motionLoadOptions.ZeroHeightOptionAvailable = 1;
+    motionLoadOptions.NoHostObjectLoad = 1;
+    if (clip.fileName) SetCurrentFilePath(clip.fileName.FileName());
+    const bool isChosen =
+        master.OpenMotionFile(true, false, false, true, false, MotionHistory, !clip.fileName);
+    motionLoadOptions = former;
+    return isChosen ? GetFileDialogs().CurrentFilePath : "";
+}
+
+void ReplaceFile(MoFlow& flow, Snippet& clip) {
+    const std::string path = ChooseMotionFile(*flow.master, clip);
+    if (path.empty()) return;
+    FlowEdit step(flow, true);
+    const AssetUser former = std::exchange(clip.fileName, IAssetManager::Get().AssetFor(path.c_str()));
+    if (!flow.LoadSnippetMotion(clip)) {
+        clip.fileName = former;
+        ShowResourceMessage(kUnreadable, 0);
+        return;
+    }
+    clip.motion->clipEdited = 0;
+    RefreshClipDialog();
+    ShowChangedClip(flow);
+    step.Accept(kLoadUndo);
+}
+
+// The range never turns round: one end takes the other along.
+void OnSpinner(MoFlow& flow, HWND dialog, unsigned message, WPARAM wParam) {
+    static SpinnerDrag drag;
+    const int id = LOWORD(wParam), value = ReadWholeSpinner(dialog, id);
+    Snippet& shown = *ShownClip(flow);
+    const int present = id == StartSpinner ? shown.start
+                        : id == EndSpinner ? shown.end
+                                           : shown.randomStartProbability;
+    if (message == SPINNER_CHANGED && !drag.IsDragged() && value == present) return;
+    drag.Handle(flow, message, wParam, false, kEditUndo, [&](bool isFinal) {
+        Snippet& clip = *ShownClip(flow);
+        if (id == StartWeight) {
+            clip.randomStartProbability = value;
+            if (isFinal && moflowGraphSettings.displayMode == ProbabilityLabels) flow.UpdateGraph();
+            return;
+        }
+        (id == StartSpinner ? clip.start : clip.end) = value;
+        if (clip.start > clip.end) (id == StartSpinner ? clip.end : clip.start) = value;
+        ShowClipRange(clip);
+        if (isFinal) ShowChangedClip(flow);
+    });
+}
+
+void Rename(MoFlow& flow, Snippet& clip, HWND dialog) {
+    char text[kMaxClipNameLength + 1] = "";
+    GetWindowText(GetDlgItem(dialog, NameField), text, sizeof text);
+    if (!*text || !flow.Clips().IsClipNameFree(clip, text)) return RefreshClipDialog();
+    FlowEdit step(flow);
+    clip.clipName = text;
+    RefreshClipDialog();
+    flow.UpdateGraph();
+    flow.UpdateScriptListBox(true, true);
+    ShowTransitionAgain(flow);
+    step.Accept(kEditUndo);
+}
+
+void Initialise(HWND dialog) {
+    GetClipDialog().window = dialog;
+    SetDlgFont(dialog);
+    SetUpSpinner(dialog, StartSpinner, 1195, SPINNER_TIME, 10);
+    SetUpSpinner(dialog, EndSpinner, 1197, SPINNER_TIME, 10);
+    SetUpSpinner(dialog, StartWeight, 1199, SPINNER_POSITIVE_INT, 1);
+    RefreshClipDialog();
+    PlaceWindowNearCursor(dialog);
+    GetCOREInterface()->AddDialogWindow(dialog);
+}
+
+LRESULT ClipDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    ClipDialog& shown = GetClipDialog();
+    if (message == WM_INITDIALOG) {
+        Initialise(dialog);
+        return 1;
+    }
+    if (message == WM_CLOSE) return DestroyWindow(dialog);
+    if (message == WM_DESTROY) {
+        GetCOREInterface()->RemoveDialogWindow(dialog);
+        if (shown.window == dialog) shown = {};
+        return 0;
+    }
+    MoFlow* flow = shown.window == dialog ? shown.flow.Get() : nullptr;
+    Snippet* clip = flow ? ShownClip(*flow) : nullptr;
+    if (!clip) return 0;
+    if (SpinnerDrag::IsSpinnerMessage(message)) {
+        OnSpinner(*flow, dialog, message, wParam);
+    } else if (message == EDIT_RETURN && LOWORD(wParam) == NameField) {
+        Rename(*flow, *clip, dialog);
+    } else if (message == WM_COMMAND && LOWORD(wParam) == ActiveCheck) {
+        SwitchActive(*flow, *clip, IsDlgButtonChecked(dialog, ActiveCheck) != 0);
+    } else if (message == WM_COMMAND && LOWORD(wParam) == ChooseFile) {
+        ReplaceFile(*flow, *clip);
+    } else if (message == WM_COMMAND && (LOWORD(wParam) == IDOK || LOWORD(wParam) == IDCANCEL)) {
+        DestroyWindow(dialog);
+    } else {
+        return 0;
+    }
+    return 1;
+}
+
+}  // namespace
+
+ClipDialog& GetClipDialog() {
+    static ClipDialog dialog;
+    return dialog;
+}
+
+void OpenClipDialog(MoFlow& flow, Snippet& clip, HWND owner) {
+    ClipDialog& shown = GetClipDialog();
+    shown.flow = FlowReference(flow);
+    shown.clip = clip.id;
+    if (shown.window) return RefreshClipDialog();
+    CreateDialogParam(resourceLibrary, kTemplate, owner, ClipDlgProc, 0);
+}
+
+void OpenClipDialogForSelectedItem(MoFlow& flow, HWND owner) {
+    const std::vector<int> rows = GetSelectedItems(flow);
+    if (rows.size() != 1 || !flow.activeScript || rows[0] >= int(flow.activeScript->items.size())) return;
+    if (Snippet* clip = flow.activeScript->items[rows[0]].snippet) OpenClipDialog(flow, *clip, owner);
+}
+
+void RefreshClipDialog() {
+    const HWND dialog = GetClipDialog().window;
+    MoFlow* flow = dialog ? GetClipDialog().flow.Get() : nullptr;
+    const Snippet* clip = flow ? ShownClip(*flow) : nullptr;
+    if (!clip) return;
+    SetWindowText(dialog, clip->clipName.c_str());
+    ShowText(dialog, NameField, clip->clipName.c_str());
+    ShowText(dialog, FileField, clip->fileName.FileName());
+    ShowSpinner(dialog, StartWeight, clip->randomStartProbability);
+    ShowCheck(dialog, ActiveCheck, clip->active);
+    ShowClipRange(*clip);
+}
+
+void ShowClipAgain(MoFlow& flow) {
+    if (!GetClipDialog().window || GetClipDialog().flow.Get() != &flow) return;
+    ShownClip(flow) ? RefreshClipDialog() : CloseClipDialog(true);
+}
+
+void CloseClipDialog(bool post) {
+    const HWND dialog = std::exchange(GetClipDialog(), {}).window;
+    if (!dialog) return;
+    post ? PostMessage(dialog, WM_CLOSE, 0, 0) : DestroyWindow(dialog);
+}
+
+void Snippet::UpdateUI() {
+    MoFlow* flow = GetClipDialog().flow.Get();
+    if (flow && GetClipDialog().clip == id) ShowClipAgain(*flow);
+    RefreshFlowPage();
+}
+
+}  // namespace kavel

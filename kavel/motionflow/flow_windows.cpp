@@ -1,0 +1,52 @@
+#include "kavel/motionflow/flow_windows.h"
+
+#include "kavel/motionflow/clip_dialog.h"
+#include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/script_page.h"
+#include "kavel/motionflow/transition_editor.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+
+FlowReference::FlowReference(const MoFlow& flow) : rig(flow.master) {}
+
+MoFlow* FlowReference::Get() const {
+    auto* master = static_cast<KavMaster*>(rig.Get());
+    return master ? master->sources.moflow.get() : nullptr;
+}
+
+void ShowChangedScript(MoFlow& flow) {
+    flow.ComputeAnimation(1, 0);
+    if (flow.master) flow.master->ExtendAnimRangeToMotion();
+    RedrawNow();
+}
+
+void AddLine(HWND list, const std::string& line) {
+    SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+}
+
+void MoFlow::CloseEditorWindows(bool post) {
+    if (GetClipDialog().flow.Get() == this) CloseClipDialog(post);
+    if (GetTransitionEditor().flow.Get() == this) CloseTransitionDialog(post);
+    if (GetGraphWindow().flow.Get() == this && !(editing && graphEdit)) CloseGraphDialog(post);
+}
+
+// Everything that shows the flow, after it changed as a whole.
+void MoFlow::RefreshDialogs() {
+    if (GetFlowPage(*this)) {
+        UpdateScriptCombo();
+        UpdateScriptListBox(true, true);
+        UpdateRolloutButtons();
+        RefreshRolloutButtons();
+        UpdateSharedButtonImage();
+    }
+    UpdateGraph();
+    UpdateGraphButtons();
+    ShowClipAgain(*this);
+    ShowTransitionAgain(*this);
+}
+
+}  // namespace kavel

@@ -1,0 +1,198 @@
+#include "kavel/motionflow/transition_commands.h"
+
+#include <algorithm>
+#include <string>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/motionflow/flow_windows.h"
+#include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/transition_search_dialog.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/progress.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTitle = 12;
+constexpr int kAllFit = 40047, kOptimizeUndo = 40050, kCreateUndo = 40051, kPastSource = 40061,
+              kPastDestination = 40062, kOverlap = 40063, kAcceptAnyway = 40064, kPastEnd = 40070,
+              kEarliest = 40071, kOverlaps = 40073, kCreateBetween = 40141, kAlsoToItself = 40142,
+              kSearching = 447;
+
+std::string Text(int id) {
+    return LoadResourceCStr(id).Data();
+}
+
+// A text of the resource library with places for values, which lie between its "%s" and "%d".
+std::string Fill(std::string text, std::initializer_list<std::string> values) {
+    std::size_t from = 0;
+    for (const std::string& value : values) {
+        const std::size_t place = text.find('%', from);
+        if (place == std::string::npos) break;
+        text.replace(place, 2, value);
+        from = place + value.size();
+    }
+    return text;
+}
+
+std::string Frames(int t) {
+    return std::to_string(t / KavGetTicksPerFrame());
+}
+
+int Show(const std::string& text, const std::string& title, unsigned flags) {
+    return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), title.c_str(), flags);
+}
+
+std::vector<Transition*> SelectedTransitions(MoFlow& flow) {
+    std::vector<Transition*> selected;
+    for (const auto& clip : flow.Clips())
+        for (const auto& transition : clip->transitions)
+            if (transition->selected) selected.push_back(transition.get());
+    return selected;
+}
+
+void ShowSearchProgress(int percent) {
+    const HWND view = GetGraphWindow().view, bar = view ? GetDlgItem(view, GraphProgress) : nullptr;
+    if (!bar) return;
+    constexpr int kHeight = 15;
+    RECT area = {};
+    GetClientRect(view, &area);
+    if (percent == 0) SetWindowPos(bar, nullptr, 0, 0, area.right, kHeight, SWP_SHOWWINDOW);
+    SendMessage(bar, PBM_SETPOS, WPARAM(percent), 0);
+    if (percent < 0) ShowWindow(bar, SW_HIDE);
+}
+
+}  // namespace
+
+bool OptimizeTransition(Transition& transition) {
+    Snippet *source = transition.fromSnippet, *destination = transition.toSnippet;
+    if (!source || !destination) return false;
+    const TransitionSearchSettings& settings = transitionSearchSettings;
+    const float cost = source->ComputeOptimalTransitionPoints(
+        settings.searchEntireClip, settings.preferredLength, settings.rangeBefore, settings.rangeAfter,
+        &transition, source, destination);
+    if (cost < 0) return false;
+    transition.TransitionToInfo(transition.currentTranInfo);
+    if (cost > 0) transition.cost = transition.tranInfos[transition.currentTranInfo].cost = float(int(cost));
+    return true;
+}
+
+void OptimizeSelectedTransitions(MoFlow& flow) {
+    if (SelectedTransitions(flow).empty() || !AskTransitionSearch(transitionSearchSettings)) return;
+    static bool isRunning = false;  // the user goes on working while messages are delivered
+    if (isRunning) return;
+    isRunning = true;
+    FlowEdit step(flow);
+    Interface* host = GetCOREInterface();
+    ShowPromptString(kSearching, host, false);
+    ShowSearchProgress(0);
+    std::vector<int> ids;
+    for (const Transition* transition : SelectedTransitions(flow)) ids.push_back(transition->id);
+    const FlowReference rig(flow);
+    WindowsMessageFilter messages;
+    for (std::size_t i = 0; i < ids.size() && rig.Get() && !messages.Aborted(); ++i) {
+        Transition* transition = flow.Clips().GetTransitionById(ids[i]);
+        if (transition && OptimizeTransition(*transition) && transition->active) ShowChangedScript(flow);
+        ShowSearchProgress(int((i + 1) * 100 / ids.size()));
+        messages.Run();
+    }
+    host->PopPrompt();
+    ShowSearchProgress(-1);
+    isRunning = false;
+    if (!rig.Get()) return;
+    step.Accept(kOptimizeUndo);
+    flow.RefreshDialogs();
+}
+
+void CreateTransitionsBetweenSelected(MoFlow& flow) {
+    if (flow.NumSelSnippets() == 0) return;
+    const int answer = Show(Text(kCreateBetween) + "\n" + Text(kAlsoToItself), Text(kTitle),
+                            MB_YESNOCANCEL | MB_ICONQUESTION);
+    if (answer == IDCANCEL) return;
+    FlowEdit step(flow);
+    for (const auto& from : flow.Clips())
+        for (const auto& to : flow.Clips()) {
+            if (!flow.IsSnippetSelected(from.get()) || !flow.IsSnippetSelected(to.get())) continue;
+            if (from == to && answer != IDYES) continue;
+            const float cost = from->AddTransition(to.get(), 1);
+            if (cost > 0) from->GetTransitionTo(to.get())->cost = cost;
+        }
+    step.Accept(kCreateUndo);
+    flow.UpdateGraph();
+    flow.RefreshRolloutButtons();
+}
+
+// A transition must end before its clip does, and before the next one leaves the clip.
+void CheckTransitions(MoFlow& flow) {
+    constexpr unsigned kFlags = MB_OK | MB_ICONINFORMATION;
+    bool isTold = false;
+    const auto tellPastEnd = [&](const Snippet& from, const Snippet& to, const Snippet& clip, int start,
+                                 int length) {
+        if (start + length <= clip.end) return;
+        Show(Fill(Text(kPastEnd), {from.clipName, to.clipName, clip.clipName, Frames(start), Frames(length),
+                                   clip.clipName, Frames(clip.end)}),
+             Text(kTitle), kFlags);
+        isTold = true;
+    };
+    for (const auto& clip : flow.Clips()) {
+        const Transition* earliest = nullptr;
+        for (const auto& leaving : clip->transitions) {
+            if (!leaving->toSnippet) continue;
+            tellPastEnd(*clip, *leaving->toSnippet, *clip, leaving->sourceStart, leaving->length);
+            if (!earliest || leaving->sourceStart < earliest->sourceStart) earliest = leaving.get();
+        }
+        std::string overlaps;
+        for (const auto& other : flow.Clips())
+            for (const auto& entering : other->transitions) {
+                if (entering->toSnippet != clip.get()) continue;
+                tellPastEnd(*other, *clip, *clip, entering->destStart, entering->length);
+                if (earliest && entering->destStart + entering->length > earliest->sourceStart)
+                    overlaps += Text(kOverlaps) + " " + other->clipName + "\n";
+            }
+        if (overlaps.empty()) continue;
+        Show(Fill(Text(kEarliest), {clip->clipName, earliest->toSnippet->clipName}) + "\n" + overlaps,
+             Text(kTitle), kFlags);
+        isTold = true;
+    }
+    if (!isTold) Show(Text(kAllFit), Text(kTitle), kFlags);
+}
+
+int MoFlow::ValidateTransition(const Transition& transition, bool ask) {
+    const Snippet *source = transition.fromSnippet, *destination = transition.toSnippet;
+    if (!source || !destination) return 1;
+    const std::string title = source->clipName + "->" + destination->clipName;
+    const auto isAccepted = [&](const std::string& text) {
+        return ask && Show(text, title, MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2) == IDYES;
+    };
+    const auto pastEnd = [&](int text, const Snippet& clip, int start) {
+        return Text(text) + "\n" + clip.clipName + " start: " + Frames(start) +
+               " + trans length: " + Frames(transition.length) + "  >  " + clip.clipName +
+               " length: " + Frames(clip.end) + "\n" + Text(kAcceptAnyway);
+    };
+    const auto overlap = [](const Transition& other) {
+        const auto name = [](const Snippet* clip) { return clip ? clip->clipName : std::string(); };
+        return Fill(Text(kOverlap), {name(other.fromSnippet), name(other.toSnippet)});
+    };
+    if (transition.sourceStart + transition.length > source->end) {
+        if (transition.sourceStart == source->end && transition.length <= KavGetTicksPerFrame()) return 1;
+        if (!isAccepted(pastEnd(kPastSource, *source, transition.sourceStart))) return 0;
+    }
+    const int entered = transition.destStart + transition.length;
+    if (entered > destination->end &&
+        !isAccepted(pastEnd(kPastDestination, *destination, transition.destStart)))
+        return 0;
+    for (const auto& next : destination->transitions)
+        if (next->sourceStart <= entered && !isAccepted(overlap(*next))) return 0;
+    for (const auto& clip : Clips())
+        for (const auto& former : clip->transitions)
+            if (former->toSnippet == source && former->destStart + former->length >= transition.sourceStart &&
+                !isAccepted(overlap(*former)))
+                return 0;
+    return 1;
+}
+
+}  // namespace kavel

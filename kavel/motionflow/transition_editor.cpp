@@ -1,0 +1,615 @@
+#include "kavel/motionflow/transition_editor.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <utility>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/motionflow/graph_settings.h"
+#include "kavel/motionflow/script_page.h"
+#include "kavel/motionflow/transition_commands.h"
+#include "kavel/motionflow/transition_search_dialog.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "kavel/ui/range_preview.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/fields.h"
+#include "platform/host/panels/look.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTemplate = 233, kEditUndo = 223;
+enum Bar {
+    WayBar = 1288,
+    StepBar = 1229,
+    ToolBar = 1289,
+    PreviewBar = 1230,
+    SourceBar = 1227,
+    DestinationBar = 1228
+};
+enum Button {
+    NewWay = 2085,
+    DeleteWay = 1211,
+    FormerWay = 2084,
+    NextWay = 2083,
+    FormerTransition = 2102,
+    NextTransition = 2101,
+    GoToTransition = 1289,
+    Optimize = 1229,
+    Preview = 1230,
+    TakeSourceFrame = 1227,
+    TakeDestinationFrame = 1228
+};
+enum Control {
+    SourceStart = 1153,
+    DestinationStart = 1155,
+    Length = 1199,
+    EaseFrom = 1147,
+    EaseTo = 1201,
+    Angle = 1205,
+    Probability = 1207,
+    SourceGhost = 1218,
+    DestinationGhost = 1220,
+    SourcePlays = 1293,
+    SourceHolds = 1294,
+    DestinationPlays = 1295,
+    DestinationHolds = 1296,
+    FocusBox = 1596,
+    NoteField = 1212,
+    WayField = 1204,
+    SourceRange = 1202,
+    DestinationRange = 1203,
+    ScriptTime = 1206,
+    ScriptTimeLabel = 1254
+};
+struct ToolButtons {
+    int bar;
+    PageButton button;
+};
+constexpr ToolButtons kButtons[] = {{WayBar, {NewWay, BUTTON_PUSH, 2, 40143}},
+                                    {WayBar, {DeleteWay, BUTTON_PUSH, 4, 241}},
+                                    {WayBar, {FormerWay, BUTTON_PUSH, 6, 238}},
+                                    {WayBar, {NextWay, BUTTON_PUSH, 8, 237}},
+                                    {StepBar, {FormerTransition, BUTTON_PUSH, 10, 246}},
+                                    {StepBar, {NextTransition, BUTTON_PUSH, 12, 247}},
+                                    {ToolBar, {GoToTransition, BUTTON_PUSH, 16, 243}},
+                                    {ToolBar, {Optimize, BUTTON_PUSH, 14, 245}},
+                                    {PreviewBar, {Preview, BUTTON_CHECK, 20, 434}},
+                                    {SourceBar, {TakeSourceFrame, BUTTON_PUSH, 18, 242}},
+                                    {DestinationBar, {TakeDestinationFrame, BUTTON_PUSH, 18, 242}}};
+
+struct EditorSpinner {
+    int id, edit, kind;
+    float step;
+};
+constexpr EditorSpinner kSpinners[] = {{SourceStart, 1152, SPINNER_TIME, 10},
+                                       {DestinationStart, 1154, SPINNER_TIME, 10},
+                                       {Length, 1193, SPINNER_TIME, 10},
+                                       {EaseFrom, 1146, SPINNER_POSITIVE_FLOAT, 0.01f},
+                                       {EaseTo, 1200, SPINNER_POSITIVE_FLOAT, 0.01f},
+                                       {Angle, 1194, SPINNER_FLOAT, 0.1f},
+                                       {Probability, 1195, SPINNER_POSITIVE_INT, 1},
+                                       {SourceGhost, 1217, SPINNER_TIME, 10},
+                                       {DestinationGhost, 1219, SPINNER_TIME, 10}};
+
+// What belongs to each ghost.
+struct GhostControls {
+    int spinner, edit, bar, button;
+    int others[3];
+};
+constexpr GhostControls kGhosts[] = {
+    {SourceGhost, 1217, SourceBar, TakeSourceFrame, {1226, 1250, 1252}},
+    {DestinationGhost, 1219, DestinationBar, TakeDestinationFrame, {1090, 1251, 1253}}};
+
+struct Tooltip {
+    int control, text;
+};
+constexpr Tooltip kTooltips[] = {{WayField, 239}, {ScriptTime, 244}, {2188, 422}};
+
+HIMAGELIST Images() {
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 26, 280, 281);
+    return images;
+}
+
+void SetRange(HWND dialog, int id, double low, double high, double value) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
+    if (!spinner) return;
+    spinner->SetRange(low, high, 0);
+    spinner->ShowValue(value);
+    ReleaseISpinner(spinner);
+}
+
+void SetMotionRange(HWND dialog, int id, const Snippet* clip, int value) {
+    const bool hasMotion = clip && clip->motion;
+    SetRange(dialog, id, hasMotion ? GetMotionStartTime(*clip->motion) : 0,
+             hasMotion ? GetMotionEndTime(*clip->motion) : 0, value);
+}
+
+std::string RangeText(const Snippet* clip) {
+    return clip ? TimeToString(clip->start) + " - " + TimeToString(clip->end) : "";
+}
+
+std::string Text(int id) {
+    return LoadResourceCStr(id).Data();
+}
+
+// The item that the edited transition enters; null when it was opened in the graph.
+const ScriptItem* EnteredItem(const MoFlow& flow) {
+    const int item = GetTransitionEditor().item;
+    if (item < 0 || !flow.activeScript || item + 1 >= int(flow.activeScript->items.size())) return nullptr;
+    return &flow.activeScript->items[item + 1];
+}
+
+// The first line tells what the script finds out by itself.
+void FillFocusBox(const MoFlow& flow, const Transition& transition) {
+    constexpr int kAutomatic = 40404, kLines[] = {40280, 40277, 40278, 40279};
+    const HWND box = GetDlgItem(GetTransitionEditor().window, FocusBox);
+    std::string automatic = Text(kAutomatic);
+    if (const ScriptItem* entered = EnteredItem(flow)) {
+        const ScriptItem& left = flow.activeScript->items[GetTransitionEditor().item];
+        const int end = entered->startTime + transition.length;
+        int planted[2];
+        for (int i = 0; i < 2; ++i) planted[i] = left.footPlantStart[i] == -1 ? end : left.footPlantStart[i];
+        const int kind = GetTransitionKind(entered->startTime, end, planted[0], planted[1]);
+        automatic += " (" + Text(kLines[kind - 1]) + ")";
+    }
+    SendMessage(box, CB_RESETCONTENT, 0, 0);
+    const auto add = [box](const std::string& line) {
+        SendMessage(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+    };
+    add(automatic);
+    for (int line : kLines) add(Text(line));
+    const bool isKnown = transition.focus >= 0 && transition.focus <= 4;
+    SendMessage(box, CB_SETCURSEL, WPARAM(isKnown ? transition.focus : FocusCentreOfMass), 0);
+}
+
+void FillTransitionFields(MoFlow& flow, const Transition& transition) {
+    const HWND dialog = GetTransitionEditor().window;
+    const Snippet *source = transition.fromSnippet, *destination = transition.toSnippet;
+    const auto nameOf = [](const Snippet* clip) { return clip ? clip->clipName : std::string(); };
+    SetWindowText(dialog, (nameOf(source) + " -> " + nameOf(destination)).c_str());
+    ShowText(dialog, SourceRange, RangeText(source).c_str());
+    ShowText(dialog, DestinationRange, RangeText(destination).c_str());
+    SetMotionRange(dialog, SourceStart, source, transition.sourceStart);
+    SetMotionRange(dialog, DestinationStart, destination, transition.destStart);
+    SetRange(dialog, Length, 0, 99999999, transition.length);
+    SetRange(dialog, EaseFrom, 0, 1 - transition.easeTo, transition.easeFrom);
+    SetRange(dialog, EaseTo, 0, 1 - transition.easeFrom, transition.easeTo);
+    SetRange(dialog, Angle, -1e30, 1e30, transition.angle);
+    SetRange(dialog, Probability, 0, 100, transition.probability);
+    CheckRadioButton(dialog, SourcePlays, SourceHolds, transition.sourceState ? SourcePlays : SourceHolds);
+    CheckRadioButton(dialog, DestinationPlays, DestinationHolds,
+                     transition.destState ? DestinationPlays : DestinationHolds);
+    const int way = transition.currentTranInfo, ways = int(transition.tranInfos.size());
+    ShowText(dialog, WayField, std::to_string(way).c_str());
+    ShowText(dialog, NoteField, transition.note);
+    EnableToolbarButton(dialog, WayBar, DeleteWay, ways >= 2);
+    EnableToolbarButton(dialog, WayBar, NextWay, way < ways - 1);
+    EnableToolbarButton(dialog, WayBar, FormerWay, way > 0);
+    FillFocusBox(flow, transition);
+    const ScriptItem* entered = EnteredItem(flow);
+    ShowText(dialog, ScriptTime, entered ? TimeToString(entered->startTime).c_str() : "");
+}
+
+void EndPreview(MoFlow& flow) {
+    GetRangePreview().End();
+    if (flow.master) flow.master->ExtendAnimRangeToMotion();
+    if (HWND dialog = GetTransitionEditor().window) ShowToolbarCheck(dialog, PreviewBar, Preview, false);
+}
+
+// Nothing without a script's item.
+Interval GetTransitionPreviewRange(const MoFlow& flow, const Transition& transition) {
+    const ScriptItem* entered = EnteredItem(flow);
+    const RangePreview& preview = GetRangePreview();
+    return entered ? Interval(entered->startTime - preview.TimeBefore(),
+                              entered->startTime + transition.length + preview.TimeAfter())
+                   : Interval();
+}
+
+// The script's item plays the way that is shown.
+void UseShownWay(MoFlow& flow, const Transition& transition) {
+    if (EnteredItem(flow))
+        flow.activeScript->items[GetTransitionEditor().item].tranIndex = transition.currentTranInfo;
+}
+
+void ShowChangedTransition(MoFlow& flow, const Transition& transition) {
+    if (transition.active) {
+        flow.ComputeAnimation(1, 0);
+        if (!GetRangePreview().IsPlaying()) flow.master->ExtendAnimRangeToMotion();
+    } else {
+        flow.UpdateScriptListBox(true, true);
+    }
+    FillTransitionFields(flow, transition);
+    ShowGhostLegStates(flow);
+    GetRangePreview().RestartWithRange(GetTransitionPreviewRange(flow, transition));
+    flow.UpdateGraph();
+    RedrawNow();
+}
+
+template <class Change>
+void Edit(MoFlow& flow, Transition& transition, Change change) {
+    FlowEdit step(flow);
+    change(transition);
+    transition.TransitionToInfo(transition.currentTranInfo);
+    ShowChangedTransition(flow, transition);
+    step.Accept(kEditUndo);
+}
+
+// Ways
+
+void AddWay(MoFlow& flow, Transition& transition) {
+    FlowEdit step(flow);
+    transition.ShiftTranInfo(transition.NewTranInfo(), 1);
+    UseShownWay(flow, transition);
+    ShowChangedTransition(flow, transition);
+    step.Accept(kEditUndo);
+}
+
+// Items that played the way play the first one now.
+void FixTranIndicesAfterDelete(MoFlow& flow, const Transition& transition, int deleted) {
+    for (const auto& script : flow.scripts)
+        for (int i = 0; i < int(script->items.size()); ++i) {
+            if (script->GetTransitionFrom(i) != &transition) continue;
+            int& way = script->items[i].tranIndex;
+            way = way == deleted ? 0 : way > deleted ? way - 1 : way;
+        }
+}
+
+void RemoveWay(MoFlow& flow, Transition& transition) {
+    if (transition.tranInfos.size() < 2) return;
+    FlowEdit step(flow);
+    const int deleted = transition.currentTranInfo;
+    transition.DeleteTranInfo(deleted);
+    transition.ShiftTranInfo(std::min(deleted, int(transition.tranInfos.size()) - 1), 0);
+    FixTranIndicesAfterDelete(flow, transition, deleted);
+    UseShownWay(flow, transition);
+    ShowChangedTransition(flow, transition);
+    step.Accept(kEditUndo);
+}
+
+void StepWay(MoFlow& flow, Transition& transition, int by) {
+    transition.ShiftTranInfo(transition.currentTranInfo + by, 1);
+    UseShownWay(flow, transition);
+    if (GetRangePreview().IsPlaying()) EndPreview(flow);
+    ShowChangedTransition(flow, transition);
+}
+
+// Transitions of the script
+
+void GoTo(const MoFlow& flow) {
+    if (const ScriptItem* entered = EnteredItem(flow)) GetCOREInterface()->SetTime(entered->startTime);
+}
+
+void ShowItem(MoFlow& flow, int item) {
+    if (!flow.activeScript) return;
+    Transition* transition = flow.activeScript->GetTransitionFrom(item);
+    if (!transition) return;
+    OpenTransitionDialog(flow, *transition, item, nullptr);
+    SelectItem(flow, item);
+    flow.RefreshRolloutButtons();
+    GoTo(flow);
+    if (GetRangePreview().IsPlaying()) EndPreview(flow);
+}
+
+void StepItem(MoFlow& flow, int by) {
+    const int item = GetTransitionEditor().item;
+    if (item < 0 || !flow.activeScript) return;
+    const int last = std::max(int(flow.activeScript->items.size()) - 2, 0);
+    ShowItem(flow, by > 0 ? (item >= last ? 0 : item + 1) : (item == 0 ? last : item - 1));
+}
+
+void SwitchPreview(MoFlow& flow, const Transition& transition) {
+    RangePreview& preview = GetRangePreview();
+    const Interval range = GetTransitionPreviewRange(flow, transition);
+    if (preview.IsPlaying() || range.IsEmpty()) return EndPreview(flow);
+    preview.Begin(range, *flow.master);
+    ShowToolbarCheck(GetTransitionEditor().window, PreviewBar, Preview, true);
+}
+
+void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
+    const TransitionEditor& editor = GetTransitionEditor();
+    switch (id) {
+        case IDOK:
+            if (flow.ValidateTransition(transition, true)) DestroyWindow(dialog);
+            return;
+        case IDCANCEL:
+            DestroyWindow(dialog);
+            return;
+        case NewWay:
+            return AddWay(flow, transition);
+        case DeleteWay:
+            return RemoveWay(flow, transition);
+        case FormerWay:
+        case NextWay:
+            return StepWay(flow, transition, id == NextWay ? 1 : -1);
+        case FormerTransition:
+        case NextTransition:
+            return StepItem(flow, id == NextTransition ? 1 : -1);
+        case GoToTransition:
+            if (GetRangePreview().HasStopped()) EndPreview(flow);
+            return GoTo(flow);
+        case Optimize:
+            if (!AskTransitionSearch(transitionSearchSettings)) return;
+            return Edit(flow, transition, [](Transition& edited) {
+                const WaitCursor wait;
+                OptimizeTransition(edited);
+            });
+        case Preview:
+            return SwitchPreview(flow, transition);
+        case TakeSourceFrame:
+            return Edit(flow, transition,
+                        [&](Transition& edited) { edited.sourceStart = editor.ghosts[0].frame; });
+        case TakeDestinationFrame:
+            return Edit(flow, transition,
+                        [&](Transition& edited) { edited.destStart = editor.ghosts[1].frame; });
+        case SourcePlays:
+        case SourceHolds:
+            return Edit(flow, transition,
+                        [&](Transition& edited) { edited.sourceState = id == SourcePlays; });
+        case DestinationPlays:
+        case DestinationHolds:
+            return Edit(flow, transition,
+                        [&](Transition& edited) { edited.destState = id == DestinationPlays; });
+        default:
+            GetRangePreview().OnCommand(dialog, id);
+    }
+}
+
+// No undo step: what stays in place is tried out.
+void OnFocusBox(MoFlow& flow, Transition& transition, HWND box, int notification) {
+    if (notification == CBN_SETFOCUS) DisableAccelerators();
+    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    if (notification == CBN_CLOSEUP) SendMessage(box, CB_SETEDITSEL, 0, 0);
+    if (notification != CBN_SELCHANGE) return;
+    const int line = int(SendMessage(box, CB_GETCURSEL, 0, 0));
+    transition.focus = line >= 0 && line <= 4 ? line : int(FocusCentreOfMass);
+    transition.TransitionToInfo(transition.currentTranInfo);
+    flow.ComputeScriptAnimation();
+    RedrawNow();
+}
+
+void StoreValue(Transition& transition, HWND dialog, int id) {
+    const int whole = ReadWholeSpinner(dialog, id);
+    if (id == SourceStart) transition.sourceStart = whole;
+    if (id == DestinationStart) transition.destStart = whole;
+    if (id == Length) transition.length = whole;
+    if (id == Probability) transition.probability = whole;
+    const float value = ReadSpinner(dialog, id);
+    if (id == EaseFrom) transition.easeFrom = value;
+    if (id == EaseTo) transition.easeTo = value;
+    if (id == Angle) transition.angle = value;
+}
+
+void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned message, WPARAM wParam) {
+    static SpinnerDrag drag;
+    const int id = LOWORD(wParam);
+    for (int i = 0; i < 2; ++i) {
+        if (id != kGhosts[i].spinner) continue;
+        if (message == SPINNER_BUTTON_DOWN) return;
+        TransitionEditor::Ghost& ghost = GetTransitionEditor().ghosts[i];
+        ghost.frame = ReadWholeSpinner(dialog, id);
+        ghost.follows = false;
+        EnableToolbarButton(dialog, kGhosts[i].bar, kGhosts[i].button, true);
+        ShowGhostLegStates(flow);
+        return RedrawNow();
+    }
+    if (RangePreview::IsSpinnerId(id)) {
+        GetRangePreview().OnSpinnerChange(id);
+        if (message != SPINNER_CHANGED)
+            GetRangePreview().RestartWithRange(GetTransitionPreviewRange(flow, transition));
+        return;
+    }
+    Transition typed;
+    typed = transition;
+    StoreValue(typed, dialog, id);
+    if (message == SPINNER_CHANGED && !drag.IsDragged() && typed == transition) return;
+    drag.Handle(flow, message, wParam, false, kEditUndo, [&](bool isFinal) {
+        StoreValue(transition, dialog, id);
+        if (!isFinal) return;
+        transition.TransitionToInfo(transition.currentTranInfo);
+        ShowChangedTransition(flow, transition);
+    });
+}
+
+void TakeNote(MoFlow& flow, Transition& transition, HWND dialog) {
+    Edit(flow, transition, [dialog](Transition& edited) {
+        GetWindowText(GetDlgItem(dialog, NoteField), edited.note, sizeof edited.note);
+    });
+}
+
+void Initialise(HWND dialog, MoFlow& flow) {
+    GetTransitionEditor().window = dialog;
+    SetDlgFont(dialog);
+    for (const ToolButtons& tool : kButtons)
+        if (ICustToolbar* bar = GetICustToolbar(GetDlgItem(dialog, tool.bar))) {
+            ReleaseICustToolbar(bar);
+            FillPageToolbar(GetDlgItem(dialog, tool.bar), Images(), {&tool.button, 1});
+        }
+    for (const EditorSpinner& control : kSpinners) {
+        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, control.id));
+        if (!spinner) continue;
+        spinner->AttachEdit(GetDlgItem(dialog, control.edit), control.kind);
+        spinner->SetStep(control.step);
+        spinner->SetAutoStep(control.id == Angle);
+        ReleaseISpinner(spinner);
+    }
+    GetRangePreview().InitControls(dialog);
+    ShowToolbarCheck(dialog, PreviewBar, Preview, GetRangePreview().IsPlaying());
+    FillTransitionDialog(flow);
+    PlaceWindowNearCursor(dialog);
+    GetCOREInterface()->AddDialogWindow(dialog);
+}
+
+// The ghosts go with their window.
+void Forget(HWND dialog) {
+    TransitionEditor& editor = GetTransitionEditor();
+    if (editor.window != dialog) return;
+    MoFlow* flow = editor.flow.Get();
+    if (flow && GetRangePreview().IsPlaying()) EndPreview(*flow);
+    GetRangePreview().ReleaseControls();
+    editor = {};
+    RedrawNow();
+}
+
+LRESULT TellTooltip(TOOLTIPTEXT& request) {
+    static char text[80];
+    for (const Tooltip& tooltip : kTooltips) {
+        if (request.hdr.idFrom != std::uintptr_t(tooltip.control)) continue;
+        request.lpszText = GetStringBuf(tooltip.text, text, sizeof text);
+        return 1;
+    }
+    return 0;
+}
+
+LRESULT TransitionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        Initialise(dialog, *reinterpret_cast<MoFlow*>(lParam));
+        return 1;
+    }
+    if (message == WM_CLOSE) return DestroyWindow(dialog);
+    if (message == WM_DESTROY) {
+        GetCOREInterface()->RemoveDialogWindow(dialog);
+        Forget(dialog);
+        return 0;
+    }
+    MoFlow* flow = GetTransitionEditor().window == dialog ? GetTransitionEditor().flow.Get() : nullptr;
+    Transition* transition = flow ? GetEditedTransition(*flow) : nullptr;
+    if (!transition) return 0;
+    const int id = LOWORD(wParam);
+    if (message == WM_NOTIFY && reinterpret_cast<NMHDR*>(lParam)->code == TTN_NEEDTEXT)
+        return TellTooltip(*reinterpret_cast<TOOLTIPTEXT*>(lParam));
+    if (SpinnerDrag::IsSpinnerMessage(message)) {
+        OnSpinner(*flow, *transition, dialog, message, wParam);
+    } else if (message == EDIT_RETURN && id == NoteField) {
+        TakeNote(*flow, *transition, dialog);
+    } else if (message == WM_COMMAND && id == FocusBox) {
+        OnFocusBox(*flow, *transition, GetDlgItem(dialog, id), HIWORD(wParam));
+    } else if (message == WM_COMMAND && HIWORD(wParam) == 0) {
+        Command(*flow, *transition, dialog, id);
+    } else {
+        return 0;
+    }
+    return 1;
+}
+
+}  // namespace
+
+TransitionEditor& GetTransitionEditor() {
+    static TransitionEditor editor;
+    return editor;
+}
+
+Transition* GetEditedTransition(MoFlow& flow) {
+    const TransitionEditor& editor = GetTransitionEditor();
+    return editor.flow.Get() == &flow ? flow.Clips().GetTransitionById(editor.transition) : nullptr;
+}
+
+void OpenTransitionDialog(MoFlow& flow, Transition& transition, int item, HWND owner) {
+    TransitionEditor& editor = GetTransitionEditor();
+    editor.flow = FlowReference(flow);
+    editor.transition = transition.id;
+    editor.item = editor.ghostItem = item;
+    transition.ShiftTranInfo(item < 0 ? 0 : flow.activeScript->items[item].tranIndex, 0);
+    if (editor.window) return FillTransitionDialog(flow);
+    CreateDialogParam(resourceLibrary, kTemplate, owner, TransitionDlgProc, reinterpret_cast<LPARAM>(&flow));
+}
+
+void OpenTransitionDialogForSelectedItem(MoFlow& flow, HWND owner) {
+    const std::vector<int> rows = GetSelectedItems(flow);
+    if (rows.size() != 1 || !flow.activeScript) return;
+    Transition* transition = flow.activeScript->GetTransitionFrom(rows[0]);
+    if (!transition) return;
+    const bool isOpen = GetTransitionEditor().window != nullptr;
+    OpenTransitionDialog(flow, *transition, rows[0], owner);
+    if (isOpen) GoTo(flow);
+}
+
+void FillTransitionDialog(MoFlow& flow) {
+    TransitionEditor& editor = GetTransitionEditor();
+    const HWND dialog = editor.window;
+    const Transition* transition = GetEditedTransition(flow);
+    if (!dialog || !transition) return;
+    FillTransitionFields(flow, *transition);
+    const bool isInScript = EnteredItem(flow) != nullptr;
+    EnableControl(dialog, ScriptTime, isInScript);
+    EnableControl(dialog, ScriptTimeLabel, isInScript);
+    EnableToolbarButton(dialog, ToolBar, GoToTransition, isInScript);
+    EnableToolbarButton(dialog, PreviewBar, Preview, isInScript);
+    for (int button : {FormerTransition, NextTransition})
+        EnableToolbarButton(dialog, StepBar, button, isInScript);
+    for (TransitionEditor::Ghost& ghost : editor.ghosts) ghost = {};
+    UpdateGhostReach(flow);
+    flow.UpdateGhosts(GetCOREInterface()->GetTime());
+    ShowGhostFrames(flow);
+    ShowGhostLegStates(flow);
+    if (GetRangePreview().HasStopped()) EndPreview(flow);
+    RedrawNow();
+}
+
+void ShowGhostFrames(MoFlow& flow) {
+    const TransitionEditor& editor = GetTransitionEditor();
+    const Transition* transition = GetEditedTransition(flow);
+    if (!editor.window || !transition) return;
+    const Snippet* clips[] = {transition->fromSnippet, transition->toSnippet};
+    for (int i = 0; i < 2; ++i) {
+        const GhostControls& controls = kGhosts[i];
+        const bool isShown = editor.item >= 0 && editor.ghosts[i].isReached;
+        for (int id : {controls.spinner, controls.edit}) EnableControl(editor.window, id, isShown);
+        for (int id : controls.others) EnableControl(editor.window, id, isShown);
+        EnableToolbarButton(editor.window, controls.bar, controls.button,
+                            isShown && editor.ghosts[i].frame >= 0);
+        if (clips[i])
+            SetRange(editor.window, controls.spinner, clips[i]->start, clips[i]->end, editor.ghosts[i].frame);
+        if (editor.ghosts[i].frame < 0) ShowNoValue(editor.window, controls.spinner);
+    }
+}
+
+// It may show another one than the script plays now.
+void ShowTransitionAgain(MoFlow& flow) {
+    const TransitionEditor& editor = GetTransitionEditor();
+    if (!editor.window || editor.flow.Get() != &flow) return;
+    const Transition* transition = GetEditedTransition(flow);
+    const bool isPlayed =
+        editor.item < 0 ||
+        (flow.activeScript && flow.activeScript->GetTransitionFrom(editor.item) == transition);
+    transition&& isPlayed ? FillTransitionDialog(flow) : CloseTransitionDialog(true);
+}
+
+void CloseTransitionDialog(bool post) {
+    const HWND dialog = GetTransitionEditor().window;
+    if (!dialog) return;
+    if (!post) {
+        DestroyWindow(dialog);
+        return;
+    }
+    Forget(dialog);
+    PostMessage(dialog, WM_CLOSE, 0, 0);
+}
+
+bool MoFlow::GetTransitionScriptRange(Interval& range) {
+    const Transition* transition = GetEditedTransition(*this);
+    const ScriptItem* entered = transition ? EnteredItem(*this) : nullptr;
+    if (!entered) return false;
+    range = {entered->startTime, entered->startTime + transition->length - KavGetTicksPerFrame()};
+    return true;
+}
+
+void Transition::UpdateUI(bool) {
+    MoFlow* flow = GetTransitionEditor().flow.Get();
+    if (flow && GetTransitionEditor().transition == id) ShowTransitionAgain(*flow);
+    RefreshFlowPage();
+}
+
+}  // namespace kavel

@@ -1,0 +1,64 @@
+// Mixers of host objects, by their number or by an object that they move.
+#include "kavel/hostmixer/host_mixers.h"
+#include "kavel/hostmixer/tavo_mixer_manager.h"
+#include "kavel/script/mixer_values.h"
+#include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/script/wrapper.h"
+
+namespace kavel {
+namespace {
+
+// Scripts count from 1.
+int MixerIndex(Value* number) {
+    const int index = number->as_int();
+    if (index < 1 || index > TheTavoMixerManager.NumTavoMixers()) RaiseError(TextIndexOutOfRange, number);
+    return index - 1;
+}
+
+Value* MixerOrUndefined(IMixer8* mixer) {
+    return mixer ? TSMixer::WrapTavoMixer(static_cast<BaseMixer&>(*mixer)) : &undefined;
+}
+
+Value* numTavoMixers(Value**, int count) {
+    ExpectCount(__func__, 0, count);
+    return new Integer(TheTavoMixerManager.NumTavoMixers());
+}
+
+// getTavoMixer 1, or getTavoMixer $box
+Value* getTavoMixer(Value** args, int count) {
+    ExpectCount(__func__, 1, count);
+    if (args[0]->class_tag == &Integer_class)
+        return MixerOrUndefined(TheTavoMixerManager.GetNthTavoMixer(MixerIndex(args[0])));
+    if (args[0]->class_tag != &TAVONode_class) return &undefined;
+    return MixerOrUndefined(TheTavoMixerManager.GetTavoMixer(args[0]->as_node()));
+}
+
+// removeTavoMixer 1 bake unused
+Value* removeTavoMixer(Value** args, int count) {
+    ExpectCount(__func__, 3, count);
+    const int index = MixerIndex(args[0]);
+    const bool bake = args[1]->as_bool(), unused = args[2]->as_bool();
+    TheTavoMixerManager.RemoveNthTavoMixer(index, bake, unused);
+    return &ok;
+}
+
+// addTavoMixer #($box, $camera) "Props"
+Value* addTavoMixer(Value** args, int count) {
+    ExpectCount(__func__, 2, count);
+    if (args[0]->class_tag != &Array_class) return &undefined;
+    INodeTab nodes = NodesOfArray(static_cast<const Array&>(*args[0]));
+    const char* const name = args[1]->as_text();
+    return nodes.Count() ? boolean(TheTavoMixerManager.AddTavoMixer(nodes, name)) : &undefined;
+}
+
+Primitive primitives[] = {
+    {"numTavoMixers", "themixer", numTavoMixers, Primitive::READS_ONLY},
+    {"getTavoMixer", "themixer", getTavoMixer, Primitive::READS_ONLY},
+    {"removeTavoMixer", "themixer", removeTavoMixer, 0},
+    {"addTavoMixer", "themixer", addTavoMixer, 0},
+};
+
+}  // namespace
+}  // namespace kavel

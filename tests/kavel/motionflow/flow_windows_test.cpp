@@ -1,0 +1,323 @@
+// The windows of a motion flow in the hands of their user.
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/motionflow/clip_dialog.h"
+#include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/graph_settings.h"
+#include "kavel/motionflow/graph_shapes.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/posture_drawing.h"
+#include "kavel/motionflow/script_page.h"
+#include "kavel/motionflow/transition_editor.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/views/view_exp.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "tests/fixtures/panel_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class FlowWindows : public PanelTest {
+  protected:
+    FlowWindows() : rig(MakeWalkingRig(8)), flow(*rig.sources.moflow) {
+        for (const char* name : {"turn", "run", "walk"}) {
+            OwnedMotion motion(new SkeletonRecord(true, false));
+            CopyAllLayers(*motion, *rig.records.record);
+            Snippet& clip = *flow.AddSnippetFromRecord("walk.kav", std::move(motion), 0, 0);
+            clip.clipName = name;
+            clip.end = GetMotionEndTime(*clip.motion);
+            clip.loaded = 1;
+        }
+        flow.GetSnippet(0)->SetPos(60, 60);
+        flow.GetSnippet(1)->SetPos(300, 80);
+        flow.GetSnippet(2)->SetPos(160, 200);
+        flow.SelectOnly(nullptr);
+        rig.EnterMotionFlowMode();
+        Open(rig);
+        page = OpenPage(PageMotionFlow);
+        theHold.ClearUndo();
+    }
+    ~FlowWindows() override { moflowGraphSettings = {}; }
+
+    HWND View() { return GetGraphWindow().view; }
+    void Mouse(std::vector<POINT> way) {
+        User::Mouse(View(), WM_LBUTTONDOWN, way.front().x, way.front().y);
+        for (POINT point : way) User::Mouse(View(), WM_MOUSEMOVE, point.x, point.y);
+        User::Mouse(View(), WM_LBUTTONUP, way.back().x, way.back().y);
+    }
+    enum { Walk, Run, Turn };
+    // A new script of these clips, which are clicked in the graph.
+    void Define(std::vector<int> clips) {
+        ASSERT_TRUE(User::Press(page, DefineScript));
+        for (int clip : clips) Mouse({Centre(clip)});
+        ASSERT_TRUE(User::Press(page, DefineScript));
+    }
+    int Rows() { return int(SendMessage(GetDlgItem(page, ItemList), LB_GETCOUNT, 0, 0)); }
+    std::string RowText(int row) {
+        char text[256] = "";
+        SendMessage(GetDlgItem(page, ItemList), LB_GETTEXT, WPARAM(row), reinterpret_cast<LPARAM>(text));
+        return text;
+    }
+    POINT Centre(int clip) { return GetClipCentre(*flow.GetSnippet(clip)); }
+    void Save(HWND window, const char* name) {
+        if (const char* folder = std::getenv("PICTURES"))
+            User::SavePicture(window, folder + ("/" + std::string(name)) + ".png");
+    }
+
+    KavMaster& rig;
+    MoFlow& flow;
+    HWND page = nullptr;
+};
+
+enum GraphButton {
+    LinkClips = 2066,
+    DeleteSelected = 2064,
+    SelectMode = 2072,
+    MoveMode = 2065,
+    FitAll = 2162,
+    RandomStarts = 2134
+};
+enum PageButton { Cut = 1210, EditClip = 2094, EditTransition = 2090, RemoveScript = 2079 };
+enum EditorControl { LengthSpinner = 1199, LeaveSpinner = 1153, NewWay = 2085, DeleteWay = 1211 };
+
+TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
+    EXPECT_FALSE(User::Press(page, RemoveScript)) << "there is none";
+    ASSERT_TRUE(User::Press(page, ShowGraph));
+    const HWND graph = GetGraphWindow().window;
+    EXPECT_FALSE(User::Press(graph, DeleteSelected)) << "nothing is selected";
+    ASSERT_TRUE(User::Press(graph, LinkClips));
+    Mouse({Centre(Walk), Centre(Run)});
+    Mouse({Centre(Run), Centre(Turn)});
+    ASSERT_TRUE(flow.GetSnippet(Walk)->IsChild(flow.GetSnippet(Run)));
+    Save(graph, "graph_linked");
+    theHold.Undo();
+    EXPECT_FALSE(flow.GetSnippet(Run)->IsChild(flow.GetSnippet(Turn)));
+    EXPECT_TRUE(flow.GetSnippet(Walk)->IsChild(flow.GetSnippet(Run)));
+    theHold.Redo();
+
+    Define({Walk, Run, Turn, Turn});
+    ASSERT_EQ(Rows(), 4);
+    EXPECT_TRUE(flow.GetSnippet(Turn)->IsChild(flow.GetSnippet(Turn))) << "made for the script";
+    EXPECT_GT(core->GetAnimEnd(), 3 * 80 * 160);
+    Save(page, "page");
+    Save(graph, "graph_script");
+
+    ASSERT_TRUE(User::Select(page, ItemList, {1}));
+    ASSERT_TRUE(User::Press(page, Cut));
+    EXPECT_EQ(Rows(), 3);
+    ASSERT_TRUE(User::Select(page, ItemList, {2}));
+    EXPECT_FALSE(User::Press(page, EditTransition)) << "none leaves the last clip";
+    ASSERT_TRUE(User::Press(page, PasteItems));
+    EXPECT_EQ(flow.activeScript->items[3].snippet, flow.GetSnippet(Run));
+    theHold.Undo();
+    theHold.Undo();
+    EXPECT_EQ(flow.activeScript->items[1].snippet, flow.GetSnippet(Run));
+    EXPECT_EQ(Rows(), 4);
+}
+
+TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
+    Define({Walk, Run, Turn});
+    ASSERT_TRUE(User::Select(page, ItemList, {0}));
+    ASSERT_TRUE(User::Press(page, EditTransition));
+    const HWND editor = GetTransitionEditor().window;
+    const Transition& transition = *flow.activeScript->GetTransitionFrom(0);
+    const int length = transition.length, left = transition.sourceStart;
+
+    ASSERT_TRUE(HostUser::Spin(editor, LengthSpinner, {-160, -1600}));
+    EXPECT_EQ(transition.length, length - 1600);
+    EXPECT_EQ(transition.tranInfos[0].length, length - 1600);
+    theHold.Undo();
+    EXPECT_EQ(transition.length, length);
+    EXPECT_EQ(ReadWholeSpinner(editor, LengthSpinner), length) << "the editor stays and shows it";
+    ASSERT_TRUE(HostUser::Spin(editor, LeaveSpinner, {-1600}, false));
+    EXPECT_EQ(transition.sourceStart, left) << "a cancelled drag";
+
+    ASSERT_TRUE(User::Press(editor, NewWay));
+    EXPECT_EQ(flow.activeScript->items[0].tranIndex, 1);
+    ASSERT_TRUE(User::Press(editor, DeleteWay));
+    EXPECT_EQ(flow.activeScript->items[0].tranIndex, 0);
+    EXPECT_FALSE(User::Press(editor, DeleteWay)) << "the last one stays";
+
+    if (const char* folder = std::getenv("PICTURES")) {
+        core->SetTime(flow.activeScript->items[1].startTime + transition.length / 2);
+        ViewExp* view = core->ActiveView();
+        const INodeTab nodes = Nodes({rig.GetNode(part::Head, 0), rig.GetNode(part::LeftLeg, 2)});
+        view->Frame(&nodes);
+        view->SavePicture((std::string(folder) + "/ghosts.png").c_str(), core->GetTime(), 640, 480);
+        core->ReleaseView(view);
+    }
+    EXPECT_EQ(flow.GetScriptClips()[0].highlight, 1) << "its footsteps are yellow";
+
+    // At its ends the rig stands as the one ghost, or as the other.
+    const int start = flow.activeScript->items[1].startTime;
+    for (int end : {0, 1}) {
+        core->SetTime(start + end * (transition.length - 160));
+        Save(editor, end ? "transition_end" : "transition_start");
+        ViewExp* view = core->ActiveView();
+        ASSERT_TRUE(flow.DrawTransitionGhosts(core->GetTime(), view));
+        core->ReleaseView(view);
+        GetTransitionEditor().ghosts[1 - end].frame = -1;
+        Box3 ghost, shown;
+        flow.GetTransitionGhostBounds(ghost);
+        rig.GetNode(part::Pelvis, 0)->WorldMatrix(core->GetTime());
+        DrawPosture(*rig.records.record, nullptr, shown, Matrix3(), Point3());
+        EXPECT_LT(Length(ghost.Center() - shown.Center()), 3) << end;
+        EXPECT_LT(Length(ghost.Max() - shown.Max()), 5) << end;
+    }
+    core->SetTime(0);
+    Box3 none;
+    flow.GetTransitionGhostBounds(none);
+    EXPECT_TRUE(none.IsEmpty()) << "no transition plays";
+}
+
+TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
+    Define({Walk, Run});
+    const auto shownX = [this] { return ReadSpinner(page, StartX); };
+    ASSERT_TRUE(HostUser::TypeValue(page, StartX, "50"));
+    ASSERT_TRUE(HostUser::Spin(page, StartX, {10, 20}));
+    EXPECT_EQ(flow.activeScript->startPos.x, 70);
+    theHold.Undo();
+    EXPECT_EQ(shownX(), 50);
+    theHold.Undo();
+    EXPECT_EQ(shownX(), 0);
+    theHold.Redo();
+    flow.activeScript->startPos.x = 30;  // as scripts do
+    flow.RefreshDialogs();
+    EXPECT_EQ(shownX(), 30);
+
+    KavMaster& other = MakeWalkingRig(4);
+    other.EnterMotionFlowMode();
+    ASSERT_TRUE(HostUser::Click(other.GetNode(part::Spine, 0)));
+    page = Page(PageMotionFlow);
+    EXPECT_EQ(Rows(), 0);
+    EXPECT_FALSE(User::Press(page, DefineScript)) << "without clips";
+    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 0)));
+    page = Page(PageMotionFlow);
+    EXPECT_EQ(Rows(), 2);
+    EXPECT_EQ(shownX(), 30);
+
+    const std::string path = testing::TempDir() + "flow_windows.scene";
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    User::Press(page, ShowGraph);
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    EXPECT_FALSE(GetGraphWindow().window);
+    HostUser::ShowTask(TASK_MOTION);
+    ASSERT_TRUE(HostUser::Click(CollectSceneRigs()[0]->GetNode(part::Spine, 0)));
+    page = Page(PageMotionFlow);
+    EXPECT_EQ(Rows(), 2);
+    EXPECT_EQ(shownX(), 30);
+}
+
+TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
+    enum { Name = 1111, First = 1196, Last = 1198, NextOfScript = 2101 };
+    Define({Walk, Run});
+    Snippet& walk = *flow.GetSnippet(Walk);
+    const auto rightClick = [this](POINT at) {
+        User::Mouse(View(), WM_RBUTTONDOWN, at.x, at.y);
+        User::Mouse(View(), WM_RBUTTONUP, at.x, at.y);
+    };
+    rightClick(Centre(Walk));
+    const HWND dialog = GetClipDialog().window;
+    ASSERT_TRUE(dialog);
+    HostUser::Return(dialog, Name, "run");
+    EXPECT_EQ(walk.clipName, "walk") << "there is a run";
+    HostUser::Return(dialog, Name, "stroll");
+    EXPECT_EQ(RowText(0).substr(0, 12), "0000: STROLL");
+    theHold.Undo();
+    char shown[20];
+    GetDlgItemText(dialog, Name, shown, sizeof shown);
+    EXPECT_STREQ(shown, "walk");
+    ASSERT_TRUE(HostUser::TypeValue(dialog, Last, "50"));
+    ASSERT_TRUE(HostUser::TypeValue(dialog, First, "70"));
+    EXPECT_EQ(walk.end, 70 * 160) << "the one end takes the other along";
+    theHold.Undo();
+    EXPECT_EQ(ReadWholeSpinner(dialog, Last), 50 * 160);
+
+    const POINT from = Centre(Walk), to = Centre(Run);
+    rightClick({(from.x + to.x) / 2, (from.y + to.y) / 2});
+    const HWND editor = GetTransitionEditor().window;
+    ASSERT_TRUE(editor);
+    Save(editor, "transition_of_graph");
+    EXPECT_FALSE(User::Press(editor, NextOfScript)) << "no place in the script was chosen";
+    const int length = walk.transitions[0]->length;
+    ASSERT_TRUE(HostUser::Spin(editor, LengthSpinner, {-160}));
+    EXPECT_EQ(walk.transitions[0]->length, length - 160);
+
+    // A clip is edited where the script plays it; then its flow waits.
+    ASSERT_TRUE(User::Select(page, ItemList, {1}));
+    ASSERT_TRUE(User::Press(page, EditClip));
+    EXPECT_EQ(flow.editClip, flow.GetSnippet(Run));
+    EXPECT_FALSE(GetTransitionEditor().window || GetClipDialog().window || GetGraphWindow().window);
+    EXPECT_FALSE(User::Press(page, RemoveScript));
+    Save(page, "page_editing");
+    ASSERT_TRUE(User::Press(page, EditClip));
+    EXPECT_FALSE(flow.editing);
+}
+
+TEST_F(FlowWindows, KeepFlowsInFilesAndAppendThemBelow) {
+    constexpr int kSave = 2074, kLoad = 2073, kAppend = 2144;
+    const std::string path = testing::TempDir() + "flow_windows";
+    std::remove((path + ".mfe").c_str());
+    User::ChooseFile({path});
+    ASSERT_TRUE(User::Press(page, kSave));
+    User::ChooseFile({path + ".mfe"});
+    ASSERT_TRUE(User::Press(page, kAppend));
+    ASSERT_EQ(flow.NumSnippets(), 6);
+    EXPECT_EQ(flow.GetSnippet(Walk)->posY, 200 + kClipBoxHeight + 10);
+    EXPECT_EQ(flow.GetSnippet(Turn)->posY - flow.GetSnippet(Walk)->posY, 140);
+    theHold.Undo();
+    EXPECT_EQ(flow.NumSnippets(), 3);
+    EXPECT_FALSE(theHold.Undo()) << "saving is no edit";
+    User::ChooseFile({path + ".mfe"});
+    ASSERT_TRUE(User::Press(page, kLoad));
+    EXPECT_EQ(flow.NumSnippets(), 3);
+    EXPECT_EQ(flow.GetSnippet(Walk)->clipName, "walk");
+}
+
+TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
+    Define({Walk, Run});
+    const HWND graph = GetGraphWindow().window;
+    Snippet& walk = *flow.GetSnippet(Walk);
+    ASSERT_TRUE(User::Press(graph, MoveMode));
+    Mouse({Centre(Walk), {200, 150}, {260, 160}});
+    EXPECT_EQ(GetClipCentre(walk).x, 260);
+    User::Mouse(View(), WM_LBUTTONDOWN, 260, 160);
+    User::Mouse(View(), WM_MOUSEMOVE, 300, 160);
+    EXPECT_EQ(GetClipCentre(walk).x, 300);
+    User::Mouse(View(), WM_RBUTTONDOWN, 300, 160);
+    User::Mouse(View(), WM_RBUTTONUP, 300, 160);
+    User::Mouse(View(), WM_LBUTTONUP, 300, 160);
+    EXPECT_EQ(GetClipCentre(walk).x, 260) << "the right button takes the drag back";
+    theHold.Undo();
+    EXPECT_EQ(GetClipCentre(walk).x, Centre(Walk).x);
+    EXPECT_EQ(walk.posX, 60);
+
+    ASSERT_TRUE(User::Press(graph, SelectMode));
+    Mouse({{10, 10}, {100, 30}, {380, 120}});  // a frame around two clips and the arrow between them
+    EXPECT_EQ(flow.NumSelSnippets(), 2);
+    EXPECT_TRUE(walk.transitions[0]->selected);
+    Save(graph, "graph_selected");
+    User::AnswerBox(IDCANCEL);
+    ASSERT_TRUE(User::Press(graph, DeleteSelected));
+    EXPECT_EQ(flow.NumSnippets(), 3) << "a script plays them";
+    User::AnswerBox(IDOK);
+    HostUser::PressDelete();
+    EXPECT_EQ(flow.NumSnippets(), 1);
+    EXPECT_EQ(Rows(), 0);
+    theHold.Undo();
+    EXPECT_EQ(flow.NumSnippets(), 3);
+    EXPECT_EQ(Rows(), 2);
+    EXPECT_TRUE(flow.GetSnippet(Walk)->IsUsable());
+    Mouse({Centre(Turn)});
+    ASSERT_TRUE(User::Press(graph, FitAll));
+    Save(graph, "graph_fitted");
+    ASSERT_TRUE(User::Press(graph, RandomStarts));
+    Mouse({Centre(Walk)});
+    EXPECT_TRUE(flow.GetSnippet(Walk)->randomStart);
+    Save(graph, "graph_random");
+}
+
+}  // namespace
