@@ -4,18 +4,27 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/clip_replacement.h"
 #include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/command_texts.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/files/anim_files.h"
 #include "platform/host/files/assets.h"
 
 namespace kavel {
 namespace {
 
+constexpr int kUsualGapFrames = 5;
 constexpr int kAppendClip = 219, kReplaceSource = 40428;
 
 enum Scope : int { kThisClip = 1, kSameSource = 2, kSameFile = 3 };
+
+int UsualGap() {
+    return kUsualGapFrames * KavGetTicksPerFrame();
+}
 
 AssetUser AssetOf(const char* file) {
     return file ? IAssetManager::Get().AssetFor(file) : AssetUser();
@@ -34,8 +43,7 @@ int MXtrack::AppendTavoClip(const char* file, const char* mapFile, int gap) {
     if (!source) return 0;
     const MixEdit edit(*mixer, kAppendClip);
     MXclip& clip = AppendClipFromSource(source);
-    constexpr int kUsualFrames = 5;
-    const int usual = kUsualFrames * KavGetTicksPerFrame();
+    const int usual = UsualGap();
     if (tracktype == kLayerTrack && rowA.size() > 1 && gap != usual) {
         clip.TakeSnapshot();
         clip.ShiftBy(std::max(gap, 0) - usual);
@@ -68,6 +76,43 @@ int MXclip::LoadTavoAnimationFile(int option, const char* file, const char* mapF
     });
     if (isOwnStep) AcceptUndo(kReplaceSource);
     return 1;
+}
+
+// ---- Commands of the editor
+
+bool AddTavoClipFilesToTrack(const EditorPlace& place) {
+    auto* const files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    AnimationFileChoice choice;
+    if (!files) return false;
+    files->SetBusy(1);
+    const bool isChosen = files->ChooseFiles(choice);
+    files->SetBusy(0);
+    const char* const map = choice.map.empty() ? nullptr : choice.map.c_str();
+    bool isAdded = false;
+    for (const std::string& file : choice.animations)
+        if (isChosen && place.track->AppendTavoClip(file.c_str(), map, UsualGap())) isAdded = true;
+    return isAdded;
+}
+
+bool AddReservoirTavoClipsToTrack(const EditorPlace& place, const std::vector<SourceFile*>& files) {
+    bool isAdded = false;
+    for (const SourceFile* file : files)
+        if (place.track->AppendTavoClip(file->file.FileName(), nullptr, UsualGap())) isAdded = true;
+    return isAdded;
+}
+
+bool ReplaceSelectedTavoClipSources(MixerMain& editor, int scope, const AssetUser& file) {
+    std::vector<MXclip*> selected;
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        if (!mixer.IsTavoMixer()) return;
+        mixer.ForEachClip([&](MXclip& clip) {
+            if (clip.selected) selected.push_back(&clip);
+        });
+    });
+    bool isReplaced = false;
+    for (MXclip* clip : selected)
+        if (clip->LoadTavoAnimationFile(scope, file.FileName(), nullptr)) isReplaced = true;
+    return isReplaced;
 }
 
 }  // namespace kavel

@@ -84,7 +84,11 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
                 EvaluateLayerTrack(evaluation, *group, *track, isFirst);
                 continue;
             }
-            if (isChanged) {
+            const auto hasVelocityBlends = [](const MXtrack::PlayedClip& played) {
+                return !played.clip->settings.velocityBlends.empty();
+            };
+            if (isChanged &&
+                std::any_of(track->transitions.begin(), track->transitions.end(), hasVelocityBlends)) {
                 mixer->dirty = 0;
                 CaptureVelocityBlendValues(*track);
                 cacheTime = t;

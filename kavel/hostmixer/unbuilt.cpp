@@ -5,8 +5,10 @@
 
 namespace kavel {
 
-void MasterTavoClip::EvaluateTransitionTrack(int, const Slaves&, MXtrackgroup&, MXtrack&, bool, Written&) {
-    Unbuilt("MasterTavoClip::EvaluateTransitionTrack");
+MasterTavoClip::Written MasterTavoClip::ApplyBlendNodes(int, const Slaves& evaluated, MXtrackgroup&, MXtrack&,
+                                                        const MXclip&, bool, const Written&) {
+    Unbuilt("MasterTavoClip::ApplyBlendNodes");
+    return Written(evaluated.size());
 }
 
 void MasterTavoClip::CaptureVelocityBlendValues(MXtrack&) {

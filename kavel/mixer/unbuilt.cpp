@@ -10,23 +10,6 @@
 
 namespace kavel {
 
-// Sources of host objects.
-
-bool AddTavoClipFilesToTrack(const EditorPlace&) {
-    Unbuilt("MixerMain::AddTavoClipFilesToTrack");
-    return false;
-}
-
-bool AddReservoirTavoClipsToTrack(const EditorPlace&, const std::vector<SourceFile*>&) {
-    Unbuilt("MixerMain::AddReservoirTavoClipsToTrack");
-    return false;
-}
-
-bool ReplaceSelectedTavoClipSources(MixerMain&, int, const AssetUser&) {
-    Unbuilt("ReplaceSelectedTavoClipSources");
-    return false;
-}
-
 // The editor.
 
 void MixerMain::MergeHostObjectsFromMotionFile(KavMaster&, const HostObjectAnims&) {

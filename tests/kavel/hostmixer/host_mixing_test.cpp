@@ -4,6 +4,8 @@
 
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
+#include "kavel/mixer/clip_replacement.h"
+#include "kavel/mixer/mixer_main.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/scene_time.h"
@@ -179,6 +181,34 @@ TEST_F(HostMixing, BlendsWarpsAndLayersClips) {
     ExpectScene(middle, kEnd / 2, "time warp");
 }
 
+TEST_F(HostMixing, GoesOverFromClipToClip) {
+    const std::string move = SaveClip("host_from.tva", start, end),
+                      rest = SaveClip("host_to.tva", other, other);
+    MakeMixer();
+    MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
+    track.SetTrackType(kTransitionTrack);
+    ASSERT_TRUE(track.AppendTavoClip(move.c_str(), nullptr, 0));
+    ASSERT_TRUE(track.AppendTavoClip(rest.c_str(), nullptr, 0));
+
+    // From frame 4 to frame 6 of the first clip, in whose middle both count the same.
+    MXclip &from = *track.rowA[0], &to = *track.rowB[0];
+    to.SetGlobalEnd(2 * kEnd);
+    to.MoveClip(4 * kFrame - to.globstart);
+    from.prevTransOutpt = 0;
+    from.transInpt = 4 * kFrame;
+    to.prevTransOutpt = 2 * kFrame;
+    TheMixer().SetDirty(true);
+    ExpectScene({{20, 0, 0}, 18, 1.2f, 2, 8, 36}, 2 * kFrame, "before the transition");
+    ExpectScene({{25, 20, 0}, 0, 2.25f, 12.5f, 40, 67.5f}, 5 * kFrame, "its middle");
+    ExpectScene(other, 6 * kFrame, "its end");
+    ExpectScene(other, 9 * kFrame, "behind it");
+
+    // Baked, it plays the same.
+    const std::vector<Scene> mixed = Frames(kEnd);
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 1, 0);
+    ExpectFrames(mixed, "baked");
+}
+
 TEST_F(HostMixing, GivesBackWhatItTook) {
     const std::string move = SaveClip("host_back.tva", start, end, 5 * kFrame);
     {
@@ -286,6 +316,22 @@ TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
         theHold.Redo();
         ExpectFrames(states[i + 1], (std::string("again ") + edits[i].first).c_str());
     }
+}
+
+TEST_F(HostMixing, TakesFilesThatTheUserChooses) {
+    const std::string move = SaveClip("host_chosen.tva", start, end),
+                      rest = SaveClip("host_chosen2.tva", other, other);
+    MXtrack& track = *MakeMixer().trackgroups[0]->tracks[0];
+    track.selected = 1;
+    EXPECT_FALSE(GetMixerMain().AddClipFilesToTrack()) << "nothing was chosen";
+    HostUser::PickAnimationFiles({move, rest});
+    ASSERT_TRUE(GetMixerMain().AddClipFilesToTrack());
+    ASSERT_EQ(track.rowA.size(), 2u);
+    ExpectScene(middle, kEnd / 2, "chosen");
+
+    track.rowA[0]->selected = 1;
+    EXPECT_TRUE(ReplaceSelectedTavoClipSources(GetMixerMain(), ClipAlone, track.rowA[1]->source->file));
+    ExpectScene(other, kEnd / 2, "replaced");
 }
 
 TEST_F(HostMixing, EndsWithItsLastObject) {
