@@ -144,7 +144,7 @@ LRESULT MixTransitionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARA
     if (message == WM_CLOSE) return DestroyWindow(dialog);
     if (message == WM_DESTROY) {
         GetCOREInterface()->RemoveDialogWindow(dialog);
-        editor.Close(false);
+        editor.Forget();
         return 1;
     }
     const int id = LOWORD(wParam);
@@ -193,10 +193,12 @@ void MixTransitionEditor::SetUp(HWND dialog) {
 
 void MixTransitionEditor::Close(bool post) {
     if (!window) return;
-    if (post) {
-        PostMessage(window, WM_CLOSE, 0, 0);
-        return;
-    }
+    post ? PostMessage(window, WM_CLOSE, 0, 0) : DestroyWindow(window);
+}
+
+void MixTransitionEditor::Forget() {
+    if (isDragging) theHold.Cancel();
+    isDragging = false;
     EndPreview();
     GetRangePreview().ReleaseControls();
     const EditorPlace at = Shown();
