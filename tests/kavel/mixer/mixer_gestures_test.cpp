@@ -235,4 +235,25 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
     }
 }
 
+TEST_F(MixerGestures, ASelectionWithANameIsFoundAgain) {
+    const HWND window = editor.windows.window;
+    constexpr int kNames = 1661;
+    Drag(OnClip(1), OnClip(1));
+    ASSERT_TRUE(User::Type(window, kNames, "end"));
+    ASSERT_EQ(editor.namedSelections.entries.size(), 1u);
+    Drag(OnClip(0), OnClip(0));
+    EXPECT_EQ(editor.namedSelections.current, -1);
+    ASSERT_TRUE(User::Select(window, kNames, {0}));
+    EXPECT_TRUE(Clip(1).selected && !Clip(0).selected);
+    theHold.Undo();
+    EXPECT_TRUE(Clip(0).selected && !Clip(1).selected);
+
+    // It goes with its last clip, and comes back with it.
+    Drag(OnClip(1), OnClip(1));
+    editor.DeleteSelection();
+    EXPECT_TRUE(editor.namedSelections.entries.empty());
+    theHold.Undo();
+    EXPECT_EQ(editor.namedSelections.entries.size(), 1u);
+}
+
 }  // namespace
