@@ -20,10 +20,15 @@ struct BitmapDeleter {
     void operator()(Bitmap* bitmap) const;
 };
 
-// Small pictures of the motion.
+// Small pictures of the motion. A dialog shows them one by one.
 struct MotionPreview {
+    MotionPreview() = default;
+    ~MotionPreview() { Clear(); }
+    MotionPreview(const MotionPreview&) = delete;
+    MotionPreview& operator=(const MotionPreview&) = delete;
+
     void Clear();
-    void RenderFrames(KavMaster& master, int start, int end);  // ticks
+    void RenderFrames(KavMaster& master, int start, int end);  // ticks; poses the rig
     void AttachToControl(HWND image, HWND slider);             // shows the first one
     void ShowFrame(int frame);
 
@@ -31,6 +36,11 @@ struct MotionPreview {
     int frameCount = 0;
     int width = 0;
     int height = 0;
+
+  private:
+    HIMAGELIST images = nullptr;
+    HWND control = nullptr;
+    int shownWidth = 0, shownHeight = 0;
 };
 
 struct MotionFileInfo {
