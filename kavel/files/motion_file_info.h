@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "platform/windows/handles.h"
@@ -20,14 +21,13 @@ struct BitmapDeleter {
     void operator()(Bitmap* bitmap) const;
 };
 
+struct ImageListDeleter {
+    void operator()(HIMAGELIST images) const;
+};
+
 // Small pictures of the motion. A dialog shows them one by one.
 struct MotionPreview {
-    MotionPreview() = default;
-    ~MotionPreview() { Clear(); }
-    MotionPreview(const MotionPreview&) = delete;
-    MotionPreview& operator=(const MotionPreview&) = delete;
-
-    void Clear();
+    void Clear();  // also where they are shown
     void RenderFrames(KavMaster& master, int start, int end);  // ticks; poses the rig
     void AttachToControl(HWND image, HWND slider);             // shows the first one
     void ShowFrame(int frame);
@@ -38,7 +38,7 @@ struct MotionPreview {
     int height = 0;
 
   private:
-    HIMAGELIST images = nullptr;
+    std::unique_ptr<std::remove_pointer_t<HIMAGELIST>, ImageListDeleter> images;
     HWND control = nullptr;
     int shownWidth = 0, shownHeight = 0;
 };

@@ -31,13 +31,16 @@ std::vector<INode*> BodyOf(KavMaster& master) {
 
 }  // namespace
 
+void ImageListDeleter::operator()(HIMAGELIST images) const {
+    ImageList_Destroy(images);
+}
+
 void MotionPreview::Clear() {
     if (ICustImage* image = GetICustImage(control)) {
         image->ClearImage();
         ReleaseICustImage(image);
     }
-    if (images) ImageList_Destroy(images);
-    images = nullptr;
+    images.reset();
     control = nullptr;
     for (auto& frame : frames) frame.reset();
     frameCount = 0;
@@ -69,14 +72,13 @@ void MotionPreview::RenderFrames(KavMaster& master, int start, int end) {
 void MotionPreview::AttachToControl(HWND image, HWND slider) {
     RECT area;
     if (frameCount == 0 || !GetWindowRect(image, &area)) return;
-    if (images) ImageList_Destroy(images);
     control = image;
     shownWidth = area.right - area.left;
     shownHeight = area.bottom - area.top;
-    images = ImageList_Create(shownWidth, shownHeight, ILC_COLOR24, frameCount, 0);
+    images.reset(ImageList_Create(shownWidth, shownHeight, ILC_COLOR24, frameCount, 0));
     int shown = 0;
     for (const auto& frame : frames)
-        if (frame && AddPicture(images, control, *frame, shownWidth, shownHeight)) ++shown;
+        if (frame && AddPicture(images.get(), control, *frame, shownWidth, shownHeight)) ++shown;
     SendMessage(slider, TBM_SETRANGEMIN, 1, 0);
     SendMessage(slider, TBM_SETRANGEMAX, 1, std::max(shown - 1, 0));
     SendMessage(slider, TBM_SETPOS, 1, 0);
@@ -84,9 +86,9 @@ void MotionPreview::AttachToControl(HWND image, HWND slider) {
 }
 
 void MotionPreview::ShowFrame(int frame) {
-    if (!images || frame < 0 || frame >= ImageList_GetImageCount(images)) return;
+    if (!images || frame < 0 || frame >= ImageList_GetImageCount(images.get())) return;
     if (ICustImage* image = GetICustImage(control)) {
-        image->SetImage(images, frame, shownWidth, shownHeight);
+        image->SetImage(images.get(), frame, shownWidth, shownHeight);
         ReleaseICustImage(image);
     }
 }
