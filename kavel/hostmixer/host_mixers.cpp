@@ -130,6 +130,7 @@ ClipAssociation& TavoMotionClipMaster::CreateClipAssociationFromTracks(const std
 void TavoMotionClipMaster::DeleteClipAssociation(int i, bool bake, int mode) {
     if (i < 0 || i >= NumClipAssociations()) return;
     ClipAssociation* const association = GetClipAssociation(i);
+    if (association) GetMixerMain().ForgetMixer(association->mixer);
     if (MasterTavoClip* const master = association ? association->GetMasterTavoClip() : nullptr)
         master->RemoveAllSlaves(bake, mode);
     pblock->Remove(kAssociations, i, 1);
@@ -142,6 +143,20 @@ void TavoMotionClipMaster::DeleteAllClipAssociations(bool bake, int mode) {
 void TavoMotionClipMaster::RemoveClipAssociation(ClipAssociation& association, bool bake) {
     for (int i = NumClipAssociations() - 1; i >= 0; --i)
         if (GetClipAssociation(i) == &association) return DeleteClipAssociation(i, bake, 0);
+}
+
+void TavoMotionClipMaster::MoveSelectedAssociations(int place) {
+    if (place < 0 || place > NumClipAssociations()) place = NumClipAssociations();
+    const PluginCall keepsMoved;
+    std::vector<ReferenceTarget*> moved;
+    for (int i = NumClipAssociations() - 1; i >= 0; --i) {
+        ClipAssociation* const association = GetClipAssociation(i);
+        if (!association || !association->mixer.selected) continue;
+        moved.push_back(association);
+        pblock->Remove(kAssociations, i, 1);
+        if (i < place) --place;
+    }
+    if (!moved.empty()) pblock->Insert(kAssociations, place, int(moved.size()), moved.data());
 }
 
 // ---- Scenes that come and go
