@@ -146,6 +146,13 @@ TEST_F(MixerWindow, BoxesMuteAndSoloInOneStep) {
     theHold.Undo();
     EXPECT_TRUE(upper.solo);
     EXPECT_FALSE(lower.solo);
+
+    ClickName(MiddleOf(mixer.nameRect));
+    const unsigned steps = theHold.StepsMade();
+    ClickName(MiddleOf(mixer.balanceBoxRect));
+    EXPECT_TRUE(mixer.balanceMute);
+    EXPECT_TRUE(mixer.selected);
+    EXPECT_EQ(theHold.StepsMade(), steps + 1);
 }
 
 TEST_F(MixerWindow, SpinnersWeightTheClipBelowTheTimeOrTheSelectedKeys) {
