@@ -68,6 +68,7 @@ unsigned MixerMain::MakeMouseState(WPARAM keys, LPARAM position, POINT& point) c
 }
 
 void MixerMain::OnLeftPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam) {
+    ForgetLostItems(*this);
     POINT point;
     const unsigned held = MakeMouseState(wParam, lParam, point);
     switch (message) {

@@ -18,7 +18,9 @@ namespace kavel {
 
 // ---- Undo steps
 
+// Who drags meanwhile has to begin anew.
 EditorStep::EditorStep(MixerMain& editor, int undoText, int kept) : editor(editor), undoText(undoText) {
+    if (editor.drag.holds) editor.EndDrag();
     theHold.Begin();
     editor.PutMixMainRest(kept);
 }
