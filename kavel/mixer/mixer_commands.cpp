@@ -18,9 +18,7 @@ namespace kavel {
 
 // ---- Undo steps
 
-// Who drags meanwhile has to begin anew.
 EditorStep::EditorStep(MixerMain& editor, int undoText, int kept) : editor(editor), undoText(undoText) {
-    if (editor.drag.holds) editor.EndDrag();
     theHold.Begin();
     editor.PutMixMainRest(kept);
 }
@@ -233,6 +231,7 @@ const Command* Find(const Command (&commands)[Count], int id) {
 }  // namespace
 
 bool MixerMain::HandleCommand(int command) {
+    if (drag.holds) return true;  // a key was pressed; the drag comes first
     if (const EditCommand* edit = Find(kEditCommands, command)) {
         EditorStep step(*this, edit->undoText, edit->kept);
         if (!edit->run(*this)) step.Cancel();

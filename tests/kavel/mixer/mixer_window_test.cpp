@@ -132,6 +132,20 @@ TEST_F(MixerWindow, ShowsWhatTheSceneHas) {
     EXPECT_EQ(editor.NumMixers(), 0);
 }
 
+TEST_F(MixerWindow, ShowsAMixdownAgainWhenItsSceneIsOpened) {
+    Mixer& mixer = ShowRig(2);
+    mixdownOptions.showMixdownOpts = 0;
+    ClickName(MiddleOf(mixer.nameRect));
+    ASSERT_TRUE(User::Press(editor.windows.window, 40083));
+    const Interval range = mixer.mixdownRange;
+    const std::string scene = testing::TempDir() + "shown_mixdown.scene";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    ASSERT_EQ(editor.NumMixers(), 1);
+    EXPECT_TRUE(editor.GetMixer(0)->mixdownValid);
+    EXPECT_EQ(editor.GetMixer(0)->mixdownRange.End(), range.End());
+}
+
 TEST_F(MixerWindow, BoxesMuteAndSoloInOneStep) {
     Mixer& mixer = ShowRig(0);
     MXtrack &upper = *mixer.trackgroups[1]->tracks[0], &lower = *mixer.trackgroups[0]->tracks[0];
