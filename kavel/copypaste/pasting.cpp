@@ -40,6 +40,7 @@
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"

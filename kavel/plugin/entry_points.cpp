@@ -7,6 +7,7 @@
 #include "kavel/plugin/exit_callback.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/workbench/workbench_rigs.h"
 #include "kavel/script/script_interface.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
@@ -97,6 +98,7 @@ ClassDesc* LibClassDesc(int i) {
 
 int LibShutdown() {
     kavel::InitParamsCB::Forget();
+    kavel::ReleaseWorkbenchRigs();
     kavel::DeleteScratchMasters();
     if (kavel::resourceLibrary) FreeLibrary(kavel::resourceLibrary);
     kavel::resourceLibrary = nullptr;

@@ -8,7 +8,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

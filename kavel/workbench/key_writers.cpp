@@ -1,6 +1,7 @@
 #include "kavel/workbench/key_writers.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
@@ -125,8 +126,10 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
         const NodeKeys keys(track);
         return keys && FindKey(keys, t) < 0 && master.MayKeyAtTimeWithFootsteps(t, false);
     };
-    if (!master.MayKeyLimbOnLayer(track.part, false) || std::none_of(times.begin(), times.end(), isMissing))
-        return;
+    std::vector<int> missing;
+    if (master.MayKeyLimbOnLayer(track.part, false))
+        std::copy_if(times.begin(), times.end(), std::back_inserter(missing), isMissing);
+    if (missing.empty()) return;
     Begin();
     if (master.HasNoFootsteps()) master.EnterFreeForm();
     SkeletonRecord& record = *master.records.record;
@@ -134,15 +137,18 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
     SkeletonRecord& source = *former.current;
     const KeptPosture shown(record);
     const std::uint32_t linkTracks = LinkTrackBit(GetLinkTrackIndex(record, track.part, track.link, true));
-    for (int t : times) {
-        if (!isMissing(t)) continue;
+    // Only footsteps follow each key; all else is brought up to date with the last one.
+    const bool followsEach = !record.freeForm && (IsLegGroupPartId(track.part) || track.part == part::Spine ||
+                                                  track.part == part::Pelvis || IsBodyTrackPartId(track.part));
+    for (int t : missing) {
         EvaluatePosture(source, t, 1);
         RunForwardKinematics(source, true);
         if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
         CopyStructureAndPosture(record, source, true);
         if (!record.layerBelow) RunForwardKinematics(record, true);
         if (IsLimbPartId(track.part)) master.GetIKObjectTM(t, track.part);
-        SetPartKeyAtTime(record, track.part, t, SetKeyAndUpdate, linkTracks);
+        SetPartKeyAtTime(record, track.part, t, followsEach || t == missing.back() ? SetKeyAndUpdate : SetKeyOnly,
+                         linkTracks);
         AddChangedTime(written, t);
     }
     master.evaluation.evalValid = 0;

@@ -2,23 +2,9 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/workbench/curve_actions.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
 
 namespace kavel {
-
-void UpdateWorkbenchButtons() {
-    Unbuilt("UpdateWorkbenchButtons");
-}
-
-void RebuildAllRigCurves() {
-    Unbuilt("RebuildAllRigCurves");
-}
-
-bool IsWorkbenchOpen() {
-    Unbuilt("IsWorkbenchOpen");
-    return false;
-}
 
 ActionTable* CurveActionTable() {
     Unbuilt("CurveActionTable");
@@ -28,14 +14,6 @@ ActionTable* CurveActionTable() {
 int ExecuteCurveAction(int) {
     Unbuilt("ExecuteCurveAction");
     return 0;
-}
-
-void AddRigToWorkbench(KavMaster&, bool) {
-    Unbuilt("AddRigToWorkbench");
-}
-
-void RefreshWorkbenchCurves() {
-    Unbuilt("RefreshWorkbenchCurves");
 }
 
 void OpenWorkbenchWindow() {

@@ -7,7 +7,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/pivot_selection.h"
-#include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

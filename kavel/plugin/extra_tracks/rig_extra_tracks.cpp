@@ -3,32 +3,22 @@
 #include "kavel/curves/track_queries.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
-#include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
+#include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
-#include "platform/host/scene/cloning.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
 
-constexpr Class_ID REFUSED_POSITION_CLASS_ID(0x79697D2A, 0xF2B8A1C8);
-
-using Track = Control* KavelSubAnims::*;
-
 // Appends a copy of the controller to that track of every node.
-void AppendToTracks(KavMaster& master, Track track, Control& controller, bool onlyIfMissing) {
-    for (KavSlaveControl* control : CollectRigPartControllers(master)) {
-        Control* list = control->subAnims ? control->subAnims->*track : nullptr;
-        if (!list || (onlyIfMissing && FindSubAnimOfClass(list, controller.ClassID()))) continue;
-        DefaultRemapDir remap;
-        ReferenceTarget* copy = remap.CloneRef(&controller);
-        if (copy && !list->AssignController(copy, list->NumSubs() - 1)) copy->DeleteThis();
-    }
+void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, bool onlyIfMissing) {
+    if (!IsSubAnimControllerAllowed(kind, controller)) return;
+    for (KavSlaveControl* control : CollectRigPartControllers(master))
+        AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
 }
 
 // The extra tracks of a node of the rig but for its centre of mass.
@@ -57,45 +47,26 @@ auto Without(KavelSubAnims& tracks, Switch isOn, Setter setOn, INode* node, int 
     return result;
 }
 
-using CollapseTrack = void (KavelSubAnims::*)(const Interval&);
-
-void CollapseNow(KavSlaveControl& control, CollapseTrack collapse, bool perFrame, bool keep) {
-    KavelSubAnims* tracks = control.subAnims;
-    if (!tracks) return;
-    const bool formerPerFrame = tracks->GetPerFrameParam(), formerKeep = tracks->GetKeepParam();
-    tracks->SetPerFrameParam(perFrame);
-    tracks->SetKeepParam(keep);
-    (tracks->*collapse)(GetCollapseRange(control));
-    tracks->SetPerFrameParam(formerPerFrame);
-    tracks->SetKeepParam(formerKeep);
-}
-
-void CollapseNode(KavMaster& master, INode* node, int bodyTrack, CollapseTrack collapse, bool perFrame,
-                  bool keep) {
+void CollapseNode(KavMaster& master, INode* node, int bodyTrack, ExtraTrack kind, bool perFrame, bool keep) {
     int part = 0, link = 0;
     if (GetMasterPartLink(node, &part, &link) != &master) return;
     if (IsBodyTrackPartId(part)) part = bodyTrack;
     if (auto* control = static_cast<KavSlaveControl*>(master.GetPartController(part, link)))
-        CollapseNow(*control, collapse, perFrame, keep);
+        CollapseExtraTrack(*control, kind, perFrame, keep);
 }
 
 }  // namespace
 
 void KavMaster::CreatePosSubAnims(Control* controller, bool onlyIfMissing) {
-    if (!controller || controller->ClassID() == REFUSED_POSITION_CLASS_ID) return;
-    const unsigned kind = controller->SuperClassID();
-    if (kind == SUPER_CLASS_POSITION || kind == SUPER_CLASS_POSITION_OTHER)
-        AppendToTracks(*this, &KavelSubAnims::positionTrack, *controller, onlyIfMissing);
+    AppendToTracks(*this, ExtraTrack::Position, controller, onlyIfMissing);
 }
 
 void KavMaster::CreateRotSubAnims(Control* controller, bool onlyIfMissing) {
-    if (controller && controller->SuperClassID() == SUPER_CLASS_ROTATION)
-        AppendToTracks(*this, &KavelSubAnims::rotationTrack, *controller, onlyIfMissing);
+    AppendToTracks(*this, ExtraTrack::Rotation, controller, onlyIfMissing);
 }
 
 void KavMaster::CreateScaleSubAnims(Control* controller, bool onlyIfMissing) {
-    if (controller && controller->SuperClassID() == SUPER_CLASS_SCALE)
-        AppendToTracks(*this, &KavelSubAnims::scaleTrack, *controller, onlyIfMissing);
+    AppendToTracks(*this, ExtraTrack::Scale, controller, onlyIfMissing);
 }
 
 void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool world) {
@@ -143,20 +114,20 @@ void KavMaster::ClearAllSubAnimKeys() {
 
 void KavMaster::CollapseAllPosSubAnims(bool perFrame, bool keep) {
     for (KavSlaveControl* control : CollectRigPartControllers(*this))
-        CollapseNow(*control, &KavelSubAnims::CollapsePosition, perFrame, keep);
+        CollapseExtraTrack(*control, ExtraTrack::Position, perFrame, keep);
 }
 
 void KavMaster::CollapseAllRotSubAnims(bool perFrame, bool keep) {
     for (KavSlaveControl* control : CollectRigPartControllers(*this))
-        CollapseNow(*control, &KavelSubAnims::CollapseRotation, perFrame, keep);
+        CollapseExtraTrack(*control, ExtraTrack::Rotation, perFrame, keep);
 }
 
 void KavMaster::CollapsePosSubAnims(bool perFrame, bool keep, INode* node) {
-    CollapseNode(*this, node, part::Horizontal, &KavelSubAnims::CollapsePosition, perFrame, keep);
+    CollapseNode(*this, node, part::Horizontal, ExtraTrack::Position, perFrame, keep);
 }
 
 void KavMaster::CollapseRotSubAnims(bool perFrame, bool keep, INode* node) {
-    CollapseNode(*this, node, part::Turn, &KavelSubAnims::CollapseRotation, perFrame, keep);
+    CollapseNode(*this, node, part::Turn, ExtraTrack::Rotation, perFrame, keep);
 }
 
 }  // namespace kavel

@@ -24,6 +24,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/track_view/track_sets.h"
 #include "platform/windows/dialog.h"
 

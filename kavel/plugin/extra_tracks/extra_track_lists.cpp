@@ -1,0 +1,45 @@
+#include "kavel/plugin/extra_tracks/extra_track_lists.h"
+
+#include "kavel/curves/track_queries.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "platform/host/scene/cloning.h"
+
+namespace kavel {
+
+bool IsSubAnimControllerAllowed(ExtraTrack kind, Control* controller) {
+    constexpr Class_ID REFUSED_POSITION_CLASS_ID(0x79697D2A, 0xF2B8A1C8);
+    if (!controller) return false;
+    const unsigned type = controller->SuperClassID();
+    if (kind == ExtraTrack::Rotation) return type == SUPER_CLASS_ROTATION;
+    if (kind == ExtraTrack::Scale) return type == SUPER_CLASS_SCALE;
+    return (type == SUPER_CLASS_POSITION || type == SUPER_CLASS_POSITION_OTHER) &&
+           !(controller->ClassID() == REFUSED_POSITION_CLASS_ID);
+}
+
+void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& controller, bool onlyIfMissing) {
+    const KavelSubAnims* tracks = control.subAnims;
+    if (!tracks) return;
+    Control* list = kind == ExtraTrack::Position   ? tracks->positionTrack
+                    : kind == ExtraTrack::Rotation ? tracks->rotationTrack
+                                                   : tracks->scaleTrack;
+    if (!list || (onlyIfMissing && FindSubAnimOfClass(list, controller.ClassID()))) return;
+    DefaultRemapDir remap;
+    ReferenceTarget* copy = remap.CloneRef(&controller);
+    if (copy && !list->AssignController(copy, list->NumSubs() - 1)) copy->DeleteThis();
+}
+
+void CollapseExtraTrack(KavSlaveControl& control, ExtraTrack kind, bool perFrame, bool keep) {
+    KavelSubAnims* tracks = control.subAnims;
+    if (!tracks) return;
+    const bool formerPerFrame = tracks->GetPerFrameParam(), formerKeep = tracks->GetKeepParam();
+    tracks->SetPerFrameParam(perFrame);
+    tracks->SetKeepParam(keep);
+    if (kind == ExtraTrack::Position) tracks->CollapsePosition(GetCollapseRange(control));
+    if (kind == ExtraTrack::Rotation) tracks->CollapseRotation(GetCollapseRange(control));
+    tracks->SetPerFrameParam(formerPerFrame);
+    tracks->SetKeepParam(formerKeep);
+}
+
+}  // namespace kavel

@@ -1,0 +1,135 @@
+#include "kavel/workbench/analysis_file.h"
+
+#include <algorithm>
+#include <fstream>
+#include <limits>
+#include <optional>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/workbench/analyses.h"
+#include "kavel/workbench/token_line.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFramesInLine = 10;
+constexpr int kFoldersPanel = 406;
+constexpr int kFilter = 40179, kLoadTitle = 40180, kSaveTitle = 40181;
+
+// Of tracks that bear the same name the last one.
+KavSlaveControl* ResolveAnalysisTrack(const std::vector<KavSlaveControl*>& tracks, const std::string& name) {
+    const auto found = std::find_if(tracks.rbegin(), tracks.rend(), [&name](KavSlaveControl* track) {
+        return !name.empty() && (GetAnalysisTrackName(*track) == name || GetTrackLabel(*track) == name);
+    });
+    return found == tracks.rend() ? nullptr : *found;
+}
+
+// The frames of a block as times; nothing when the file ends before them.
+std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
+    int count = 0;
+    if (!line.ReadLineWithTokens()) return std::nullopt;
+    line.GetInt(0, count);
+    std::vector<int> times;
+    do {
+        if (!line.ReadLine()) break;
+        for (int i = 0; i < line.GetTokenCount(); ++i) {
+            int frame = 0;
+            if (!line.GetInt(i, frame)) continue;
+            const int64_t time = int64_t(frame) * GetTicksPerFrame();
+            if (time > EarliestTime && time < LatestTime) times.push_back(int(time));
+        }
+    } while (int(times.size()) < count);
+    std::sort(times.begin(), times.end());
+    return times;
+}
+
+void PrepareDialog(unsigned flags, int title) {
+    static const FilterList filter = [] {
+        FilterList made;
+        made.Append(LoadResourceCStr(kFilter).Data(), "*.anl");
+        return made;
+    }();
+    static std::string titleText;
+    titleText = LoadResourceCStr(title).Data();
+    FileDialogs& dialogs = GetFileDialogs();
+    dialogs.ShowFilter(filter, false);
+    PrepareFileDialog(kFoldersPanel, HistoryHookProc, flags);
+    dialogs.FileDialogRecord.lpstrTitle = titleText.c_str();
+    InitFileHistoryList(AnalysisHistory);
+    dialogs.CurrentFilePath[0] = 0;
+}
+
+// The other dialogs have titles of the host's.
+void EndDialog() {
+    GetFileDialogs().FileDialogRecord.lpstrTitle = nullptr;
+}
+
+}  // namespace
+
+std::string GetAnalysisTrackName(KavSlaveControl& track) {
+    return GetTrackLabel(track, "  ");
+}
+
+bool WriteAnalysisFile(const std::string& path, const std::vector<NamedMarks>& tracks) {
+    std::ofstream file(path);
+    for (const NamedMarks& track : tracks) {
+        if (track.times.empty() || track.track.empty()) continue;
+        file << track.track << '\n' << track.times.size() << '\n';
+        for (size_t i = 0; i < track.times.size(); ++i) {
+            if (i > 0 && i % kFramesInLine == 0) file << '\n';
+            file << track.times[i] / GetTicksPerFrame() << ' ';
+        }
+        file << '\n';
+    }
+    return bool(file.flush());
+}
+
+bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl*>& tracks) {
+    std::ifstream file(path);
+    if (!file) return false;
+    CTokenLine line(file);
+    while (line.ReadLine()) {
+        KavSlaveControl* track = ResolveAnalysisTrack(tracks, line.GetText());
+        if (track) {
+            line.TakeText();
+        } else {
+            if (line.GetTokenCount() == 0) continue;
+            track = ResolveAnalysisTrack(tracks, line.JoinTokens());
+        }
+        const auto times = ReadMarks(line);
+        if (track && times && !times->empty())
+            track->curveHandler->SetAnalysisResult(std::make_unique<OurBaseAnalysis>(*times));
+    }
+    return true;
+}
+
+void SaveAnalysisFileDialog(const std::vector<NamedMarks>& tracks) {
+    PrepareDialog(SAVE_FLAGS, kSaveTitle);
+    FileDialogs& dialogs = GetFileDialogs();
+    char(&path)[256] = dialogs.CurrentFilePath;
+    const bool isChosen =
+        GetSaveFileNameA(&dialogs.FileDialogRecord) && CheckChosenFileExtension(dialogs.FileDialogRecord, path, "anl");
+    if (isChosen && (!FileExists(path) || ConfirmOverwrite(path)) && !WriteAnalysisFile(path, tracks))
+        ReportFileError(path);
+    EndDialog();
+}
+
+void LoadAnalysisFileDialog(const std::vector<KavSlaveControl*>& tracks) {
+    PrepareDialog(OPEN_FLAGS, kLoadTitle);
+    FileDialogs& dialogs = GetFileDialogs();
+    char(&path)[256] = dialogs.CurrentFilePath;
+    while (GetOpenFileNameA(&dialogs.FileDialogRecord)) {
+        if (!CheckChosenFileExtension(dialogs.FileDialogRecord, path, "anl")) continue;
+        if (ReadAnalysisFile(path, tracks)) break;
+        ReportFileError(path);
+    }
+    EndDialog();
+}
+
+}  // namespace kavel

@@ -1,0 +1,130 @@
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/curves/track_queries.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/workbench/analyses.h"
+#include "kavel/workbench/analysis_file.h"
+#include "kavel/workbench/workbench_interfaces.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+std::vector<KavSlaveControl*> CollectSceneTracks() {
+    std::vector<KavSlaveControl*> tracks;
+    for (KavMaster* master : CollectSceneRigs()) {
+        const std::vector<KavSlaveControl*> own = CollectRigPartControllers(*master);
+        tracks.insert(tracks.end(), own.begin(), own.end());
+    }
+    return tracks;
+}
+
+// `make` gives each track an analysis of its own.
+template <class Make>
+void AnalyzeTracks(const NodeTab& nodes, const Interval& range, Make make) {
+    for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
+        auto analysis = make(*track);
+        analysis->Analyze(*track, range);
+        track->curveHandler->SetAnalysisResult(std::move(analysis));
+    }
+}
+
+constexpr FPParameter kNodes{"nodeTab", ParamType::NodeTableByReference}, kRange{"range", ParamType::Range};
+
+class Analyzer : public IAnalyzer {
+  public:
+    Analyzer();
+    int Dispatch(int function, int, Value& result, Values& p) override;
+
+    void DoNoiseDetectorAnalysis(NodeTab& nodes, Interval range, float deviation, int angular, int noiseType,
+                                 INode* parentNode) override {
+        INode* reference = parentNode ? parentNode : GetCOREInterface()->Root();
+        AnalyzeTracks(nodes, range, [=](KavSlaveControl& track) {
+            // A node would never move against itself.
+            INode* from = track.GetNode() == reference ? GetCOREInterface()->Root() : reference;
+            return std::make_unique<NoiseAnalysis>(NoiseLimits{angular == 1, noiseType, deviation}, from);
+        });
+    }
+    void DoSpikeDetectorAnalysis(NodeTab& nodes, Interval range, float deviation) override {
+        AnalyzeTracks(nodes, range, [=](KavSlaveControl&) { return std::make_unique<SpikeDetector>(deviation); });
+    }
+    void DoKneeWobbleAnalysis(NodeTab& nodes, Interval range, float frames, float fluctuation) override {
+        AnalyzeTracks(nodes, range, [=](KavSlaveControl&) {
+            return std::make_unique<KneeWobbleDetector>(KneeWobbleLimits{WholeFrames(frames), fluctuation});
+        });
+    }
+    void DoKneeExtensionAnalysis(NodeTab& nodes, Interval range, float kneeAngle) override {
+        AnalyzeTracks(nodes, range, [=](KavSlaveControl&) {
+            return std::make_unique<KneeExtensionDetector>(KneeExtensionLimits{kneeAngle});
+        });
+    }
+
+    Tab<int> GetResults(INode* node) override;
+    void LoadAnalysisFile(const char* fileName) override { ReadAnalysisFile(fileName, CollectSceneTracks()); }
+    void SaveAnalysisFile(NodeTab& nodes, const char* fileName) override;
+    void ClearAnalysisResults() override {
+        for (KavSlaveControl* track : CollectSceneTracks()) track->curveHandler->SetAnalysisResult(nullptr);
+    }
+};
+
+Analyzer::Analyzer()
+    : IAnalyzer(ANALYZER_INTERFACE, "KavAnalyzer",
+                {{0,
+                  "DoNoiseDetectorAnalysis",
+                  ParamType::Nothing,
+                  {kNodes, kRange, {"deviation", ParamType::Float}, {"angular", ParamType::OnOff},
+                   {"noiseType", ParamType::Int}, {"parentNode", ParamType::Node}}},
+                 {1, "DoSpikeDetectorAnalysis", ParamType::Nothing, {kNodes, kRange, {"deviation", ParamType::Float}}},
+                 {2, "GetResults", ParamType::TimeTable, {{"node", ParamType::Node}}},
+                 {3, "LoadAnalysisFile", ParamType::Nothing, {{"fileName", ParamType::FileName}}},
+                 {4, "SaveAnalysisFile", ParamType::Nothing, {kNodes, {"fileName", ParamType::FileName}}},
+                 {5, "ClearAnalysisResults", ParamType::Nothing, {}},
+                 {6,
+                  "DoKneeWobbleAnalysis",
+                  ParamType::Nothing,
+                  {kNodes, kRange, {"frameThreshold", ParamType::Float}, {"fluctuationThreshold", ParamType::Float}}},
+                 {7, "DoKneeExtensionAnalysis", ParamType::Nothing, {kNodes, kRange, {"kneeAngle", ParamType::Float}}}}) {}
+
+int Analyzer::Dispatch(int function, int, Value& result, Values& p) {
+    switch (function) {
+        case 0:
+            DoNoiseDetectorAnalysis(p[0].nodes, p[1].range, p[2].real, p[3].number, p[4].number, p[5].node);
+            break;
+        case 1: DoSpikeDetectorAnalysis(p[0].nodes, p[1].range, p[2].real); break;
+        case 2: result.times = GetResults(p[0].node); break;
+        case 3: LoadAnalysisFile(p[0].text.c_str()); break;
+        case 4: SaveAnalysisFile(p[0].nodes, p[1].text.c_str()); break;
+        case 5: ClearAnalysisResults(); break;
+        case 6: DoKneeWobbleAnalysis(p[0].nodes, p[1].range, p[2].real, p[3].real); break;
+        case 7: DoKneeExtensionAnalysis(p[0].nodes, p[1].range, p[2].real); break;
+        default: return NO_SUCH_FUNCTION;
+    }
+    return HANDLED;
+}
+
+Tab<int> Analyzer::GetResults(INode* node) {
+    std::vector<int> times;
+    for (KavSlaveControl* track : CollectNodeTracks(node)) {
+        if (const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult())
+            MergeSortedTimes(times, analysis->GetResults());
+    }
+    Tab<int> results;
+    results.Append(int(times.size()), times.data());
+    return results;
+}
+
+void Analyzer::SaveAnalysisFile(NodeTab& nodes, const char* fileName) {
+    std::vector<NamedMarks> tracks;
+    for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
+        const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
+        tracks.push_back({GetAnalysisTrackName(*track), analysis ? analysis->GetResults() : std::vector<int>()});
+    }
+    if (!tracks.empty()) WriteAnalysisFile(fileName, tracks);
+}
+
+Analyzer analyzer;
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,192 @@
+#include "kavel/workbench/filters.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/filter_kernels.h"
+#include "kavel/workbench/track_repairs.h"
+#include "platform/host/base/bit_array.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFewestKeys = 3;
+
+// In order, as they stand.
+std::vector<int> KeyTimesOf(KavSlaveControl& track) {
+    Tab<int> times;
+    track.KeyTimes(times, Interval::AllTime(), 0);
+    std::vector<int> all(times.Count());
+    for (int i = 0; i < times.Count(); ++i) all[i] = times[i];
+    return all;
+}
+
+// The marks with so many frames on either side. What overlaps or touches is one interval.
+std::vector<Interval> ExpandFrameList(std::vector<int> marks, int half) {
+    const int frame = GetTicksPerFrame();
+    std::sort(marks.begin(), marks.end());
+    std::vector<Interval> intervals;
+    for (const int t : marks) {
+        if (intervals.empty() || t - half * frame > intervals.back().End() + frame) {
+            intervals.push_back(Interval(t - half * frame, t + half * frame));
+        } else {
+            intervals.back().SetEnd(t + half * frame);
+        }
+    }
+    return intervals;
+}
+
+// An interval widened by whole frames, so that it reaches the keys around it: these are written too when no key lies
+// at its ends.
+Interval ReachKeys(const Interval& interval, const std::vector<int>& keys) {
+    const int frame = GetTicksPerFrame();
+    const auto roundUp = [frame](int ticks) { return (std::max(ticks, 0) + frame - 1) / frame * frame; };
+    const auto behind = std::upper_bound(keys.begin(), keys.end(), interval.Start());
+    const auto after = std::lower_bound(keys.begin(), keys.end(), interval.End());
+    const int first = behind == keys.begin() ? interval.Start() : *(behind - 1);
+    const int last = after == keys.end() ? interval.End() : *after;
+    return Interval(interval.Start() - roundUp(interval.Start() - first),
+                    interval.End() + roundUp(last - interval.End()));
+}
+
+// Long stretches are written piece by piece, so that the user sees how far they are.
+template <class Samples>
+void WriteFiltered(Samples samples, KavSlaveControl& track, INode* reference, const Interval& written) {
+    constexpr int kPiece = 1000;  // frames
+    const double frame = GetTicksPerFrame();
+    const int first = int(std::floor(written.Start() / frame)), last = int(std::ceil(written.End() / frame));
+    for (int start = first; start <= last; start += kPiece) {
+        if (last - first > kPiece) ShowRepairProgress(float(start - first) / float(last - first));
+        samples.WriteKeysInIntervals(track, reference, {Interval(start, std::min(start + kPiece - 1, last))}, false);
+    }
+}
+
+}  // namespace
+
+void TellTrackFiltered(KavSlaveControl& track) {
+    track.curveHandler->Invalidate();
+    track.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    RefreshKeyDialogs(track);
+}
+
+// ---- What rotation and position filters have in common.
+
+void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
+    const std::vector<int> keys = KeyTimesOf(track);
+    if (int(keys.size()) < kFewestKeys) return;
+    // The ends of the samples are mirrors. They lie beyond what is written.
+    const int half = calculator->GetWidth() / 2;
+    const int margin = half * GetTicksPerFrame();
+    for (const Interval& interval : ExpandFrameList(marks, half)) {
+        const Interval reached = ReachKeys(interval, keys);
+        Rewrite(track, Interval(reached.Start() - margin, reached.End() + margin), interval);
+    }
+    TellTrackFiltered(track);
+}
+
+void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
+    const std::vector<int> keys = KeyTimesOf(track);
+    if (int(keys.size()) < kFewestKeys) return;
+    const auto first = std::lower_bound(keys.begin(), keys.end(), range.Start());
+    const auto behind = std::upper_bound(keys.begin(), keys.end(), range.End());
+    if (first >= behind) return;
+    Rewrite(track, Interval(keys.front(), keys.back()), Interval(*first, *(behind - 1)));
+    TellTrackFiltered(track);
+}
+
+void BasicFilter::FilterTrack(KavSlaveControl& track, bool selectedOnly) {
+    if (!selectedOnly) return Filter(track, Interval::AllTime());
+    const std::vector<int> keys = KeyTimesOf(track);
+    BitArray selected;
+    track.KeySelection(selected, Interval::AllTime(), 0);
+    std::vector<int> marks;
+    for (int i = 0; i < int(keys.size()); ++i) {
+        if (selected.Test(i)) marks.push_back(keys[i]);
+    }
+    if (!marks.empty()) Fix(track, marks);
+}
+
+// ---- Rotations.
+
+void BasicQuatFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
+    auto& convolution = static_cast<QuatFilterCalculator&>(*calculator);
+    const WithoutExtraTracks ownMotion(*track.master);
+    INode* node = track.GetNode();
+    INode* parent = node ? node->Parent() : nullptr;
+    QuatTime samples;
+    samples.SampleRange(track, parent, sampled, 0, 1);
+    convolution.SetInput(samples);
+    convolution.Calculate(*this);
+    WriteFiltered(convolution.GetOutput(), track, parent, written);
+}
+
+void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const {
+    const int width = int(weights.size());
+    const auto around = [&](int k) -> const Quat& {
+        return path[MirroredIndex(i + k - width / 2, int(path.size()))];
+    };
+    // Of equal ones the later counts as the smaller.
+    std::vector<std::pair<float, int>> byLength(width);
+    for (int k = 0; k < width; ++k) byLength[k] = {around(k) % around(k), -k};
+    const auto middle = byLength.begin() + width / 2;
+    std::nth_element(byLength.begin(), middle, byLength.end());
+    const Quat median = around(-middle->second);
+    for (int k = 0; k < width; ++k) {
+        const Quat apart = median - around(k);
+        weights[k] /= std::sqrt(apart % apart) + 1;
+    }
+}
+
+// ---- Positions.
+
+void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
+    auto& convolution = static_cast<PosFilterCalculator&>(*calculator);
+    const WithoutExtraTracks ownMotion(*track.master);
+    INode* reference = track.curveHandler->GetReferenceNode(CurveReference::Position);
+    PosTime samples;
+    samples.SampleRange(track, reference, sampled, 0, 1, curveDisplay.curveKind == CURVES_POSITION);
+    convolution.SetInput(samples);
+    convolution.Calculate(*this);
+    WriteFiltered(convolution.GetOutput(), track, reference, written);
+}
+
+// ---- One of each kind.
+
+std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping) {
+    const auto withKernel = [=](auto calculator, auto setKernel, float amount) {
+        setKernel(width, amount, *calculator);
+        return calculator;
+    };
+    const auto angles = [=](auto setKernel) -> std::unique_ptr<BaseFilter> {
+        return std::make_unique<BasicQuatFilter>(
+            withKernel(std::make_unique<LinearQuatFilterCalculator>(), setKernel, damping));
+    };
+    const auto positions = [=](auto setKernel) -> std::unique_ptr<BaseFilter> {
+        return std::make_unique<BasicPosFilter>(withKernel(std::make_unique<PosFilterCalculator>(), setKernel, damping));
+    };
+    switch (kind) {
+        case Smoothing::AngleSmoothing: return angles(SetSmoothingKernel);
+        case Smoothing::AngleBlurring: return angles(SetBinomialKernel);
+        case Smoothing::AngleBoosting: return angles(SetBoostingKernel);
+        case Smoothing::AdvancedAngleSmoothing:
+            // Its weights always add up to one: a scale has no effect, and zero would leave none.
+            return std::make_unique<AdaptiveGaussianQuatFilter>(
+                withKernel(std::make_unique<NonLinearQuatFilterCalculator>(), SetBinomialKernel, 1));
+        case Smoothing::PositionSmoothing: return positions(SetSmoothingKernel);
+        case Smoothing::PositionBlurring: return positions(SetBinomialKernel);
+        case Smoothing::PositionBoosting: return positions(SetBoostingKernel);
+        case Smoothing::Count: break;
+    }
+    return nullptr;
+}
+
+}  // namespace kavel

@@ -1,0 +1,100 @@
+#include "kavel/curves/curve_handler.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/workbench/key_removal.h"
+#include "kavel/workbench/knee_filters.h"
+#include "kavel/workbench/track_repairs.h"
+#include "kavel/workbench/workbench_interfaces.h"
+
+namespace kavel {
+namespace {
+
+// At every mark of every track that was analysed.
+void FixNodes(const NodeTab& nodes, BaseFixer& fixer) {
+    std::vector<MarkedTrack> marked;
+    for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
+        if (const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult())
+            marked.push_back({track, analysis->GetResults()});
+    }
+    FixTracks(fixer, marked);
+}
+
+constexpr FPParameter kNodes{"nodeTab", ParamType::NodeTableByReference}, kWidth{"width", ParamType::Int},
+    kDamping{"damping", ParamType::Float};
+
+class Fixer : public IFixer {
+  public:
+    Fixer();
+    int Dispatch(int function, int, Value& result, Values& p) override;
+
+    void DoAngSmoothing(NodeTab& nodes, int width, float damping) override {
+        Smooth(nodes, Smoothing::AngleSmoothing, width, damping);
+    }
+    void DoAngBlurring(NodeTab& nodes, int width, float damping) override {
+        Smooth(nodes, Smoothing::AngleBlurring, width, damping);
+    }
+    void DoAdvAngSmoothing(NodeTab& nodes, int width, float damping) override {
+        Smooth(nodes, Smoothing::AdvancedAngleSmoothing, width, damping);
+    }
+    void DoPosSmoothing(NodeTab& nodes, int width, float damping) override {
+        Smooth(nodes, Smoothing::PositionSmoothing, width, damping);
+    }
+    void DoPosBlurring(NodeTab& nodes, int width, float damping) override {
+        Smooth(nodes, Smoothing::PositionBlurring, width, damping);
+    }
+    void DoRemoveKeys(NodeTab& nodes, int intervalWidth, int deleteKeys) override {
+        RemoveKeysFixer fixer;
+        fixer.intervalWidth = intervalWidth;
+        fixer.deleteKeys = deleteKeys;
+        FixNodes(nodes, fixer);
+    }
+    void DoKneeWobbleFix(NodeTab& nodes, float frameThreshold, float fluctuationThreshold) override {
+        KneeWobbleFilter fixer({WholeFrames(frameThreshold), fluctuationThreshold});
+        FixNodes(nodes, fixer);
+    }
+    void DoKneeExtensionFix(NodeTab& nodes, float kneeAngle) override {
+        KneeExtensionFilter fixer({kneeAngle});
+        FixNodes(nodes, fixer);
+    }
+
+  private:
+    static void Smooth(const NodeTab& nodes, Smoothing kind, int width, float damping) {
+        FixNodes(nodes, *MakeSmoothingFilter(kind, width, damping));
+    }
+};
+
+Fixer::Fixer()
+    : IFixer(FIXER_INTERFACE, "KavFixer",
+             {{0, "DoAngSmoothing", ParamType::Nothing, {kNodes, kWidth, kDamping}},
+              {1, "DoAngBlurring", ParamType::Nothing, {kNodes, kWidth, kDamping}},
+              {2, "DoAdvAngSmoothing", ParamType::Nothing, {kNodes, kWidth, kDamping}},
+              {3, "DoPosSmoothing", ParamType::Nothing, {kNodes, kWidth, kDamping}},
+              {4, "DoPosBlurring", ParamType::Nothing, {kNodes, kWidth, kDamping}},
+              {5,
+               "DoRemoveKeys",
+               ParamType::Nothing,
+               {kNodes, {"intervalWidth", ParamType::Int}, {"deleteKeys", ParamType::OnOff}}},
+              {6,
+               "DoKneeWobbleFix",
+               ParamType::Nothing,
+               {kNodes, {"frameThreshold", ParamType::Float}, {"fluctuationThreshold", ParamType::Float}}},
+              {7, "DoKneeExtensionFix", ParamType::Nothing, {kNodes, {"kneeAngle", ParamType::Float}}}}) {}
+
+int Fixer::Dispatch(int function, int, Value&, Values& p) {
+    switch (function) {
+        case 0: DoAngSmoothing(p[0].nodes, p[1].number, p[2].real); break;
+        case 1: DoAngBlurring(p[0].nodes, p[1].number, p[2].real); break;
+        case 2: DoAdvAngSmoothing(p[0].nodes, p[1].number, p[2].real); break;
+        case 3: DoPosSmoothing(p[0].nodes, p[1].number, p[2].real); break;
+        case 4: DoPosBlurring(p[0].nodes, p[1].number, p[2].real); break;
+        case 5: DoRemoveKeys(p[0].nodes, p[1].number, p[2].number); break;
+        case 6: DoKneeWobbleFix(p[0].nodes, p[1].real, p[2].real); break;
+        case 7: DoKneeExtensionFix(p[0].nodes, p[1].real); break;
+        default: return NO_SUCH_FUNCTION;
+    }
+    return HANDLED;
+}
+
+Fixer fixer;
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,131 @@
+#include "kavel/workbench/key_reducer.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/mocap/key_reduction.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/workbench/filters.h"
+#include "kavel/workbench/sample_arrays.h"
+#include "kavel/workbench/workbench_window.h"
+#include "kavel/workbench/workbench_settings.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/edit/hold.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr unsigned kKeyUndo = 0x82;
+constexpr int kReduceKeys = 95;
+constexpr int kWarningTitle = 40362, kWarning = 40438, kShowAgain = 40439;
+
+// The group that is reduced with a part; None for what has none.
+CapturePart GroupOf(int part) {
+    constexpr CapturePart None = CapturePart::All;
+    int link;
+    if (IsTwistLinkId(part)) GetTwistLinkLimb(part, &part, &link);
+    switch (part) {
+        case part::Horizontal: return CapturePart::Horizontal;
+        case part::Vertical: return CapturePart::Vertical;
+        case part::Turn: return CapturePart::Rotation;
+        case part::Pelvis: return CapturePart::Pelvis;
+        case part::Spine: return CapturePart::Spine;
+        case part::Head:
+        case part::Neck: return CapturePart::Neck;
+        case part::LeftArm:
+        case part::LeftFingers: return CapturePart::LeftArm;
+        case part::RightArm:
+        case part::RightFingers: return CapturePart::RightArm;
+        case part::LeftLeg:
+        case part::LeftToes: return CapturePart::LeftLeg;
+        case part::RightLeg:
+        case part::RightToes: return CapturePart::RightLeg;
+        default: return None;
+    }
+}
+
+bool IsAppendage(int part) {
+    return IsXtraId(part) || part == part::Tail || part == part::Pony1 || part == part::Pony2 ||
+           (part >= part::Prop1 && part <= part::Prop3);
+}
+
+// Once for a run, and only while the workbench is open.
+void WarnOfSeparateTracks() {
+    if (!IsWorkbenchOpen() || !workbenchSettings.AWB_ShowBadKeyReduceDlg) return;
+    const std::string text = std::string(LoadResourceCStr(kWarning).Data()) + "\n" + LoadResourceCStr(kShowAgain).Data();
+    const int answer = MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(kWarningTitle).Data(),
+                                  MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2);
+    workbenchSettings.AWB_ShowBadKeyReduceDlg = answer == IDYES;
+}
+
+}  // namespace
+
+void KeyReducerFilter::Run(const std::vector<KavSlaveControl*>& tracks, const Interval* range) {
+    if (tracks.empty()) return;
+    theHold.Begin();
+    if (mode == 1) {
+        for (KavSlaveControl* track : tracks) KeyEachFrame(*track, range);
+    } else {
+        std::vector<KavSlaveControl*> left = tracks;
+        while (!left.empty()) {
+            KavMaster* master = left.front()->master;
+            const auto others = std::stable_partition(
+                left.begin(), left.end(), [master](const KavSlaveControl* track) { return track->master == master; });
+            const std::vector<KavSlaveControl*> own(left.begin(), others);
+            left.erase(left.begin(), others);
+            if (MayEditKeys(*own.front())) ReduceRig(*master, own, range);
+        }
+    }
+    AcceptUndo(kReduceKeys);
+}
+
+void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveControl*>& tracks,
+                                 const Interval* range) {
+    KeyReduction groups[int(CapturePart::Count)];
+    for (int i = 0; i < int(CapturePart::Count); ++i) {
+        const bool isBody = i <= int(CapturePart::Rotation);
+        groups[i] = {0, isBody ? COMTolerance : tolerance, isBody ? COMKeySpacing : keySpacing};
+    }
+    std::set<int> appendages;
+    bool isAnySeparate = false;
+    for (const KavSlaveControl* track : tracks) {
+        const NodeKeys keys(*track);
+        if (keys && keys.track->separateTracks) {
+            isAnySeparate = true;
+        } else if (IsAppendage(track->part)) {
+            appendages.insert(track->part);
+        } else if (const CapturePart group = GroupOf(track->part); group != CapturePart::All) {
+            groups[int(group)].filter = 1;
+        }
+    }
+    if (isAnySeparate) WarnOfSeparateTracks();
+
+    master.SaveUndo(kKeyUndo);
+    const int times[2] = {range ? range->Start() : 0, range ? range->End() : 0};
+    ReduceRigKeys(*master.records.record, groups, range ? times : nullptr);
+    std::vector<AppendageReduction> others;
+    for (const int part : appendages) others.push_back({part, {1, tolerance, keySpacing}});
+    if (!others.empty()) ReduceRigChainKeys(*master.records.record, others, range ? times : nullptr);
+
+    MarkClipEdited(master);
+    master.evaluation.evalValid = 0;
+    master.UpdateDependentIKObjectKeys(0, true);
+    for (KavSlaveControl* track : tracks) TellTrackFiltered(*track);
+}
+
+void KeyReducerFilter::KeyEachFrame(KavSlaveControl& track, const Interval* range) {
+    const int count = track.NumKeys();
+    const Interval keyed = count < 2 ? GetCOREInterface()->GetAnimRange()
+                                     : Interval(track.GetKeyTime(0), track.GetKeyTime(count - 1));
+    KeyPerFrame(track, range ? *range : keyed);
+    TellTrackFiltered(track);
+}
+
+}  // namespace kavel

@@ -1,0 +1,96 @@
+#include "kavel/workbench/knee_filters.h"
+
+#include <algorithm>
+
+#include "kavel/curves/track_queries.h"
+#include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/rig/limb_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/master.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+constexpr unsigned kKeyUndo = 0x82;
+constexpr float kDegree = 0.017453277f;
+
+// The leg, ready to be edited; null when there is nothing to do here.
+LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
+    LimbRecord* leg = GetKneeLimbRecord(track);
+    if (!leg || !MayEditKeys(track) || track.master->GetSeparateTracks(track.part) || track.NumKeys() < 2)
+        return nullptr;
+    track.master->SaveUndo(kKeyUndo);
+    return GetKneeLimbRecord(track);
+}
+
+KneeWobbleSearch SearchFor(const KneeWobbleLimits& limits, int first, int last) {
+    return {limits.fluctuationThreshold * kDegree, limits.frameThreshold * GetTicksPerFrame(), first, last};
+}
+
+}  // namespace
+
+// ---- Wobble.
+
+void KneeWobbleFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
+    LimbRecord* leg = BeginKneeEdit(track);
+    if (!leg) return;
+    const std::vector<int> found = CollectKneeWobbleTimes(*leg, SearchFor(limits, 0, track.NumKeys() - 1));
+    for (auto t = found.rbegin(); t != found.rend(); ++t) {
+        if (std::find(marks.begin(), marks.end(), *t) != marks.end()) leg->keys.DeleteKey(track.KeyIndex(*t));
+    }
+    leg->keys.EnforceQuatContinuity();
+    leg->keys.EnforceLinkQuatContinuity();
+    TellTrackFiltered(track);
+}
+
+void KneeWobbleFilter::Filter(KavSlaveControl& track, const Interval& range) {
+    int first = 0, last = 0;
+    GetFirstLastKeyTimes(track, range, first, last);
+    LimbRecord* leg = first != last ? BeginKneeEdit(track) : nullptr;
+    if (!leg) return;
+    RemoveKneeWobble(*leg, SearchFor(limits, first, last));
+    TellTrackFiltered(track);
+}
+
+void KneeWobbleFilter::FilterTrack(KavSlaveControl& track, bool) {
+    Filter(track, Interval::AllTime());
+}
+
+// ---- Extension.
+
+void KneeExtensionFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
+    LimbRecord* leg = BeginKneeEdit(track);
+    if (!leg) return;
+    const int lastKey = track.NumKeys() - 1;
+    const std::vector<Key>& keys = leg->keys.track->keys;
+    int reached = lastKey;  // the stretches of keys around the marks join
+    for (const int t : marks) {
+        const auto isBefore = [](const Key& key, int time) { return key.time < time; };
+        const auto isAfter = [](int time, const Key& key) { return time < key.time; };
+        const int before = int(std::lower_bound(keys.begin(), keys.end(), t, isBefore) - keys.begin()) - 1;
+        const int after = int(std::upper_bound(keys.begin(), keys.end(), t, isAfter) - keys.begin());
+        const int to = std::min(after + 1, lastKey);
+        const int from = std::min({std::max(before - 1, 0), reached, to});
+        reached = to;
+        FixKneeExtension(*track.master->records.record, *leg, from, to, limits.kneeAngle * kDegree);
+    }
+    TellTrackFiltered(track);
+}
+
+void KneeExtensionFilter::Filter(KavSlaveControl& track, const Interval& range) {
+    int first = 0, last = 0;
+    GetFirstLastKeyTimes(track, range, first, last);
+    LimbRecord* leg = first != last ? BeginKneeEdit(track) : nullptr;
+    if (!leg) return;
+    FixKneeExtension(*track.master->records.record, *leg, first, last, limits.kneeAngle * kDegree);
+    TellTrackFiltered(track);
+}
+
+void KneeExtensionFilter::FilterTrack(KavSlaveControl& track, bool) {
+    Filter(track, Interval::AllTime());
+}
+
+}  // namespace kavel

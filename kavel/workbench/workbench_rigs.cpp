@@ -1,0 +1,164 @@
+#include "kavel/workbench/workbench_rigs.h"
+
+#include <algorithm>
+
+#include "kavel/curves/curve_handler.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/workbench/workbench_window.h"
+#include "platform/host/core/notify.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kRigChanged = 0x234;
+
+void OnSceneReplaced(void*, NotifyRecord*) {
+    ReleaseWorkbenchRigs();
+}
+
+void TellWindow() {
+    if (workbenchWindow.rigsChanged) workbenchWindow.rigsChanged();
+}
+
+void CollectNodes() {
+    WorkbenchRigs& known = GetWorkbenchRigs();
+    known.nodes.clear();
+    for (WorkbenchRig& rig : known.rigs) {
+        rig.firstNode = int(known.nodes.size());
+        if (rig.master && IsMasterGone(rig.master)) rig.master = nullptr;
+        if (!rig.master) continue;
+        const std::vector<RigTreeNode> own = CollectRigNodesOfMaster(*rig.master);
+        known.nodes.insert(known.nodes.end(), own.begin(), own.end());
+    }
+    // Tracks of a rig that is gone go with it.
+    std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
+        const KavSlaveControl* control = track.Controller();
+        return !control || std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
+            return rig.master && rig.master == control->master;
+        });
+    });
+    std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
+}
+
+void HoldRig(KavMaster& master) {
+    WorkbenchRigs& known = GetWorkbenchRigs();
+    if (INode* centre = master.GetNode(part::Horizontal, 0))
+        known.holder->ReplaceReference(int(known.rigs.size()), centre);
+}
+
+void InvalidateCurves(const std::vector<KavSlaveControl*>& tracks, bool propagate) {
+    for (KavSlaveControl* track : tracks) {
+        track->curveHandler->Invalidate(propagate);
+        track->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    }
+}
+
+}  // namespace
+
+WorkbenchRigs& GetWorkbenchRigs() {
+    static WorkbenchRigs known;
+    return known;
+}
+
+WorkbenchTrack::WorkbenchTrack(KavSlaveControl* track) : controller(track), name(GetTrackLabel(*track)) {}
+
+KavSlaveControl* WorkbenchTrack::Controller() const {
+    return static_cast<KavSlaveControl*>(controller.Get());
+}
+
+// ---- The holder.
+
+int AnalyzeRefMaker::NumRefs() {
+    return int(GetWorkbenchRigs().rigs.size());
+}
+
+ReferenceTarget* AnalyzeRefMaker::GetReference(int i) {
+    return i >= 0 && i < NumRefs() ? GetWorkbenchRigs().rigs[i].node : nullptr;
+}
+
+void AnalyzeRefMaker::SetReference(int i, ReferenceTarget* target) {
+    std::vector<WorkbenchRig>& rigs = GetWorkbenchRigs().rigs;
+    auto* node = dynamic_cast<INode*>(target);
+    if (i < 0 || i >= NumRefs()) {
+        if (node) rigs.push_back({node, GetComNodeMaster(node)});
+    } else if (rigs[i].node != node) {
+        rigs[i] = {node, GetComNodeMaster(node)};
+        RebuildRigTables();
+    }
+}
+
+int AnalyzeRefMaker::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
+    std::vector<WorkbenchRig>& rigs = GetWorkbenchRigs().rigs;
+    const auto rig = std::find_if(rigs.begin(), rigs.end(), [target](const WorkbenchRig& r) { return r.node == target; });
+    if (rig == rigs.end()) return REFERENCE_SUCCEEDED;
+    if (message == MESSAGE_TARGET_DELETED) {
+        DeleteReference(int(rig - rigs.begin()));
+    } else if (GetWorkbenchRigs().rigTracking && (message == MESSAGE_CONTROLLER_REPLACED || message == kRigChanged)) {
+        rig->master = GetComNodeMaster(rig->node);
+        RebuildRigTables();
+    }
+    return REFERENCE_SUCCEEDED;
+}
+
+// ---- The tables.
+
+void AddRigToWorkbench(KavMaster& master, bool quiet) {
+    const SuspendedHold unrecorded;
+    WorkbenchRigs& known = GetWorkbenchRigs();
+    if (!known.holder) {
+        known.holder = std::make_unique<AnalyzeRefMaker>();
+        for (const int code : {NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_NEW, NOTIFY_BEFORE_OPEN})
+            RegisterNotification(OnSceneReplaced, nullptr, code);
+        for (KavMaster* rig : CollectSceneRigs()) HoldRig(*rig);
+    }
+    if (std::none_of(known.rigs.begin(), known.rigs.end(),
+                     [&master](const WorkbenchRig& rig) { return rig.master == &master; }))
+        HoldRig(master);
+    CollectNodes();
+    if (!quiet) TellWindow();
+}
+
+void RebuildRigTables() {
+    CollectNodes();
+    TellWindow();
+}
+
+void ReleaseWorkbenchRigs() {
+    WorkbenchRigs& known = GetWorkbenchRigs();
+    if (!known.holder) return;
+    // Without rigs the holder has nobody to take leave of.
+    known.rigs.clear();
+    known.nodes.clear();
+    known.tracks.clear();
+    known.shownTracks.clear();
+    const SuspendedHold unrecorded;
+    known.holder.reset();
+    UnRegisterNotification(OnSceneReplaced, nullptr);
+    TellWindow();
+}
+
+// ---- Their curves.
+
+std::vector<KavSlaveControl*> CollectControllersOfRigs() {
+    std::vector<KavSlaveControl*> tracks;
+    for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
+        if (!rig.master) continue;
+        const std::vector<KavSlaveControl*> own = CollectRigPartControllers(*rig.master);
+        tracks.insert(tracks.end(), own.begin(), own.end());
+    }
+    return tracks;
+}
+
+void RefreshWorkbenchCurves() {
+    InvalidateCurves(CollectControllersOfRigs(), false);
+}
+
+void RebuildAllRigCurves() {
+    for (KavMaster* master : CollectSceneRigs()) InvalidateCurves(CollectRigPartControllers(*master), true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,75 @@
+// What extra tracks add goes into the rig's keys, and the rig moves as before.
+
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/workbench/workbench_interfaces.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/core/scene_time.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+class CollapsedTracks : public RigTest {
+  protected:
+    std::vector<Matrix3> MotionOf(INode* node) {
+        std::vector<Matrix3> motion;
+        for (int t = 0; t <= TicksPerSecond; t += GetTicksPerFrame()) motion.push_back(node->WorldMatrix(t));
+        return motion;
+    }
+    IFilter& filter = static_cast<IFilter&>(*GetCOREInterface(FILTER_INTERFACE));
+};
+
+struct Place {
+    int part, link;
+};
+
+TEST_F(CollapsedTracks, TurnTheirNodesAsBefore) {
+    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
+    for (const Place at : {Place{part::Spine, 1}, Place{part::Head, 0}, Place{part::Pelvis, 0}, Place{part::LeftArm, 3},
+                           Place{part::RightArm, 1}, Place{part::RightLeg, 0}, Place{part::Tail, 1}}) {
+        SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
+        KavMaster& rig = MakeMovingRig({.tailLinks = 3});
+        INode* node = rig.GetNode(at.part, at.link);
+        NodeTab nodes;
+        nodes.Append(1, &node);
+        filter.createRotSubAnim(nodes, rotation.get(), true);
+        for (int t : {0, 2400, 4800})
+            rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Normalize(Point3(1, 2, 3))), t, node, false);
+        rig.evaluation.evalValid = 0;
+        const std::vector<Matrix3> before = MotionOf(node);
+        filter.collapseRotSubAnim(nodes, true, true);
+        auto& track = static_cast<KavSlaveControl&>(*rig.GetPartController(at.part, at.link));
+        EXPECT_FALSE(track.subAnims->GetRotSubAnimParam());
+        EXPECT_EQ(track.NumKeys(), core->GetAnimRange().Length() / GetTicksPerFrame() + 1) << "one in every frame";
+        const std::vector<Matrix3> after = MotionOf(node);
+        for (size_t f = 0; f < before.size(); ++f) {
+            const Quat turn = Inverse(Quat(before[f])) * Quat(after[f]);
+            EXPECT_LT(Length(Point3(turn.x, turn.y, turn.z)), 0.004f) << "frame " << f;
+        }
+        theHold.Undo();
+        EXPECT_TRUE(MotionOf(node)[15].Equals(before[15], 0.01f)) << "undone";
+    }
+}
+
+TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
+    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    for (const Place at : {Place{part::LeftArm, 3}, Place{part::RightLeg, 2}}) {
+        SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
+        KavMaster& rig = MakeMovingRig();
+        INode* node = rig.GetNode(at.part, at.link);
+        NodeTab nodes;
+        nodes.Append(1, &node);
+        filter.createPosSubAnim(nodes, position.get(), true);
+        for (int t : {0, 2400, 4800}) rig.SetPosSubAnim(Point3(t / 2400.0f, 0, 1), t, node, false);
+        rig.evaluation.evalValid = 0;
+        const std::vector<Matrix3> before = MotionOf(node);
+        filter.collapsePosSubAnim(nodes, true, true);
+        const std::vector<Matrix3> after = MotionOf(node);
+        for (size_t f = 0; f < before.size(); ++f)
+            EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.5f) << "frame " << f;
+    }
+}
+
+}  // namespace
+}  // namespace kavel

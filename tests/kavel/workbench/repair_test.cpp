@@ -1,0 +1,197 @@
+// Known faults in a clean walk: they are found, and no others; they are mended, and what was clean stays.
+#include <algorithm>
+#include <ctime>
+#include <map>
+#include <set>
+
+#include "kavel/curves/rig_tracks.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/workbench/key_writers.h"
+#include "kavel/workbench/sample_arrays.h"
+#include "kavel/workbench/workbench_interfaces.h"
+#include "platform/host/core/progress.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/windows/timer.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kHand = 3, kCalf = 1;
+constexpr float kDegree = 0.0174533f;
+
+using FoundMarks = std::map<std::string, std::set<int>>;  // frames by node
+
+// The turn between them, in degrees.
+float Apart(const Quat& a, const Quat& b) {
+    const Quat turn = Inverse(a) * b;
+    return 2 * Length(Point3(turn.x, turn.y, turn.z)) / kDegree;
+}
+
+class Repairs : public RigTest {
+  protected:
+    void MakeWalk() {
+        rig = &MakeWalkingRig(8);
+        rig->GetCurrentRange(range);
+    }
+
+    NodeTab AllNodes() {
+        NodeTab nodes;
+        for (const RigTreeNode& found : CollectRigNodesOfMaster(*rig)) {
+            INode* node = found.node;
+            nodes.Append(1, &node);
+        }
+        return nodes;
+    }
+    NodeTab NodeOf(int part, int link) {
+        INode* node = rig->GetNode(part, link);
+        NodeTab nodes;
+        nodes.Append(1, &node);
+        return nodes;
+    }
+    KavSlaveControl& TrackOf(int part, int link) {
+        return static_cast<KavSlaveControl&>(*rig->GetPartController(part, link));
+    }
+
+    FoundMarks Marks() {
+        FoundMarks marks;
+        for (INode* node : AllNodes()) {
+            for (const int t : analyzer.GetResults(node)) marks[node->Name()].insert(t / frame);
+        }
+        return marks;
+    }
+
+    std::vector<Quat> Rotations(int part, int link) {
+        QuatTime samples;
+        Interval all = range;
+        samples.SampleRange(TrackOf(part, link), nullptr, all, 0, 1);
+        return samples.samples;
+    }
+    void Turn(int part, int link, int atFrame, float degrees) {
+        const Quat now = Rotations(part, link)[atFrame - range.Start() / frame];
+        SetRotationKeyAtTime(atFrame * frame, now * QFromAngAxis(degrees * kDegree, Point3(0, 0, 1)),
+                             TrackOf(part, link));
+    }
+
+    IAnalyzer& analyzer = static_cast<IAnalyzer&>(*GetCOREInterface(ANALYZER_INTERFACE));
+    IFixer& fixer = static_cast<IFixer&>(*GetCOREInterface(FIXER_INTERFACE));
+    IFilter& filter = static_cast<IFilter&>(*GetCOREInterface(FILTER_INTERFACE));
+    const int frame = GetTicksPerFrame();
+    KavMaster* rig = nullptr;
+    Interval range;
+};
+
+TEST_F(Repairs, FindASpikeAndAShakingHandAndCalmThem) {
+    MakeWalk();
+    const std::string left = rig->GetNode(part::LeftArm, kHand)->Name(),
+                      right = rig->GetNode(part::RightArm, kHand)->Name();
+    NodeTab all = AllNodes(), leftHand = NodeOf(part::LeftArm, kHand), rightHand = NodeOf(part::RightArm, kHand);
+    filter.keyPerFrame(leftHand);
+    filter.keyPerFrame(rightHand);
+    analyzer.DoSpikeDetectorAnalysis(all, range, 2);
+    EXPECT_EQ(Marks(), FoundMarks());
+
+    const std::vector<Quat> cleanLeft = Rotations(part::LeftArm, kHand),
+                            cleanRight = Rotations(part::RightArm, kHand);
+    Turn(part::RightArm, kHand, 40, 35);
+    std::set<int> shakingFrames;
+    for (int f = 90; f < 102; ++f) {
+        Turn(part::LeftArm, kHand, f, f % 2 ? 6 : -6);
+        shakingFrames.insert(f);
+    }
+    const std::vector<Quat> shakingLeft = Rotations(part::LeftArm, kHand);
+    analyzer.DoSpikeDetectorAnalysis(all, range, 2);
+    const FoundMarks faults = {{left, shakingFrames}, {right, {40}}};
+    EXPECT_EQ(Marks(), faults);
+
+    constexpr int kWidth = 9;
+    fixer.DoRemoveKeys(rightHand, 0, 0);
+    fixer.DoAngBlurring(leftHand, kWidth, 1);
+    const std::vector<Quat> calmLeft = Rotations(part::LeftArm, kHand),
+                            calmRight = Rotations(part::RightArm, kHand);
+    for (int f = 0; f < int(cleanLeft.size()); ++f) {
+        SCOPED_TRACE(testing::Message() << "frame " << f);
+        const bool isNear = f >= 90 - kWidth / 2 && f <= 101 + kWidth / 2;
+        EXPECT_LT(Apart(cleanLeft[f], calmLeft[f]), isNear ? 1 : 0.01f);
+        EXPECT_LT(Apart(cleanRight[f], calmRight[f]), f == 40 ? 0.1f : 0.01f);
+    }
+
+    // One step for each.
+    theHold.Undo();
+    const std::vector<Quat> undone = Rotations(part::LeftArm, kHand);
+    for (size_t f = 0; f < undone.size(); ++f) EXPECT_LT(Apart(undone[f], shakingLeft[f]), 0.01f);
+    EXPECT_EQ(Marks(), faults);
+    EXPECT_LT(Apart(Rotations(part::RightArm, kHand)[40], cleanRight[40]), 0.1f);
+    theHold.Undo();
+    EXPECT_GT(Apart(Rotations(part::RightArm, kHand)[40], cleanRight[40]), 30);
+    theHold.Redo();
+    theHold.Redo();
+    EXPECT_LT(Apart(Rotations(part::LeftArm, kHand)[95], calmLeft[95]), 0.01f);
+}
+
+TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
+    MakeWalk();
+    const std::string name = rig->GetNode(part::LeftLeg, kCalf)->Name();
+    NodeTab all = AllNodes(), calf = NodeOf(part::LeftLeg, kCalf);
+    filter.keyPerFrame(calf);
+    analyzer.DoKneeWobbleAnalysis(all, range, 6, 1);
+    EXPECT_EQ(Marks(), FoundMarks());
+
+    // Where the knee is bent the most, it straightens for one frame.
+    const auto knee = [this](int i) -> float& { return rig->records.record->legs[1].keys.records[i].joint[0]; };
+    const int count = int(rig->records.record->legs[1].keys.records.size());
+    int bent = 60;
+    for (int i = 60; i < 90; ++i) {
+        if (knee(i) < knee(bent)) bent = i;
+    }
+    knee(bent) += 10 * kDegree;
+    analyzer.DoKneeWobbleAnalysis(all, range, 6, 1);
+    EXPECT_EQ(Marks(), (FoundMarks{{name, {bent}}}));
+    fixer.DoKneeWobbleFix(calf, 6.9f, 1);
+    EXPECT_FALSE(TrackOf(part::LeftLeg, kCalf).HasKeyAt(bent * frame, 0));
+    EXPECT_EQ(int(rig->records.record->legs[1].keys.records.size()), count - 1);
+    analyzer.DoKneeWobbleAnalysis(all, range, 6, 1);
+    EXPECT_EQ(Marks(), FoundMarks());
+    theHold.Undo();
+    EXPECT_EQ(int(rig->records.record->legs[1].keys.records.size()), count);
+
+    analyzer.DoKneeExtensionAnalysis(all, range, 166);
+    EXPECT_EQ(Marks().size(), 1u);
+    EXPECT_GT(Marks()[name].size(), 5u);
+    fixer.DoKneeExtensionFix(calf, 166);
+    analyzer.DoKneeExtensionAnalysis(all, range, 166.1f);
+    EXPECT_EQ(Marks(), FoundMarks());
+}
+
+// The whole work on a long track, in seconds of the processor.
+double TimeToSmooth(IFilter& filter, NodeTab hand, KavSlaveControl& track, int frames) {
+    const int frame = GetTicksPerFrame();
+    track.AddNewKey(frames * frame, 0);
+    const std::clock_t start = std::clock();
+    filter.keyPerFrame(hand);
+    filter.angSmoothing(hand, 5, 1, Interval(0, frames * frame));
+    EXPECT_EQ(track.NumKeys(), frames + 1);
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+TEST_F(Repairs, GoOverTenThousandFramesInTimeThatGrowsWithThem) {
+    const auto timeFor = [this](int frames) {
+        rig = &MakeMovingRig();
+        return TimeToSmooth(filter, NodeOf(part::RightArm, kHand), TrackOf(part::RightArm, kHand), frames);
+    };
+    const double half = timeFor(5000);
+    static int seen;
+    seen = 0;
+    const auto watch = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) {
+        if (CurrentProgress().shown) seen = std::max(seen, CurrentProgress().percent);
+    };
+    const unsigned timer = timeSetEvent(1, 1, watch, 0, true);
+    EXPECT_LT(timeFor(10000), 3 * half);
+    timeKillEvent(timer);
+    EXPECT_GE(seen, 50);
+    EXPECT_FALSE(CurrentProgress().shown);
+}
+
+}  // namespace
+}  // namespace kavel
