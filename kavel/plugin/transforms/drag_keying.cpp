@@ -63,7 +63,7 @@ struct RetimedParts {
         if (GetLimbGroupParts(part, &limb, &digits)) limbs[limb] = true;
         if (DoKeysMoveBody(part)) body = true;
     }
-    // Arms, for one, leave the footsteps alone, and these the rest of the motion.
+    // Body and legs are fitted to each other and to the footsteps. Arms, for one, move nothing else.
     bool MoveFootsteps() const { return body || limbs[part::LeftLeg] || limbs[part::RightLeg]; }
 
     bool limbs[part::LeftLeg + 2] = {};
