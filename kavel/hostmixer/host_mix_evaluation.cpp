@@ -71,7 +71,8 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
         return;
     }
 
-    if (const auto* rig = dynamic_cast<const Mixer*>(mixer); rig && !(rig->master && rig->master->modes.mixerMode)) {
+    if (const auto* rig = dynamic_cast<const Mixer*>(mixer);
+        rig && !(rig->master && rig->master->modes.mixerMode)) {
         for (size_t i = 0; i < evaluated.size(); ++i)
             if (evaluated[i]) evaluation.Rest(i);
         return;
@@ -141,9 +142,10 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
             held = clip.get();
         }
     }
-    // What nothing else moves stands still with the next clip, or the last one. On a rig it would be added to what
-    // other clips do.
-    if (held && !dynamic_cast<const Mixer*>(mixer)) play(*held, t < held->globstart ? held->trimstart : held->trimend, 1, false, true);
+    // What nothing else moves stands still with the next clip, or the last one. On a rig it would be added to
+    // what other clips do.
+    if (held && !dynamic_cast<const Mixer*>(mixer))
+        play(*held, t < held->globstart ? held->trimstart : held->trimend, 1, false, true);
 }
 
 }  // namespace kavel

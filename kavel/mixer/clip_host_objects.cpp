@@ -1,5 +1,5 @@
-// What a clip's motion file holds besides the motion: extra tracks of the rig's nodes. They become a clip of a master
-// of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
+// What a clip's motion file holds besides the motion: extra tracks of the rig's nodes. They become a clip of
+// a master of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_roles.h"
@@ -36,7 +36,8 @@ constexpr Channel kChannels[] = {
 };
 
 // The list's entry that plays clips. One that came with the scene has lost its master.
-SlaveControl* TakeSlave(MasterTavoClip& master, Control& list, const Channel& channel, int part, INode* node) {
+SlaveControl* TakeSlave(MasterTavoClip& master, Control& list, const Channel& channel, int part,
+                        INode* node) {
     auto* const entries = static_cast<IListControl*>(list.GetInterface(IListControl::INTERFACE_ID));
     if (!entries) return nullptr;
     for (int i = 0; i < entries->Count(); ++i) {
@@ -60,19 +61,22 @@ SlaveControl* TakeSlave(MasterTavoClip& master, Control& list, const Channel& ch
 }
 
 // Helper nodes may share a name: each stands for one track, in their order.
-void AttachSubAnimClip(KavMaster& rig, std::vector<INode*> merged, const HostObjectAnims& table, RsvrClip& source) {
+void AttachSubAnimClip(KavMaster& rig, std::vector<INode*> merged, const HostObjectAnims& table,
+                       RsvrClip& source) {
     MasterTavoClip& master = rig.sources.mixer->SubAnimClipMaster();
     std::vector<TrackKey> tracks;
     for (const SubAnimRecord& record : table.subAnims) {
         INode* const carrier = FindNodeByName(merged, record.name);
         std::erase(merged, carrier);
         const KavSlaveControl* const control = GetTrackControl(rig, record.part, record.link);
-        if (!carrier || !carrier->Controller() || !control || !control->subAnims || record.part == part::Vertical)
+        if (!carrier || !carrier->Controller() || !control || !control->subAnims ||
+            record.part == part::Vertical)
             continue;
         INode* const node = rig.GetNode(record.part, record.link);
         for (const Channel& channel : kChannels) {
             Control* const list = control->subAnims->*channel.track;
-            Control* const loaded = record.channel & channel.bit ? (carrier->Controller()->*channel.part)() : nullptr;
+            Control* const loaded =
+                record.channel & channel.bit ? (carrier->Controller()->*channel.part)() : nullptr;
             SlaveControl* const slave =
                 loaded && list ? TakeSlave(master, *list, channel, record.part, node) : nullptr;
             if (slave) tracks.push_back({loaded, slave, 0, record.name, 0, record.part, node});
