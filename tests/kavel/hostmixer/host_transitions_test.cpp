@@ -40,8 +40,8 @@ class HostTransitions : public MixedObjects {
     MXclip *from = nullptr, *to = nullptr;
 };
 
-// The box goes ten along x in a frame, then in the other clip twenty along y, with its nose there. It keeps going
-// where its nose is.
+// The box goes ten along x in a frame, then in the other clip twenty along y, with its nose there. It keeps
+// going where its nose is.
 TEST_F(HostTransitions, CarryTheSpeedOver) {
     GoOver(SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 3, 0, 30}, {{100, 0, 0}, 0, 1, 103, 0, 30}),
            SaveClip("fast.tva", {{900, 0, 0}, 90, 1, 903, 20, 30}, {{900, 200, 0}, 90, 1, 903, 20, 30}));
@@ -55,8 +55,8 @@ TEST_F(HostTransitions, CarryTheSpeedOver) {
     }
     EXPECT_LT(Length(Get(5 * kFrame + kFrame / 2).box - Point3(60, 0, 0)), 0.01f) << "between frames";
 
-    // The camera beside it. In the first clip it goes three ahead of the box; in the other it stands, to the right
-    // of the box, which leaves it behind, and looks to the right by 70 degrees.
+    // The camera beside it. In the first clip it goes three ahead of the box; in the other it stands, to the
+    // right of the box, which leaves it behind, and looks to the right by 70 degrees.
     from->SetSubBlendNodes(Nodes({camera}));
     ExpectCamera({13, 0, 0}, 0, 1);
     ExpectCamera({49, -1.5f, 0}, -35, 6);
@@ -76,8 +76,12 @@ TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
     const auto circle = [](Point3 middle, float first) {
         return [=](int frame) {
             const float angle = first + kStep * frame;
-            return Scene{middle + Point3(std::cos(angle * kDegree), std::sin(angle * kDegree), 0) * 100, angle + 90, 1,
-                         0, 0, 30};
+            return Scene{middle + Point3(std::cos(angle * kDegree), std::sin(angle * kDegree), 0) * 100,
+                         angle + 90,
+                         1,
+                         0,
+                         0,
+                         30};
         };
     };
     GoOver(SaveMotion("circle.tva", frames, circle({0, 0, 0}, 0)),
