@@ -2,18 +2,8 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/footsteps/creation_pages.h"
-#include "kavel/footsteps/crowd_interfaces.h"
 
 namespace kavel {
-
-void* NewCrowdInterface(unsigned long, KavMaster*, int) {
-    Unbuilt("NewCrowdInterface");
-    return nullptr;
-}
-
-void DeleteCrowdInterface(unsigned long, void*) {
-    Unbuilt("DeleteCrowdInterface");
-}
 
 LRESULT MultipleFootstepsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
     Unbuilt("MultipleFootstepsDlgProc");
