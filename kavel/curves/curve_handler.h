@@ -59,6 +59,7 @@ class TVCurveHandler : public ReferenceMaker {
     // What the track is measured from. Never null, and never the track's own node where that would leave nothing.
     INode* GetReferenceNode(CurveReference kind) const;
     void SetReferenceSpace(CurveReference kind, int mode, INode* node);
+    int GetPositionReferenceMode() const { return posRefMode; }
 
     // Keys were changed at these times. What they shape is stale from now on, also in the tracks that follow this
     // one unless `propagate` is off. An open hold takes a record, so that undo and redo make the same times stale.
