@@ -110,7 +110,7 @@ void OnCommand(HWND panel, int control) {
         if (control != option.control) continue;
         const bool on = IsDlgButtonChecked(panel, control) == BST_CHECKED;
         for (KavSlaveControl* track : tracks) {
-            if (track->subAnims) (track->subAnims->*option.set)(on);
+            if (KavelSubAnims* extra = track->subAnims) (extra->*option.set)(on);
         }
     }
     if (control == Collapse) {
@@ -126,9 +126,10 @@ void RefreshSubAnimSubPanel(HWND panel) {
     CheckDlgButton(panel, CollapsesPosition, BST_CHECKED);
     CheckDlgButton(panel, CollapsesRotation, BST_CHECKED);
     const std::vector<KavSlaveControl*> shown = GetShownTracks();
-    if (shown.empty() || !shown[0]->subAnims) return;
+    KavelSubAnims* extra = shown.empty() ? nullptr : shown[0]->subAnims;
+    if (!extra) return;
     for (const Switch& option : kSwitches)
-        CheckDlgButton(panel, option.control, (shown[0]->subAnims->*option.get)() ? BST_CHECKED : BST_UNCHECKED);
+        CheckDlgButton(panel, option.control, (extra->*option.get)() ? BST_CHECKED : BST_UNCHECKED);
 }
 
 LRESULT FilterSubAnimSubPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM) {

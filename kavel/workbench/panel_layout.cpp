@@ -4,6 +4,7 @@
 
 #include "kavel/workbench/sub_panels.h"
 #include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_toolbar.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/track_view/track_sets.h"
 #include "platform/windows/controls.h"
@@ -69,14 +70,14 @@ void LayoutWorkbenchPanels() {
     } else {
         MoveWindow(shown.collapsedStrip, 0, 0, width, area.bottom, 1);
     }
-    MoveWindow(shown.toolbar, width + kGap, 0, area.right - width, kToolbarHeight, 1);
+    PlaceWorkbenchToolbar(width + kGap, area.right - width - kGap, kToolbarHeight);
     const int left = width + (isLow ? kBarWidth : kGap);
     MoveWindow(shown.curvePane, left, kToolbarHeight, area.right - left, area.bottom - kToolbarHeight, 1);
     if (!shown.trackView) return;
     const RECT pane = SizeOf(shown.curvePane);
     SetWindowPos(shown.trackView->Window(), HWND_BOTTOM, 0, 0, pane.right, pane.bottom, 0);
-    shown.trackView->SetOption(1, 1);
-    shown.trackView->SetOption(2, shown.trackViewOption);
+    shown.trackView->SetOption(TrackView::OPTION_PLAIN, 1);
+    shown.trackView->SetOption(TrackView::OPTION_WIDE, shown.trackViewOption);
 }
 
 void ScrollWorkbenchPanels(int command, int thumb) {

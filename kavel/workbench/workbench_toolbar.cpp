@@ -198,6 +198,22 @@ void OnCommand(HWND toolbar, int id, int notification) {
 
 }  // namespace
 
+void PlaceWorkbenchToolbar(int x, int width, int height) {
+    const HWND toolbar = workbenchWindow.toolbar;
+    MoveWindow(toolbar, x, 0, width, height, 1);
+    for (HWND item = GetWindow(toolbar, GW_CHILD); item; item = GetWindow(item, GW_HWNDNEXT)) {
+        RECT place{};
+        GetClientRectP(item, &place);
+        constexpr int kLeastName = 90, kLongestName = 170;
+        if (GetDlgCtrlID(item) == ThisNode) {
+            // The last one; names differ in length.
+            place.right = place.left + std::clamp(width - place.left, kLeastName, kLongestName);
+            MoveWindow(item, place.left, place.top, place.right - place.left, place.bottom - place.top, 1);
+        }
+        ShowWindow(item, place.right <= width ? SW_SHOW : SW_HIDE);
+    }
+}
+
 void RefreshWorkbenchToolbar() {
     if (!workbenchWindow.toolbar) return;
     const auto show = [](int id, bool on) {

@@ -6,6 +6,7 @@
 namespace kavel {
 
 LRESULT WorkbenchToolbarProc(HWND toolbar, unsigned message, WPARAM wParam, LPARAM lParam);
+void PlaceWorkbenchToolbar(int x, int width, int height);  // what doesn't fit there is hidden
 void RefreshWorkbenchToolbar();  // shows the modes, and what the first shown track is measured from
 
 // The extra tracks of all rigs count from now on, or no longer.

@@ -84,8 +84,17 @@ void OnRigsChanged() {
         DestroyWindow(workbenchWindow.window);
         return;
     }
-    FillTrackList();
-    ApplyTrackListSelection();
+    if (trackListOptions.followsScene) {
+        FollowSceneSelection();
+    } else {
+        FillTrackList();
+        ApplyTrackListSelection();
+    }
+}
+
+// Its rigs were made known one by one while it was not yet whole.
+void OnSceneLoaded(void*, NotifyRecord*) {
+    OnRigsChanged();
 }
 
 void OnMarksChanged() {
@@ -141,6 +150,8 @@ void InitWorkbenchWindow(HWND window) {
     create(Toolbar, WorkbenchToolbarProc);
     CreateWorkbenchSubPanels();
     ListenToSceneSelection(true);
+    RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_OPEN);
+    RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_MERGE);
     workbenchWindow.rigsChanged = OnRigsChanged;
     workbenchWindow.marksChanged = OnMarksChanged;
     workbenchWindow.modesChanged = OnModesChanged;
@@ -155,6 +166,7 @@ void OnWorkbenchDestroyed(HWND window) {
         GetCOREInterface()->RemoveDialogWindow(window);
     }
     ListenToSceneSelection(false);
+    UnRegisterNotification(OnSceneLoaded, nullptr);
     workbenchWindow.rigsChanged = workbenchWindow.marksChanged = workbenchWindow.modesChanged = nullptr;
     if (workbenchWindow.trackView) GetCOREInterface()->ReleaseTrackView(workbenchWindow.trackView);
     workbenchWindow.trackView = nullptr;

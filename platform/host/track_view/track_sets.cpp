@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "platform/host/core/core_interface.h"
+#include "platform/host/track_view/track_view.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/window.h"
 
@@ -101,16 +102,23 @@ int TrackView::SelectedCount() {
 ReferenceMaker* TrackView::Selected(int i) { return i >= 0 && i < SelectedCount() ? selected[i].Get() : nullptr; }
 
 void TrackView::ShowTrack(ReferenceMaker* track, int) {
-    const auto same = [&](const WeakReference& one) { return one.Get() == track; };
-    if (!track || std::any_of(shown.begin(), shown.end(), same)) return;
-    shown.emplace_back(track);
-    shownNames.emplace_back();
+    if (!track) return;
+    const auto found = std::find_if(shown.begin(), shown.end(), [&](const WeakReference& one) { return one.Get() == track; });
+    const int row = int(found - shown.begin());
+    if (found == shown.end()) {
+        shown.emplace_back(track);
+        shownNames.emplace_back();
+    }
+    RECT area{};
+    GetClientRect(window, &area);
+    if (row < topRow || (row - topRow + 1) * TRACK_LINE_HEIGHT > area.bottom) ScrollNames(row);
 }
 
 void TrackView::ShowTrack(TrackSet* trackSet, int) {
     shown = trackSet ? trackSet->tracks : std::vector<WeakReference>();
     shownNames = trackSet ? trackSet->trackNames : std::vector<std::string>();
     shownSet = trackSet ? trackSet->name : "";
+    topRow = 0;
 }
 
 int TrackView::Call(int function, TrackSet* trackSet) {

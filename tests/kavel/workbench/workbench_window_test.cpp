@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "kavel/curves/curve_action_callback.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -118,6 +120,221 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     theHold.Undo();
     for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), spoilt[i]), 0.001f);
     EXPECT_EQ(Lines(page, 1558), marks);
+}
+
+using Parts = std::vector<int>;
+
+Parts ShownParts() {
+    CollectSelectedRigTracks();
+    Parts parts;
+    for (const KavSlaveControl* track : GetShownTracks()) parts.push_back(track->part);
+    return parts;
+}
+
+TEST_F(Workbench, ShowsWhatItsToolbarChooses) {
+    KavMaster *rig = &MakeMovingRig(), *other = &MakeMovingRig();
+    ChooseNodes({rig->GetNode(part::Horizontal, 0), rig->GetNode(part::Head, 0), other->GetNode(part::Horizontal, 0)});
+    const HWND toolbar = workbenchWindow.toolbar;
+    const TrackView& view = *workbenchWindow.trackView;
+    const auto isEnabled = [toolbar](int id) { return IsWindowEnabled(GetDlgItem(toolbar, id)) != 0; };
+    constexpr int kKinds = 1554, kOrders = 1555, kWorld = 1098, kNode = 1390, kPick = 1072, kX = 1579;
+
+    // The centre of mass turns on one track and moves on two.
+    EXPECT_EQ(ShownParts(), Parts{part::Turn});
+    EXPECT_FALSE(isEnabled(kWorld));
+    EXPECT_TRUE(isEnabled(kOrders));
+    User::Select(toolbar, kKinds, {CURVES_POSITION});
+    EXPECT_EQ(ShownParts(), (Parts{part::Horizontal, part::Vertical}));
+    EXPECT_TRUE(isEnabled(kWorld));
+    EXPECT_FALSE(isEnabled(kOrders));
+    Picture("position");
+
+    HostUser::PickNodes({other->GetNode(part::Head, 0)->Name()});
+    EXPECT_TRUE(User::Press(toolbar, kPick));
+    EXPECT_EQ(curveDisplay.positionSpace, SPACE_NODE);
+    EXPECT_EQ(curveDisplay.ReferenceNode(), other->GetNode(part::Head, 0));
+    Picture("node");
+    User::Press(toolbar, kWorld);
+    EXPECT_EQ(curveDisplay.positionSpace, SPACE_WORLD);
+    User::Press(toolbar, kNode);
+    EXPECT_EQ(curveDisplay.positionSpace, SPACE_NODE) << "the one that was picked";
+
+    EXPECT_TRUE(User::Press(toolbar, kX));
+    EXPECT_FALSE(curveDisplay.showX);
+    EXPECT_EQ(view.Filter(), unsigned(TrackView::FILTER_Y | TrackView::FILTER_Z));
+    User::Press(toolbar, kX);
+    User::Select(toolbar, kKinds, {CURVES_ANGULAR_SPEED});
+    EXPECT_EQ(ShownParts(), Parts{part::Turn});
+    Picture("speed");
+
+    // Tracks are shown by a click on their names, with Control several.
+    const int last = int(GetWorkbenchRigs().tracks.size()) - 1;
+    const auto click = [&](int row) {
+        User::Mouse(view.Window(), WM_LBUTTONDOWN, 5, row * 14 + 5);
+        User::Mouse(view.Window(), WM_LBUTTONUP, 5, row * 14 + 5);
+    };
+    click(last);
+    User::Key(VK_CONTROL, true);
+    click(2);
+    User::Key(VK_CONTROL, false);
+    Picture("several");
+    EXPECT_EQ(ShownParts().size(), 2u);
+
+    User::Press(toolbar, 1100);
+    Picture("wide");
+    EXPECT_FALSE(IsWindowVisible(workbenchWindow.pages[PAGE_TRACKS]));
+}
+
+TEST_F(Workbench, LiesInTheViewportOrFloats) {
+    ViewExp* viewport = core->ActiveView();
+    const HWND within = viewport->Window();
+    core->ReleaseView(viewport);
+    ASSERT_EQ(ViewWindows().size(), 1u);
+    ViewWindow* embedded = ViewWindows()[0];
+    EXPECT_EQ(OpenViewWindow(embedded, within), nullptr) << "without a rig";
+
+    KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
+    OpenWorkbenchWindow();
+    const HWND floating = workbenchWindow.window;
+    ASSERT_TRUE(floating);
+    MoveWindow(floating, 30, 40, 900, 400, 1);
+    OpenWorkbenchWindow();
+    EXPECT_EQ(workbenchWindow.window, floating);
+    Picture("low");
+
+    const HWND docked = OpenViewWindow(embedded, within);
+    ASSERT_TRUE(docked);
+    EXPECT_FALSE(IsWindow(floating));
+    EXPECT_EQ(OpenViewWindow(embedded, within), nullptr) << "there is one";
+    User::Press(workbenchWindow.toolbar, 1100);
+    User::Press(workbenchWindow.toolbar, 1099);
+    Picture("docked_wide");
+    User::Press(workbenchWindow.toolbar, 1100);
+    User::Press(workbenchWindow.toolbar, 1099);
+    ChooseNodes({rig.GetNode(part::Head, 0), other.GetNode(part::Head, 0)});
+    Picture("docked");
+
+    // It follows the scene.
+    core->Select(rig.GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    EXPECT_EQ(Lines(workbenchWindow.pages[PAGE_TRACKS], 1594).size(), CollectRigNodesOfMaster(other).size());
+    core->Select(other.GetNode(part::Head, 0));
+    ASSERT_EQ(GetWorkbenchRigs().tracks.size(), 1u);
+    EXPECT_EQ(ShownParts(), Parts{part::Head});
+    const std::string file = testing::TempDir() + "workbench.scene";
+    ASSERT_TRUE(core->SaveScene(file.c_str()));
+    core->ResetScene();
+    EXPECT_TRUE(IsWindow(docked));
+    Picture("empty");
+    EXPECT_FALSE(IsWindowVisible(workbenchWindow.toolbar));
+    ASSERT_TRUE(core->OpenScene(file.c_str()));
+    EXPECT_GT(Lines(workbenchWindow.pages[PAGE_TRACKS], 1594).size(), 10u);
+    Picture("opened");
+
+    CloseViewWindow(docked);
+    EXPECT_FALSE(IsWorkbenchOpen());
+    OpenWorkbenchWindow();
+    RECT place{};
+    GetWindowRect(workbenchWindow.window, &place);
+    EXPECT_EQ(place.left, 30);
+    EXPECT_EQ(place.bottom, 440);
+    core->ResetScene();
+    EXPECT_FALSE(IsWorkbenchOpen());
+}
+
+TEST_F(Workbench, ChoosesTracksByNameSetAndHierarchy) {
+    KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
+    const HWND page = OpenPage(PAGE_TRACKS);
+    const auto count = [] { return GetWorkbenchRigs().tracks.size(); };
+    const auto nodes = [](KavMaster& of) { return CollectRigNodesOfMaster(of).size(); };
+    constexpr int kInvert = 1392, kSets = 1598, kSubtrees = 1597, kHierarchy = 1596, kFollow = 1599, kNone = 1391;
+
+    EXPECT_TRUE(HostUser::Return(page, 1593, "*hand"));
+    EXPECT_EQ(count(), 4u);
+    EXPECT_TRUE(rig.GetNode(part::LeftArm, kHand)->Selected()) << "in the scene too";
+    User::Press(page, kInvert);
+    EXPECT_EQ(count(), nodes(rig) + nodes(other) + 4 - 4) << "each centre of mass has three tracks";
+
+    INode* head = other.GetNode(part::Head, 0);
+    INodeTab heads;
+    heads.Append(1, &head);
+    core->AddNamedSet("Heads", heads);
+    EXPECT_TRUE(User::Select(page, kSets, {0}));
+    ASSERT_EQ(count(), 1u);
+    EXPECT_EQ(GetWorkbenchRigs().tracks[0].Controller()->GetNode(), head);
+
+    User::Press(page, kSubtrees);
+    User::Press(page, kHierarchy);
+    ChooseNodes({other.GetNode(part::Horizontal, 0)});
+    EXPECT_EQ(count(), nodes(other) + 2);
+    EXPECT_EQ(Lines(page, 1594)[1].substr(0, 3), "  K");
+    Picture("hierarchy");
+
+    User::Press(page, kFollow);
+    core->Select(head);
+    EXPECT_EQ(count(), nodes(other) + 2);
+    User::Press(page, kNone);
+    EXPECT_TRUE(head->Selected());
+    User::Press(page, kFollow);
+    EXPECT_EQ(count(), 1u);
+}
+
+TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
+    KavMaster& rig = MakeMovingRig();
+    INode* hand = rig.GetNode(part::RightArm, kHand);
+    ChooseNodes({hand});
+    const HWND page = OpenPage(PAGE_FILTER);
+    User::Select(page, 1573, {7});
+    const HWND panel = User::Find(3038);
+    EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, 1574)));
+    Control* list = FindNodeExtraTrack(hand, ExtraTrack::Rotation);
+    ASSERT_TRUE(list);
+    const int before = list->NumSubs();
+    const auto add = [&](bool again) {
+        User::InDialog(572, [again](HWND dialog) {
+            User::Select(dialog, 1585, {0});
+            if (again) User::Press(dialog, 1586);
+            if (const char* folder = std::getenv("PICTURES"))
+                User::SavePicture(dialog, std::string(folder) + "/picker.png");
+            User::Press(dialog, 1);
+        });
+        EXPECT_TRUE(User::Press(panel, 1199));
+    };
+    add(true);
+    EXPECT_EQ(list->NumSubs(), before + 1);
+    add(false);
+    EXPECT_EQ(list->NumSubs(), before + 1) << "there is one of its class";
+    theHold.Undo();
+    theHold.Undo();
+    EXPECT_EQ(list->NumSubs(), before);
+
+    EXPECT_TRUE(static_cast<KavSlaveControl&>(HandOf(rig)).subAnims->GetRotSubAnimParam());
+    User::Press(panel, 1196);
+    EXPECT_FALSE(HandOf(rig).subAnims->GetRotSubAnimParam());
+    Picture("extra");
+}
+
+TEST_F(Workbench, ChangesWhatCurvesShowByActions) {
+    KavMaster& rig = MakeMovingRig();
+    ActionTable* table = core->Actions()->Table(CURVE_ACTION_TABLE);
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->Count(), 18);
+    EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, 40121)) << "no curve is worked on";
+    HandOf(rig).SelectCurve(true);
+    const struct {
+        int id;
+        int kind;
+    } kinds[] = {{40121, CURVES_ANGULAR_SPEED}, {40120, CURVES_POSITION}, {-25413, CURVES_ANGULAR_JERK}};
+    for (const auto& action : kinds) {
+        EXPECT_TRUE(HostUser::RunAction(CURVE_ACTION_TABLE, action.id));
+        EXPECT_EQ(curveDisplay.curveKind, action.kind);
+        EXPECT_TRUE(table->IsChecked(action.id));
+    }
+    EXPECT_FALSE(table->IsChecked(40121));
+    EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, 40123));
+    EXPECT_TRUE(HostUser::RunAction(CURVE_ACTION_TABLE, 40117));
+    EXPECT_FALSE(rig.GetEnableSubAnims());
+    HostUser::RunAction(CURVE_ACTION_TABLE, 40117);
 }
 
 }  // namespace
