@@ -1,5 +1,5 @@
-// What every curve can do for the handler that shows it: a rotation, a position or a derived value of one track.
-// The handler owns the curve and replaces it when something else is shown.
+// What every curve can do for the handler that shows it: a rotation, a position or a derived value of one
+// track. The handler owns the curve and replaces it when something else is shown.
 #pragma once
 
 #include <memory>
@@ -24,8 +24,8 @@ class TVBaseCurve {
     TVBaseCurve(const TVBaseCurve&) = delete;
     TVBaseCurve& operator=(const TVBaseCurve&) = delete;
 
-    KavSlaveControl* controller;  // whose track it shows; it owns the handler, so it lives longer
-    std::string label;            // empty: none
+    KavSlaveControl* controller;       // whose track it shows; it owns the handler, so it lives longer
+    std::string label;                 // empty: none
     bool objectSpaceKeysOnly = false;  // the path of a held hand or foot
 
     virtual CurveType GetCurveType() const = 0;
@@ -51,9 +51,10 @@ class TVBaseCurve {
     virtual void AdjustTangents(TrackHit hit, const CurveView& view, int dx, int dy, unsigned flags) {}
     virtual void MouseCycleCompleted(int t) {}
     virtual bool HasPendingEdit() const { return false; }  // its drag has not ended
-    virtual int GetSelKeyValue(int t, float& value) = 0;  // 8: exactly one value is selected there
+    virtual int GetSelKeyValue(int t, float& value) = 0;   // 8: exactly one value is selected there
     virtual void SetSelKeyValue(int t, float value, unsigned flags) {}
-    virtual int SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value, unsigned flags) {
+    virtual int SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
+                                   unsigned flags) {
         return CurveRequests::EXPRESSION_NO_KEY;
     }
 

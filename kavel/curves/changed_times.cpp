@@ -8,7 +8,8 @@ namespace kavel {
 
 bool AddChangedTime(ChangedTimes& times, int t) {
     const int frame = GetTicksPerFrame();
-    const auto next = std::find_if(times.begin(), times.end(), [t](const Interval& i) { return t <= i.End(); });
+    const auto next =
+        std::find_if(times.begin(), times.end(), [t](const Interval& i) { return t <= i.End(); });
     if (next != times.end() && next->Start() <= t) return false;
     // One that lies between two stretches joins both.
     const bool joinsFormer = next != times.begin() && int64_t(t) - next[-1].End() == frame;
@@ -30,7 +31,8 @@ bool MergeChangedInterval(ChangedTimes& times, const Interval& range) {
     if (range.IsEmpty()) return false;
     const auto first =
         std::find_if(times.begin(), times.end(), [&](const Interval& i) { return range.Start() <= i.End(); });
-    const auto last = std::find_if(first, times.end(), [&](const Interval& i) { return range.End() < i.Start(); });
+    const auto last =
+        std::find_if(first, times.end(), [&](const Interval& i) { return range.End() < i.Start(); });
     if (last - first == 1 && *first == range) return false;
     Interval merged = range;
     std::for_each(first, last, [&](const Interval& i) { merged += i; });

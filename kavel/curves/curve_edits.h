@@ -17,6 +17,7 @@ bool CurveHasEditableKeys(KavSlaveControl& track);  // its keys have tangents th
 void SetRotationKeyIfAllowed(int t, KavSlaveControl& track, const Quat& rotation);
 void WriteCurveOffset(int t, KavSlaveControl& track, const Point3& offset);  // places, or angles in degrees
 
-void MarkCurveTrackChanged(KavSlaveControl& track);  // after an edit: everybody who shows its keys hears of it
+void MarkCurveTrackChanged(
+    KavSlaveControl& track);  // after an edit: everybody who shows its keys hears of it
 
 }  // namespace kavel

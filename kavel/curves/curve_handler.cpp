@@ -23,6 +23,12 @@ namespace {
 
 constexpr int DRAWN = 1;
 
+// Undo keeps deleted nodes.
+INode* InScene(const WeakReference& reference) {
+    auto* node = static_cast<INode*>(reference.Get());
+    return node && node->InScene() ? node : nullptr;
+}
+
 bool IsCentreOfMassTrack(int part) {
     return part == part::Turn || IsComPositionPart(part);
 }
@@ -87,16 +93,16 @@ INode* TVCurveHandler::GetReferenceNode(CurveReference kind) const {
     const bool isPosition = kind == CurveReference::Position;
     INode* reference = nullptr;
     if (isPosition && posRefMode == POSITION_FROM_NODE) {
-        reference = static_cast<INode*>(posRefNode.Get());
+        reference = InScene(posRefNode);
     } else if (isPosition && posRefMode == POSITION_FROM_RIG_ROOT) {
         reference = IsCentreOfMassTrack(controller->part) ? nullptr : rigRoot;
     } else if (!isPosition && rotRefMode == ROTATION_FROM_NODE) {
-        reference = static_cast<INode*>(rotRefNode.Get());
+        reference = InScene(rotRefNode);
     } else if (!isPosition && rotRefMode == ROTATION_FROM_RIG_ROOT) {
         reference = rigRoot;
     } else if (!isPosition && node) {
-        const bool isArmRoot = controller->link == 0 && IsLimbPartId(controller->part) &&
-                               IsArmGroupPartId(controller->part);
+        const bool isArmRoot =
+            controller->link == 0 && IsLimbPartId(controller->part) && IsArmGroupPartId(controller->part);
         reference = isArmRoot ? master->GetRotParentNode(controller->part, controller->link) : node->Parent();
     }
     return reference && reference != node ? reference : root;
@@ -147,7 +153,8 @@ void TVCurveHandler::SnapshotKeyValues() {
 }
 
 int TVCurveHandler::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
-                                 float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+                                 float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                                 unsigned flags) {
     EnsureCurve();
     const CurveView view{dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll};
     bool isDrawn = true;
@@ -169,7 +176,8 @@ int TVCurveHandler::GetFCurveExtents(ParamDimension*, float& low, float& high, u
 }
 
 int TVCurveHandler::HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph,
-                              float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+                              float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                              unsigned flags) {
     const CurveView view{dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll};
     return curve ? curve->HitTest(view, hits, hit, flags) : CurveRequests::HIT_NO_CURVE;
 }
@@ -186,11 +194,12 @@ void TVCurveHandler::ScaleValues(ParamDimension* dimension, float origin, float 
     DeleteGhostCurve();
 }
 
-void TVCurveHandler::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom,
-                                    int timeScroll, float valueZoom, int valueScroll, int dx, int dy,
-                                    unsigned flags) {
+void TVCurveHandler::AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph,
+                                    float timeZoom, int timeScroll, float valueZoom, int valueScroll, int dx,
+                                    int dy, unsigned flags) {
     if (curve)
-        curve->AdjustTangents(hit, {dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll}, dx, dy, flags);
+        curve->AdjustTangents(hit, {dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll}, dx, dy,
+                              flags);
 }
 
 void TVCurveHandler::MouseCycleCompleted(int t) {
@@ -207,7 +216,8 @@ void TVCurveHandler::SetSelKeyValue(int t, float value, unsigned flags) {
 
 int TVCurveHandler::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
                                        unsigned flags) {
-    return curve ? curve->SetSelKeyValueExpr(dimension, time, value, flags) : CurveRequests::EXPRESSION_NO_KEY;
+    return curve ? curve->SetSelKeyValueExpr(dimension, time, value, flags)
+                 : CurveRequests::EXPRESSION_NO_KEY;
 }
 
 // ---- The controller as a reference.
@@ -222,7 +232,8 @@ void TVCurveHandler::SetReference(int i, ReferenceTarget* target) {
 
 int TVCurveHandler::NotifyRefChanged(Interval, ReferenceTarget*, unsigned part, int message) {
     if (message == MESSAGE_CHANGED && part == PART_VALUE && !suspendNotify && !notificationState.notifying) {
-        if (controller && controller->master && controller->master->GetNode(part::Horizontal, 0)) Invalidate();
+        if (controller && controller->master && controller->master->GetNode(part::Horizontal, 0))
+            Invalidate();
     }
     return REFERENCE_SUCCEEDED;
 }

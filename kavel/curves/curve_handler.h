@@ -1,8 +1,8 @@
-// The function curves of one track of a rig, as the host's curve editor and the workbench show them. One for each
-// node controller, which owns it and hands it the requests of the host.
+// The function curves of one track of a rig, as the host's curve editor and the workbench show them. One for
+// each node controller, which owns it and hands it the requests of the host.
 //
-// The handler knows which times of the track are stale. Who edits keys marks them, here and in every track whose
-// curve follows; the next paint or question samples just these.
+// The handler knows which times of the track are stale. Who edits keys marks them, here and in every track
+// whose curve follows; the next paint or question samples just these.
 #pragma once
 
 #include <memory>
@@ -56,14 +56,15 @@ class TVCurveHandler : public ReferenceMaker {
     OurBaseAnalysis* GetAnalysisResult() const { return analysisResult.get(); }
     void SetAnalysisResult(std::unique_ptr<OurBaseAnalysis> result);  // null: none from now on
 
-    // What the track is measured from. Never null, and never the track's own node where that would leave nothing.
+    // What the track is measured from. Never null, and never the track's own node where that would leave
+    // nothing.
     INode* GetReferenceNode(CurveReference kind) const;
     void SetReferenceSpace(CurveReference kind, int mode, INode* node);
     int GetPositionReferenceMode() const { return posRefMode; }
 
-    // Keys were changed at these times. What they shape is stale from now on, also in the tracks that follow this
-    // one unless `propagate` is off. An open hold takes a record, so that undo and redo make the same times stale.
-    // False: all of it was stale already.
+    // Keys were changed at these times. What they shape is stale from now on, also in the tracks that follow
+    // this one unless `propagate` is off. An open hold takes a record, so that undo and redo make the same
+    // times stale. False: all of it was stale already.
     void Invalidate(bool propagate = true);
     bool InvalidateKeyAt(int t, bool propagate = true);
     bool InvalidateKeys(const Interval& range, bool propagate = true);
@@ -78,9 +79,9 @@ class TVCurveHandler : public ReferenceMaker {
     void ClearCurveKeySelection();  // the handles too
     void ClearRangeHandles();
 
-    // Keys are dragged in time. A selected handle of a range moves alone, through MapKeys. Else the curve stores
-    // its values before, and hears afterwards through which track the keys went, whether unselected keys slid
-    // along, where the earliest was, and in which order they went.
+    // Keys are dragged in time. A selected handle of a range moves alone, through MapKeys. Else the curve
+    // stores its values before, and hears afterwards through which track the keys went, whether unselected
+    // keys slid along, where the earliest was, and in which order they went.
     bool IsRangeHandleSelected() const;
     void MapKeys(TimeMap& map, unsigned flags);
     void SnapshotKeyValues();
@@ -95,8 +96,8 @@ class TVCurveHandler : public ReferenceMaker {
                   int timeScroll, float valueZoom, int valueScroll, unsigned flags);
     void MoveValues(ParamDimension* dimension, float delta, unsigned flags);
     void ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags);
-    void AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom, int timeScroll,
-                        float valueZoom, int valueScroll, int dx, int dy, unsigned flags);
+    void AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom,
+                        int timeScroll, float valueZoom, int valueScroll, int dx, int dy, unsigned flags);
     void MouseCycleCompleted(int t);
     int GetSelKeyValue(int t, float& value);  // 8: exactly one value is selected there
     void SetSelKeyValue(int t, float value, unsigned flags);

@@ -12,6 +12,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/workbench/curve_display.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 
@@ -24,15 +25,33 @@ struct Follower {
     int follower;
 };
 constexpr Follower FOLLOWERS[] = {
-    {part::Vertical, part::Pelvis},        {part::Horizontal, part::Pelvis},      {part::Turn, part::Pelvis},
-    {part::Pelvis, part::Spine},           {part::Pelvis, part::LeftLeg},         {part::Pelvis, part::RightLeg},
-    {part::Spine, part::Neck},             {part::Spine, part::LeftArm},          {part::Spine, part::RightArm},
-    {part::Spine, part::Tail},             {part::Neck, part::Head},              {part::Head, part::Neck},
-    {part::Head, part::Pony1},             {part::Head, part::Pony2},             {part::LeftArm, part::LeftFingers},
-    {part::LeftFingers, part::LeftArm},    {part::RightArm, part::RightFingers},  {part::RightFingers, part::RightArm},
-    {part::LeftLeg, part::LeftToes},       {part::LeftToes, part::LeftLeg},       {part::RightLeg, part::RightToes},
-    {part::RightToes, part::RightLeg},     {part::LeftArm, part::Prop1},          {part::LeftArm, part::Prop2},
-    {part::LeftArm, part::Prop3},          {part::RightArm, part::Prop1},         {part::RightArm, part::Prop2},
+    {part::Vertical, part::Pelvis},
+    {part::Horizontal, part::Pelvis},
+    {part::Turn, part::Pelvis},
+    {part::Pelvis, part::Spine},
+    {part::Pelvis, part::LeftLeg},
+    {part::Pelvis, part::RightLeg},
+    {part::Spine, part::Neck},
+    {part::Spine, part::LeftArm},
+    {part::Spine, part::RightArm},
+    {part::Spine, part::Tail},
+    {part::Neck, part::Head},
+    {part::Head, part::Neck},
+    {part::Head, part::Pony1},
+    {part::Head, part::Pony2},
+    {part::LeftArm, part::LeftFingers},
+    {part::LeftFingers, part::LeftArm},
+    {part::RightArm, part::RightFingers},
+    {part::RightFingers, part::RightArm},
+    {part::LeftLeg, part::LeftToes},
+    {part::LeftToes, part::LeftLeg},
+    {part::RightLeg, part::RightToes},
+    {part::RightToes, part::RightLeg},
+    {part::LeftArm, part::Prop1},
+    {part::LeftArm, part::Prop2},
+    {part::LeftArm, part::Prop3},
+    {part::RightArm, part::Prop1},
+    {part::RightArm, part::Prop2},
     {part::RightArm, part::Prop3},
 };
 
@@ -59,9 +78,11 @@ Interval WidenToNeighbours(const NodeKeys& keys, const Interval& range) {
     const auto isBefore = [](const Key& key, int t) { return key.time < t; };
     const auto isAfter = [](int t, const Key& key) { return t < key.time; };
     int left = 2, right = 2;
-    for (auto key = std::lower_bound(all.begin(), all.end(), range.Start(), isBefore); key != all.begin() && left;)
+    for (auto key = std::lower_bound(all.begin(), all.end(), range.Start(), isBefore);
+         key != all.begin() && left;)
         if (keys.Has(int(--key - all.begin())) && --left == 0) wide.SetStart(key->time);
-    for (auto key = std::upper_bound(all.begin(), all.end(), range.End(), isAfter); key != all.end() && right; ++key)
+    for (auto key = std::upper_bound(all.begin(), all.end(), range.End(), isAfter); key != all.end() && right;
+         ++key)
         if (keys.Has(int(key - all.begin())) && --right == 0) wide.SetEnd(key->time);
     return wide;
 }
@@ -72,13 +93,23 @@ std::vector<TVCurveHandler*> TVCurveHandler::CollectDependents() const {
     std::vector<TVCurveHandler*> handlers;
     KavMaster* master = controller ? controller->master : nullptr;
     if (!master || !master->records.record) return handlers;
-    for (int part : CollectFollowingParts(*master->records.record, controller->part)) {
-        for (int link = 0, links = CountAllLinks(*master, part); link < links; ++link) {
-            KavSlaveControl* control = GetTrackControl(*master, part, link);
-            if (control && control->curveHandler && control != controller)
-                handlers.push_back(control->curveHandler.get());
-        }
-    }
+    const std::vector<int> parts = CollectFollowingParts(*master->records.record, controller->part);
+    const auto isMoved = [&parts](int part) {
+        return std::find(parts.begin(), parts.end(), part) != parts.end();
+    };
+    // Places that are measured from a moved node change too.
+    const auto isMeasuredFromMoved = [&](const KavSlaveControl& track) {
+        int part = -1, link = -1;
+        return curveDisplay.positionSpace == SPACE_NODE &&
+               master->GetNodePartLink(track.curveHandler->GetReferenceNode(CurveReference::Position), part,
+                                       link) &&
+               isMoved(part);
+    };
+    ForEachLink(*master, [&](int part, int link) {
+        KavSlaveControl* track = GetTrackControl(*master, part, link);
+        if (!track || !track->curveHandler || track == controller) return;
+        if (isMoved(part) || isMeasuredFromMoved(*track)) handlers.push_back(track->curveHandler.get());
+    });
     return handlers;
 }
 
@@ -117,7 +148,8 @@ void TVCurveHandler::MarkFollowersStale(const ChangedTimes& stretches) {
         }
         const NodeKeys keys(*handler->controller);
         ChangedTimes wider;
-        for (const Interval& stretch : stretches) MergeChangedInterval(wider, WidenToNeighbours(keys, stretch));
+        for (const Interval& stretch : stretches)
+            MergeChangedInterval(wider, WidenToNeighbours(keys, stretch));
         handler->MarkStale(wider);
     }
 }

@@ -12,6 +12,7 @@
 #include "kavel/curves/shown_values.h"
 #include "kavel/curves/track_evaluators.h"
 #include "kavel/curves/track_queries.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -27,9 +28,17 @@
 namespace kavel {
 namespace {
 
+// A layer moves what the layers below it do.
 Interval GetKeySpan(KavSlaveControl& track) {
-    const int keys = track.NumKeys();
-    return keys > 0 ? Interval(track.GetKeyTime(0), track.GetKeyTime(keys - 1)) : Interval();
+    const int count = track.NumKeys();
+    Interval span = count > 0 ? Interval(track.GetKeyTime(0), track.GetKeyTime(count - 1)) : Interval();
+    const SkeletonRecord* record = track.master ? track.master->records.record : nullptr;
+    for (const SkeletonRecord* layer = record ? record->layerBelow : nullptr; layer;
+         layer = layer->layerBelow) {
+        const KeyTrack* keys = GetPartKeyTrack(*layer, track.part);
+        if (keys && keys->GetNumKeys() > 0) span += Interval(keys->GetFirstKeyTime(), keys->GetLastKeyTime());
+    }
+    return span;
 }
 
 Interval Span(int a, int b) {
@@ -37,7 +46,9 @@ Interval Span(int a, int b) {
 }
 
 INode* GetTarget(const KavMaster& master, int part) {
-    return part == part::Head ? master.ik.headTarget : IsLimbPartId(part) ? GetIKObject(master, part) : nullptr;
+    return part == part::Head   ? master.ik.headTarget
+           : IsLimbPartId(part) ? GetIKObject(master, part)
+                                : nullptr;
 }
 
 TrackSamples* GetSamplesOf(KavSlaveControl& track) {
@@ -56,8 +67,7 @@ bool IsPlaceOfNodeShown(KavSlaveControl& track) {
 // Poses the rig at other times. What it shows comes back at the end, also an edited posture without a key.
 class RigAtTimes {
   public:
-    explicit RigAtTimes(KavMaster& master)
-        : master(master), shownTime(GetCOREInterface()->GetTime()) {
+    explicit RigAtTimes(KavMaster& master) : master(master), shownTime(GetCOREInterface()->GetTime()) {
         if (!master.records.record->evaluatedAtTime || !master.evaluation.evalValid) return;
         shownTime = master.evaluation.evalTime;
         edited.emplace(*master.records.record);
@@ -125,7 +135,8 @@ void SamplePlacesOfNodes(const std::vector<StaleTrack>& tracks) {
     std::ranges::stable_sort(missing, {}, &Missing::time);
     for (const Missing& sample : missing) {
         *sample.place = sample.node->WorldMatrix(sample.time).Translation();
-        if (!sample.reference->IsRoot()) *sample.place -= sample.reference->WorldMatrix(sample.time).Translation();
+        if (!sample.reference->IsRoot())
+            *sample.place -= sample.reference->WorldMatrix(sample.time).Translation();
     }
 }
 
@@ -193,7 +204,8 @@ Interval GetCurveTimeRange(KavSlaveControl& track) {
         if (!track.master->GetNodePartLink(above, part, link)) break;
         for (KavSlaveControl* ancestor : CollectNodeTracks(above)) range += GetKeySpan(*ancestor) & animation;
     }
-    if (INode* target = GetTarget(*track.master, track.part)) range += GetNodeTransformTimeRange(target) & animation;
+    if (INode* target = GetTarget(*track.master, track.part))
+        range += GetNodeTransformTimeRange(target) & animation;
     if (workbenchSettings.AWB_LimitCurvesToAnimRange) range &= animation;
     return range.IsEmpty() ? Interval(animation.Start(), animation.Start()) : range;
 }
@@ -228,8 +240,8 @@ bool PrepareIncrementalSampling(TVCurveHandler& handler) {
 
 void RebuildRigCurveSamples(RigSampleCache& cache, bool allTracks) {
     if (!cache.master || !cache.master->records.record) return;
-    const bool isAll =
-        allTracks || (curveDisplay.curveKind == CURVES_POSITION && workbenchSettings.AWB_CreateAllCurvesOnOpen);
+    const bool isAll = allTracks || (curveDisplay.curveKind == CURVES_POSITION &&
+                                     workbenchSettings.AWB_CreateAllCurvesOnOpen);
     RebuildCurveSamplesForList(cache, isAll ? CollectRigPartControllers(*cache.master)
                                             : CollectTrackViewSelectedControllers(cache.master));
 }
@@ -244,7 +256,8 @@ void RebuildCurveSamplesForList(RigSampleCache& cache, const std::vector<KavSlav
 }
 
 void ResampleTrack(KavSlaveControl& track) {
-    if (track.master && track.master->records.record && track.curveHandler) SampleTracks(*track.master, {&track});
+    if (track.master && track.master->records.record && track.curveHandler)
+        SampleTracks(*track.master, {&track});
 }
 
 }  // namespace kavel

@@ -1,7 +1,7 @@
 // Brings the samples of a rig's tracks up to date, where they are stale.
 //
-// A pass makes curves that are missing, tells every curve that it covers, and poses the rig at many times: hold
-// neither samples nor curves of other tracks across it.
+// A pass makes curves that are missing, tells every curve that it covers, and poses the rig at many times:
+// hold neither samples nor curves of other tracks across it.
 #pragma once
 
 #include <vector>
@@ -19,8 +19,8 @@ int GetSampleStep();  // ticks between two samples of a curve, at least 1
 // The time over which a track is sampled: where it or what it hangs from has keys.
 Interval GetCurveTimeRange(KavSlaveControl& track);
 
-// True: the whole track must be sampled, not only its changed times. The samples follow a range that has moved at
-// one end.
+// True: the whole track must be sampled, not only its changed times. The samples follow a range that has
+// moved at one end.
 bool PrepareIncrementalSampling(TVCurveHandler& handler);
 
 // The tracks that are selected in a track view or shown in the workbench, or all of the rig.

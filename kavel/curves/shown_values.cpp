@@ -27,8 +27,8 @@ int PropIndex(int part) {
 // Both choose by part: whoever adds a part thinks of keys and postures.
 template <typename Limb, typename Chain, typename Head, typename Pelvis, typename Turn, typename Vertical,
           typename Horizontal, typename Prop>
-PartPose ForPart(SkeletonRecord& record, int part, Limb limb, Chain chain, Head head, Pelvis pelvis, Turn turn,
-                 Vertical vertical, Horizontal horizontal, Prop prop) {
+PartPose ForPart(SkeletonRecord& record, int part, Limb limb, Chain chain, Head head, Pelvis pelvis,
+                 Turn turn, Vertical vertical, Horizontal horizontal, Prop prop) {
     if (part == part::Head || part == part::Neck) return head(record);
     if (LimbRecord* of = GetLimbRecordOfPart(record, part)) return limb(*of);
     if (ChainRecord* of = GetChainRecord(record, part)) return chain(*of);
@@ -72,10 +72,14 @@ bool HasRotationSamples(KavSlaveControl& track) {
 
 PartPose GetCurrentPose(SkeletonRecord& record, int part) {
     return ForPart(
-        record, part, [](LimbRecord& limb) { return &limb.current; }, [](ChainRecord& chain) { return &chain.current; },
-        [](SkeletonRecord& rig) { return &rig.headCurrent; }, [](SkeletonRecord& rig) { return &rig.pelvisCurrent; },
-        [](SkeletonRecord& rig) { return &rig.turnCurrent; }, [](SkeletonRecord& rig) { return &rig.verticalCurrent; },
-        [](SkeletonRecord& rig) { return &rig.horizontalCurrent; }, [](PropRecord& prop) { return &prop.current; });
+        record, part, [](LimbRecord& limb) { return &limb.current; },
+        [](ChainRecord& chain) { return &chain.current; },
+        [](SkeletonRecord& rig) { return &rig.headCurrent; },
+        [](SkeletonRecord& rig) { return &rig.pelvisCurrent; },
+        [](SkeletonRecord& rig) { return &rig.turnCurrent; },
+        [](SkeletonRecord& rig) { return &rig.verticalCurrent; },
+        [](SkeletonRecord& rig) { return &rig.horizontalCurrent; },
+        [](PropRecord& prop) { return &prop.current; });
 }
 
 PartPose GetKeyPose(SkeletonRecord& record, int part, int key) {
@@ -116,20 +120,26 @@ ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const
     };
     const auto takeLimb = [&](LimbKeyRecord& limb) {
         switch (GetPartLinkRole(record, part, link)) {
-            case UpperLink: return takeLink(limb.upperRotation, limb.upperEuler, RotationAxes::Limb);
+            case UpperLink:
+                return takeLink(limb.upperRotation, limb.upperEuler, RotationAxes::Limb);
             case EndLink:
                 for (int axis = 0; axis < 3; ++axis) {
                     constexpr int COMPONENTS[] = {0, 2, 1};
                     position[axis] = {&limb.firstPivot[COMPONENTS[axis]], axis == 1 ? -1.0f : 1.0f};
                 }
                 return takeLink(limb.pose.rotation, limb.pose.euler, RotationAxes::Limb);
-            case LowerLink: angles[2].value = &limb.joint[0]; break;
-            case HorseLink: angles[2].value = &limb.joint[1]; break;
+            case LowerLink:
+                angles[2].value = &limb.joint[0];
+                break;
+            case HorseLink:
+                angles[2].value = &limb.joint[1];
+                break;
             case ClavicleLink:
                 angles[1].value = &limb.clavicle[1];
                 angles[2].value = &limb.clavicle[0];
                 break;
-            default: break;
+            default:
+                break;
         }
     };
     const auto take = [&](auto* of) {
@@ -178,10 +188,14 @@ Quat ShownValues::GetRotation() const {
     const float* q = rotation;
     if (!q) return {};
     switch (axes) {
-        case RotationAxes::Limb: return {-q[0], q[1], -q[2], q[3]};
-        case RotationAxes::Chain: return {q[1], q[0], -q[2], q[3]};
-        case RotationAxes::Turn: return {q[0], -q[2], q[1], q[3]};
-        default: return {q[0], q[1], q[2], q[3]};
+        case RotationAxes::Limb:
+            return {-q[0], q[1], -q[2], q[3]};
+        case RotationAxes::Chain:
+            return {q[1], q[0], -q[2], q[3]};
+        case RotationAxes::Turn:
+            return {q[0], -q[2], q[1], q[3]};
+        default:
+            return {q[0], q[1], q[2], q[3]};
     }
 }
 
@@ -193,10 +207,17 @@ void ShownValues::SetRotation(const Quat& q) {
         rotation[2] = z;
     };
     switch (axes) {
-        case RotationAxes::Limb: store(-q.x, q.y, -q.z); break;
-        case RotationAxes::Chain: store(q.y, q.x, -q.z); break;
-        case RotationAxes::Turn: store(q.x, q.z, -q.y); break;
-        default: store(q.x, q.y, q.z);
+        case RotationAxes::Limb:
+            store(-q.x, q.y, -q.z);
+            break;
+        case RotationAxes::Chain:
+            store(q.y, q.x, -q.z);
+            break;
+        case RotationAxes::Turn:
+            store(q.x, q.z, -q.y);
+            break;
+        default:
+            store(q.x, q.y, q.z);
     }
     rotation[3] = q.w;
 }

@@ -1,7 +1,7 @@
 // What curves show of a rig's keys and postures, and the way back.
 //
-// Records keep their values in the engine's axes, curves show them in those of the nodes: angles in degrees about
-// x, y and z, whatever the Euler order; places in units of the scene.
+// Records keep their values in the engine's axes, curves show them in those of the nodes: angles in degrees
+// about x, y and z, whatever the Euler order; places in units of the scene.
 #pragma once
 
 #include <variant>
@@ -28,8 +28,8 @@ bool HasRotationCurveTrack(KavSlaveControl& track);  // turns freely
 bool HasRotationSamples(KavSlaveControl& track);     // turns at all
 
 // The pose of a part, in a key or as the rig stands now. Null where the rig has no such part or key.
-using PartPose = std::variant<LimbKeyRecord*, ChainKeyRecord*, HeadKeyRecord*, PelvisKeyRecord*, TurnKeyRecord*,
-                              VerticalKeyRecord*, HorizontalKeyRecord*, PropKeyRecord*>;
+using PartPose = std::variant<LimbKeyRecord*, ChainKeyRecord*, HeadKeyRecord*, PelvisKeyRecord*,
+                              TurnKeyRecord*, VerticalKeyRecord*, HorizontalKeyRecord*, PropKeyRecord*>;
 PartPose GetCurrentPose(SkeletonRecord& record, int part);
 PartPose GetKeyPose(SkeletonRecord& record, int part, int key);
 

@@ -31,7 +31,8 @@ void EvaluatePartKeys(SkeletonRecord& record, int part, int link, int t) {
     } else if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
         const LinkRole role = IsDigitPartId(part) ? EndLink : GetPartLinkRole(record, part, link);
         if (role == EndLink)
-            EvaluateHandOrFootAtTime(record, limb->keys, t, limb->current, !IsLegLimb(*limb), limb->hasExtraLink);
+            EvaluateHandOrFootAtTime(record, limb->keys, t, limb->current, !IsLegLimb(*limb),
+                                     limb->hasExtraLink);
         else if (role == ClavicleLink)
             InterpolateLimbKeyScalars(limb->keys, t, limb->current.clavicle);
         else
@@ -138,7 +139,8 @@ void SampleIKHandFootPosition(KavSlaveControl& track, PosTime& samples, const In
             const LimbKeyList& keys = limb->keys;
             const auto isHeld = [&keys](int key) { return keys.records[key].ikSpace == OBJECT_SPACE; };
             const bool isOnKey = keys.track->keys[segment.first].time == t;
-            if (!isHeld(segment.first) || !(isOnKey || isHeld(segment.second))) return node->WorldMatrix(t).Translation();
+            if (!isHeld(segment.first) || !(isOnKey || isHeld(segment.second)))
+                return node->WorldMatrix(t).Translation();
             Point target;
             EvaluateLimbTargetAtTime(record, *limb, t, target, pivot);
         }

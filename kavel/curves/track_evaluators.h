@@ -10,9 +10,10 @@ class KavSlaveControl;
 struct PosTime;
 struct QuatTime;
 
-void SampleEulerCurve(KavSlaveControl& track, PosTime& samples, const Interval& range);     // degrees
+void SampleEulerCurve(KavSlaveControl& track, PosTime& samples, const Interval& range);  // degrees
 void SampleQuatCurve(KavSlaveControl& track, QuatTime& samples, const Interval& range);
-void SamplePositionCurve(KavSlaveControl& track, PosTime& samples, const Interval& range);  // centre of mass, Xtras
+void SamplePositionCurve(KavSlaveControl& track, PosTime& samples,
+                         const Interval& range);  // centre of mass, Xtras
 void SampleIKHandFootPosition(KavSlaveControl& track, PosTime& samples, const Interval& range);
 
 }  // namespace kavel

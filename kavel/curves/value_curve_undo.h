@@ -1,4 +1,5 @@
-// What undo keeps of the value curves of a rig: which keys are selected on them, and the range that is edited.
+// What undo keeps of the value curves of a rig: which keys are selected on them, and the range that is
+// edited.
 #pragma once
 
 #include <vector>

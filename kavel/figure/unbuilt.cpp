@@ -2,6 +2,7 @@
 #include "platform/windows/unbuilt.h"
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_descriptor.h"
@@ -80,7 +81,8 @@ void KavMaster::AttachSelectedXtras(INode* node) {
 
 int KavMaster::DrawRigExtras(int t, ViewExp* view, unsigned flags) {
     Unbuilt("KavMaster::DrawRigExtras");
-    return sources.moflow->DrawTransitionGhosts(t, view);
+    const int drawn = sources.moflow->DrawTransitionGhosts(t, view);
+    return sources.mixer->DisplayTransitionGhosts(t, *view) || drawn;
 }
 
 int KavMaster::DrawNodeExtras(int part, int link, int t, INode* node, ViewExp* view, unsigned flags,

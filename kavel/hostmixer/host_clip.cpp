@@ -26,10 +26,13 @@ void TavoClip::SetTrack(int i, Control* track, std::string name) {
 void TavoClip::BlendTrack(const Target& target, int sourceTime, int track, float weight) {
     constexpr float kNothing = 0.000001f;
     Control* const source = Track(track);
-    if (!target.controller || !source || weight <= kNothing) return;
-    const TrackNumbers current = ReadController(*target.controller, target.Time());
-    WriteController(*target.controller, target.Time(),
-                    Blend(current, ReadController(*source, sourceTime), weight, target.wrapAngles));
+    if (source && weight > kNothing) target.Mix(ReadController(*source, sourceTime), weight);
+}
+
+void TavoClip::Target::Mix(const TrackNumbers& value, float weight) const {
+    if (!controller) return;
+    const TrackNumbers current = ReadController(*controller, Time());
+    WriteController(*controller, Time(), Blend(current, value, weight, wrapAngles));
 }
 
 void TavoClip::BlendTwoTracks(const Target& target, int time, int track, TavoClip& other, int otherTime,

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/hostmixer/value_blending.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
@@ -27,6 +28,7 @@ class TavoClip : public Control {
         bool writeAtTime;
         bool wrapAngles;
         int Time() const { return writeAtTime ? t : 0; }
+        void Mix(const TrackNumbers& value, float weight) const;  // with what is there
     };
     void BlendTrack(const Target& target, int sourceTime, int track, float weight);
     // Goes from a track of this clip over into one of another, and mixes the result with what is there.

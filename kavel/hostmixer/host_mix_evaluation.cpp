@@ -84,15 +84,7 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
                 EvaluateLayerTrack(evaluation, *group, *track, isFirst);
                 continue;
             }
-            const auto hasVelocityBlends = [](const MXtrack::PlayedClip& played) {
-                return !played.clip->settings.velocityBlends.empty();
-            };
-            if (isChanged &&
-                std::any_of(track->transitions.begin(), track->transitions.end(), hasVelocityBlends)) {
-                mixer->dirty = 0;
-                CaptureVelocityBlendValues(*track);
-                cacheTime = t;
-            }
+            if (isChanged) CaptureVelocityBlendValues(*track);
             if (track->transitions.empty()) continue;
             EvaluateTransitionTrack(t, evaluated, *group, *track, writeAtTime, evaluation.written);
         }

@@ -1,40 +1,45 @@
 // A transition track: its clips follow one another, each going over into the next.
+#include <algorithm>
+
 #include "kavel/hostmixer/master_clip.h"
+#include "kavel/hostmixer/velocity_blending.h"
 #include "kavel/mixer/mixer.h"
 
 namespace kavel {
-namespace {
-
-bool HasBlendNodes(const MXclip& clip) {
-    return !clip.settings.velocityBlends.empty() || !clip.settings.subBlendNodes.empty();
-}
-
-// The clip that the present transition leaves. Its settings go on acting while the next one plays alone.
-const MXclip* FindSettings(const MXtrack& track, const TransitionState& state) {
-    if (state.from != state.to) return state.from;
-    for (std::size_t i = 1; i < track.transitions.size(); ++i)
-        if (track.transitions[i].clip == state.from) return track.transitions[i - 1].clip;
-    return nullptr;
-}
-
-}  // namespace
 
 // A bake samples here: the keys of a clip say nothing about the way into the next one.
 void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXtrackgroup& trackgroup,
                                              MXtrack& track, bool writeAtTime, Written& written) {
     const TransitionState state = track.GetTransitionStateAtTime(t);
     if (!state.from || !state.from->source || !state.to->source) return;
-    const MXclip* const settings = FindSettings(track, state);
-    Written handled(evaluated.size());
-    if (settings && HasBlendNodes(*settings))
-        handled = ApplyBlendNodes(t, evaluated, trackgroup, track, *settings, writeAtTime, written);
-
     const int fromClip = state.from->source->HostClipIndex(), toClip = state.to->source->HostClipIndex();
     TavoClip *const from = Clip(fromClip), *const to = Clip(toClip);
+
+    // Nodes that go over in a way of their own.
+    struct Blended {
+        const BlendNode* node;
+        NodePlace place;
+        float angles[3];
+    };
+    std::vector<Blended> blended;
+    TransitionBlending blending(*this, track);
+    if (const MXclip* const clip = FindSettingsClip(track, state)) {
+        for (const std::vector<int>* nodes : {&clip->settings.velocityBlends, &clip->settings.subBlendNodes}) {
+            for (const int index : *nodes) {
+                const std::optional<NodePlace> place = blending.PlaceAt(index, t);
+                if (!place) continue;
+                Blended& entry = blended.emplace_back(blending.NodeAt(index), *place);
+                const BlendNode::Pair plain =
+                    entry.node->PlaceIn({fromClip, state.fromTime.time}, {toClip, state.toTime.time});
+                for (int i = 0; i < 3; ++i)
+                    entry.angles[i] = BlendAngle(plain.fromAngles[i], plain.toAngles[i], state.weight, false);
+            }
+        }
+    }
+
     for (std::size_t i = 0; i < evaluated.size(); ++i) {
         SlaveControl* const slave = evaluated[i];
-        if (handled[i]) written[i] = 1;
-        if (!slave || handled[i]) continue;
+        if (!slave) continue;
         if (slave->filterIndex != -1 && !trackgroup.filter.Get(slave->filterIndex)) continue;
         const int fromTrack = from ? slave->TrackInClip(fromClip) : -1;
         const int toTrack = to ? slave->TrackInClip(toClip) : -1;
@@ -42,7 +47,11 @@ void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXt
         const float weight = written[i] ? track.weightCurve.GetWeightAtTime(t) : 1;
         const TavoClip::Target target{slave->valueController.get(), t, writeAtTime, slave->HoldsAngle()};
         written[i] = 1;
-        if (fromTrack < 0) {
+        const auto own = std::find_if(blended.begin(), blended.end(),
+                                      [&](const Blended& entry) { return entry.node->Has(*slave); });
+        if (own != blended.end()) {
+            target.Mix(own->node->ValueFor(*slave, own->place, own->angles), weight);
+        } else if (fromTrack < 0) {
             to->BlendTrack(target, state.toTime.time, toTrack, weight);
         } else if (toTrack < 0 || state.from == state.to) {
             from->BlendTrack(target, state.fromTime.time, fromTrack, weight);

@@ -19,7 +19,6 @@ namespace kavel {
 
 class BaseMixer;
 class ClipAssociation;
-class MXclip;
 class MXtrack;
 class MXtrackgroup;
 
@@ -73,10 +72,7 @@ class MasterTavoClip : public ReferenceTarget {
     using Written = std::vector<char>;
     void EvaluateTransitionTrack(int t, const Slaves& evaluated, MXtrackgroup& trackgroup, MXtrack& track,
                                  bool writeAtTime, Written& written);
-    // Nodes that the clip's transition settings name go over in their own way, by their speed or beside a
-    // parent. Answers which slaves have got their value so.
-    Written ApplyBlendNodes(int t, const Slaves& evaluated, MXtrackgroup& trackgroup, MXtrack& track,
-                            const MXclip& settings, bool writeAtTime, const Written& below);
+    // Notes in the clips' settings what their velocity blends go on from.
     void CaptureVelocityBlendValues(MXtrack& track);
 
     // Who moves what.

@@ -5,16 +5,6 @@
 
 namespace kavel {
 
-MasterTavoClip::Written MasterTavoClip::ApplyBlendNodes(int, const Slaves& evaluated, MXtrackgroup&, MXtrack&,
-                                                        const MXclip&, bool, const Written&) {
-    Unbuilt("MasterTavoClip::ApplyBlendNodes");
-    return Written(evaluated.size());
-}
-
-void MasterTavoClip::CaptureVelocityBlendValues(MXtrack&) {
-    Unbuilt("MasterTavoClip::CaptureVelocityBlendValues");
-}
-
 void RebuildHostMixerNodes(ClipAssociation&, const std::string&, const INodeTab&, bool) {
     Unbuilt("MixerMain::RebuildHostMixerNodes");
 }

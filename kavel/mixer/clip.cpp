@@ -70,6 +70,10 @@ void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart)
 void MXclip::ReplaceSource(std::shared_ptr<BaseRsvrClip> newSource) {
     if (newSource == source) return;
     source = std::move(newSource);
+    TakeSourceRange();
+}
+
+void MXclip::TakeSourceRange() {
     ClipSpan range = {orgstart, orgend};
     if (source) source->GetTimeRange(range);
     if (range.start == orgstart && range.end == orgend) return;

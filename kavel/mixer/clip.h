@@ -12,20 +12,32 @@
 #include "kavel/mixer/time_warp.h"
 #include "kavel/mixer/weight_curve.h"
 #include "kavel/plugin/record_id.h"
+#include "platform/host/base/quat.h"
 
 namespace kavel {
 
 class BaseMixer;
 
-// How host objects go over into the next clip.
+// How host objects go over into the next clip. Nodes are known by their position in the mixer's group.
 struct ClipTransitionSettings {
+    void Assign(const ClipTransitionSettings& other);  // all but isSet
+    // One part each, which is the clip's own from then on.
+    void CopyVelocityBlendsFrom(const ClipTransitionSettings& other);
+    void CopySubBlendsFrom(const ClipTransitionSettings& other);
+    void CopyFocusFrom(const ClipTransitionSettings& other);
+
     int isSet = 0;  // by the user
     std::vector<int> focusNodes;
-    std::vector<int> velocityBlends;
-    std::vector<int> subBlendNodes;
-    std::vector<int> subBlendNodesParents;  // -1: none
-    AxisSwitches rotation, position;
-    float angles[3] = {0, 0, 0};
+    std::vector<int> velocityBlends;     // move on with the speed of both clips
+    std::vector<int> subBlendNodes;      // move beside a velocity blend:
+    std::vector<int> subBlendNodesParents;  // its position in velocityBlends; -1: none
+    AxisSwitches rotation;               // yaw, pitch and roll of velocity blends; off: as without them
+    AxisSwitches position;               // x, y and z
+    float angles[3] = {0, 0, 0};         // an extra turn, in degrees
+
+    // Where each velocity blend is one frame before the transition, and when it ends. Found with the transitions.
+    std::vector<Point3> blendPositionsBefore, blendPositionsAfter;
+    std::vector<Quat> blendRotationsBefore, blendRotationsAfter;
 };
 
 // The clip when an edit began.
@@ -43,6 +55,7 @@ class MXclip : public IMXclip8 {
 
     void SetSource(std::shared_ptr<BaseRsvrClip> source, int globalStart);
     void ReplaceSource(std::shared_ptr<BaseRsvrClip> source);  // it stays where it lies in the scene
+    void TakeSourceRange();  // all of it, when the source was read again and has another one
     bool IsPlayable() const { return source && !source->unloaded && source->Motion(); }
     SkeletonRecord& Motion() const { return *source->Motion(); }
 

@@ -95,6 +95,7 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
         step.Cancel();
         return false;
     }
+    clip.TakeSourceRange();  // it may have been written into its own file
     clip.timeWarpActive = 0;
     SetDirty(true);
     return true;
@@ -270,6 +271,11 @@ class DestinationFileDialog {
         const bool isReplaced = ReplaceSelectedClipSources(editor, clipReplacement.scope, file, load);
         if (isReplaced) {
             GetReservoir().ReloadMotionGroupsOfFile(file, load);
+            editor.ForEachMixer([](BaseMixer& mixer) {
+                mixer.ForEachClip([](MXclip& clip) {
+                    if (clip.selected) clip.TakeSourceRange();
+                });
+            });
             FitReplacedClips(editor);
         } else {
             step.Cancel();

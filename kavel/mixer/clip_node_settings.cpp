@@ -104,10 +104,12 @@ void MXclip::SetSubBlendNodesParents(const INodeTab& nodes) {
 
 void MXclip::SetTransYawPitchRoll(const AxisSwitches& axes) {
     settings.rotation = axes;
+    mixer->SetDirty(true);
 }
 
 void MXclip::SetTransYawPitchRollAngles(const float angles[3]) {
     std::copy_n(angles, 3, settings.angles);
+    mixer->SetDirty(true);
 }
 
 void MXclip::GetTransYawPitchRollAngles(float angles[3]) {
@@ -116,6 +118,7 @@ void MXclip::GetTransYawPitchRollAngles(float angles[3]) {
 
 void MXclip::SetTransXYZ(const AxisSwitches& axes) {
     settings.position = axes;
+    mixer->SetDirty(true);
 }
 
 }  // namespace kavel

@@ -42,6 +42,7 @@ MixEdit::MixEdit(BaseMixer& mixer, int undoText)
 MixEdit::~MixEdit() {
     if (isOwnStep) cancelled ? theHold.Cancel() : AcceptUndo(undoText);
     mixer.SetDirty(true);
+    if (isOwnStep) GetMixerMain().UpdateLayout(true);
 }
 
 // ---- Every mixer
@@ -113,7 +114,8 @@ bool BaseMixer::UsesMissingSource() const {
 bool BaseMixer::CanMixdown() const {
     bool hasMotion = false;
     ForEachTrack([&](MXtrack& track) {
-        hasMotion = hasMotion || (track.tracktype == kLayerTrack ? !track.rowA.empty() : !track.GetTransitions().empty());
+        hasMotion = hasMotion ||
+                    (track.tracktype == kLayerTrack ? !track.rowA.empty() : !track.GetTransitions().empty());
     });
     return hasMotion && !UsesMissingSource();
 }
@@ -148,7 +150,8 @@ void BaseMixer::GetMixerInterval(Interval& range) {
 
 void BaseMixer::SetOption(int& option, int on) {
     option = on;
-    GetMixerMain().InvalidateTrackPane();
+    GetMixerMain().ShowOptions();
+    GetMixerMain().UpdateToolbar();
 }
 
 void BaseMixer::SetAnimationRange() {
@@ -164,6 +167,10 @@ void BaseMixer::ZoomExtents() {
 void BaseMixer::UpdateDisplay() {
     GetMixerMain().UpdateLayout(true);
     GetMixerMain().InvalidateTrackPane();
+}
+
+void BaseMixer::ShowMixer() {
+    GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
 }
 
 void BaseMixer::HideMixer() {

@@ -45,7 +45,8 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     int IndexOfMixer(const BaseMixer& mixer) const;
     template <class Action>
     void ForEachMixer(Action action) const {
-        for (int i = 0; i < NumMixers(); ++i) action(*GetMixer(i));
+        for (int i = 0; i < NumMixers(); ++i)
+            if (BaseMixer* mixer = GetMixer(i)) action(*mixer);
     }
     void AddKavelToDisplay(KavMaster& master);
     void ShowKavelInMixer(KavMaster& master);  // and lets the rig play its mix
@@ -89,9 +90,13 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void ZoomToDragRegion();
     void AutoScroll(POINT point);
     int LastVisibleTime() const;
+    RECT VisiblePart(HWND pane) const;  // of one that scrolls vertically
 
     // ---- Painting
     void PaintTrackPane();
+    void PaintLeftPane();
+    void PaintRightPane();
+    void PaintRuler();
     void DrawTimeCursor(int x);                      // exclusive-or: twice takes it away
     void MoveSplitterFeedback(int x, bool isFirst);  // of the drag of the boundary between two panes
 
@@ -102,6 +107,13 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     int SelectHitItem(int action);  // SelectAction. Whether it is selected now
     void MoveSelectedMixers();
     bool MoveSelectedTrackgroups();
+
+    // ---- Messages
+    LRESULT OnWindowMessage(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
+    void OnLeftPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam);
+    void OnCurveButton(HWND button);
+    void OnWeightSpinner(HWND spinner, unsigned message, bool accepted);
+    void ReleaseRowControls();
 
     // ---- Mouse, for the track pane
     void OnTrackPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam);
@@ -204,10 +216,14 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void RunTransitionFileCommand();
     void OpenReservoirWindow();
     void RefreshReservoirWindow();
+    void CloseReservoirWindow(bool post);
 
     // ---- Transition editors
     void OpenTransitionEditor();  // for the selected one
     void UpdateTransitionEditors(bool rebuild);
+    void CloseTransitionEditors(bool post);
+    bool IsTransitionShown(const MXtrack& track, const MXclip& from,
+                           const MXclip& to) const;  // in one of them
 
     // ---- Host objects
     void AddHostObjectMixer();
@@ -237,6 +253,24 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     std::vector<Mixer*> ChosenRigMixers() const;
     bool BakeChosenMixes();
     int ButtonOfTool() const;
+
+    // Of the window.
+    void OnWindowCreated(HWND window);
+    void OnWindowDestroyed();
+    LRESULT OnWindowCommand(int command, int notification);
+    void ShowOptionsMenu();
+    void ShowAllCurves();
+    int ScrolledBy() const;  // pixels
+    void FitLeftPane();
+
+    // Of the left pane.
+    void HitLeftPane(POINT point, bool acts);
+    void PressLeftPane(POINT point, unsigned mouseFlags);
+    void ReleaseLeftPane(POINT point);
+    void ShowLeftPaneMenu(POINT point);
+    void FindMixerGap(int y);
+    void FindTrackgroupGap(BaseMixer& mixer, int y);
+    void FindTrackGap(BaseMixer& mixer, int y);
 
     // Of the track pane.
     void BeginDragStep(bool withSources);
@@ -282,6 +316,8 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     bool MoveSelectedTracks();
     void AddTracksByHeight();
     void DropSplitter();
+
+    int splitterX = 0;  // where its line was drawn last
 };
 
 MixerMain& GetMixerMain();  // made on first use
@@ -290,6 +326,9 @@ MixerMain& GetMixerMain();  // made on first use
 LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
+
+void RegisterMixerView();          // that the viewports' menu offers; once
+RECT GetViewPanelUpperHalfRect();  // on the screen
 
 void RegisterKavelWithMixer(KavMaster& master);
 

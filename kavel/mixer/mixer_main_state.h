@@ -38,11 +38,11 @@ struct MixerView {
     float pixelsPerTick = 0.00625f;
     float scrollOriginX = 0;
     int leftPaneWidth = 70, rightPaneWidth = 100;
-    int vScrollPos = 0;  // thousandths of the content's height
-    int hScrollPos = 0;  // 0 to 500
+    bool leftPaneSized = false;  // by the user; until then it is as wide as its names
+    int vScrollPos = 0;          // thousandths of the content's height
+    int hScrollPos = 0;          // 0 to 500
     int contentHeight = 0;
-    int timeCursorX = 0;     // where its line was drawn last
-    int trackPaneDirty = 1;  // 1: draw it anew, 2: what is drawn, with the drag's lines
+    int timeCursorX = 0;  // where its line was drawn last
 };
 
 enum class Tool { Select = 1, Edit, Slide, Zoom, Pan, ZoomRegion };

@@ -23,8 +23,8 @@ void OffscreenBuffer::FillBackground(HBRUSH brush) {
     Restore();
 }
 
-void OffscreenBuffer::Present(HDC target) {
-    BitBlt(target, 0, 0, width, height, work.dc, 0, 0, SRCCOPY);
+void OffscreenBuffer::Present(HDC target, int y) {
+    BitBlt(target, 0, y, width, height, work.dc, 0, 0, SRCCOPY);
     Restore();
 }
 

@@ -16,7 +16,7 @@ class OffscreenBuffer {
 
     void Resize(HDC dc, int width, int height);  // white, the spare image black
     void FillBackground(HBRUSH brush);           // and the work image
-    void Present(HDC target);
+    void Present(HDC target, int y = 0);
     void PresentWithOverlay(HDC target, int margin);  // the work image stays
     void Restore();                                   // the background into the work image
     void Release();

@@ -69,7 +69,7 @@ LRESULT ReservoirWindowProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM
             return 1;
         case WM_DESTROY:
             GetCOREInterface()->RemoveDialogWindow(dialog);
-            window.Close(false);
+            window.Forget();
             return 1;
         case WM_SIZE:
             window.Layout();
@@ -104,10 +104,10 @@ void ReservoirWindow::Open(HWND parent) {
 
 void ReservoirWindow::Close(bool post) {
     if (!window) return;
-    if (post) {
-        PostMessage(window, WM_CLOSE, 0, 0);
-        return;
-    }
+    post ? PostMessage(window, WM_CLOSE, 0, 0) : DestroyWindow(window);
+}
+
+void ReservoirWindow::Forget() {
     info.Clear();
     window = nullptr;
 }
@@ -370,6 +370,10 @@ void MixerMain::OpenReservoirWindow() {
 
 void MixerMain::RefreshReservoirWindow() {
     GetReservoirWindow().Refresh();
+}
+
+void MixerMain::CloseReservoirWindow(bool post) {
+    GetReservoirWindow().Close(post);
 }
 
 }  // namespace kavel

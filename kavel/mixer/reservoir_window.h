@@ -26,7 +26,7 @@ struct ReservoirRow {
 class ReservoirWindow {
   public:
     void Open(HWND parent);
-    void Close(bool post);
+    void Close(bool post);  // post: once the present message is done with
     void Refresh();
     bool IsOpen() const { return window != nullptr; }
 
@@ -43,6 +43,7 @@ class ReservoirWindow {
     friend class ReadingFromWindow;
 
     void SetUp(HWND dialog);
+    void Forget();
     void Layout();
     void ToggleExpanded();
     void FillList();

@@ -1,5 +1,7 @@
 #include "kavel/mixer/row_controls.h"
 
+#include <utility>
+
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
@@ -43,20 +45,17 @@ RowControls::~RowControls() {
     for (HWND window : {spinnerWindow, editWindow, buttonWindow}) DestroyWindow(window);
 }
 
-void RowControls::Show(bool on) const {
-    for (HWND window : {spinnerWindow, editWindow, buttonWindow})
-        if (bool(GetWindowLong(window, GWL_STYLE) & WS_VISIBLE) != on)
-            ShowWindow(window, on ? SW_SHOW : SW_HIDE);
+void RowControls::Show(bool on) {
+    if (std::exchange(shown, on) == on) return;
+    for (HWND window : {spinnerWindow, editWindow, buttonWindow}) ShowWindow(window, on ? SW_SHOW : SW_HIDE);
 }
 
-void RowControls::Place(int y) const {
-    const auto place = [&](HWND window, int x, int width) {
-        constexpr int kHeight = 15;
-        MoveWindow(window, x, y, width, kHeight, 1);
-    };
-    place(editWindow, 9, 35);
-    place(spinnerWindow, 46, 12);
-    place(buttonWindow, 62, 15);
+void RowControls::Place(int y) {
+    if (std::exchange(placedAt, y) == y) return;
+    constexpr int kHeight = 15;
+    MoveWindow(editWindow, 9, y, 35, kHeight, 1);
+    MoveWindow(spinnerWindow, 46, y, 12, kHeight, 1);
+    MoveWindow(buttonWindow, 62, y, 15, kHeight, 1);
 }
 
 }  // namespace kavel

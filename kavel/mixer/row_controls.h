@@ -15,13 +15,17 @@ class RowControls {
     ~RowControls();  // and its windows
     RowControls(const RowControls&) = delete;
     RowControls& operator=(const RowControls&) = delete;
-    void Show(bool on) const;
-    void Place(int y) const;
+    void Show(bool on);
+    void Place(int y);
 
     HWND spinnerWindow = nullptr, editWindow = nullptr, buttonWindow = nullptr;
     ISpinnerControl* spinner = nullptr;
     ICustButton* button = nullptr;
     bool relativeEdit = false;  // selected keys differ: the spinner changes them all by the same amount
+
+  private:
+    bool shown = true;
+    int placedAt = 0;
 };
 
 }  // namespace kavel

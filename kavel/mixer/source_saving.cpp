@@ -115,6 +115,7 @@ bool WriteClipMotion(SkeletonRecord& motion, const std::string& path) {
 
 std::string SaveSourceWithDialog(RsvrFileGroup& group, RsvrClip* source) {
     const std::string file = group.file.FileName();
+    if (source && source->unloaded) return "";  // there is nothing to save
     if (source) {
         const std::string proposal = GetReservoir().MakeNumberedFileName(FolderOf(file), source->name);
         return SaveMotionWithDialog(IPathConfigMgr::Get().Normalise(proposal), *source->motion, nullptr);
@@ -283,7 +284,7 @@ class SaveSourcesDialog {
 
     // Its clips play the new file, which holds the motion as it fits their rigs.
     void SaveSource(const Entry& entry, const std::string& path) {
-        if (!entry.source->motion || !WriteClipMotion(*entry.source->motion, path)) return;
+        if (entry.source->unloaded || !WriteClipMotion(*entry.source->motion, path)) return;
         constexpr bool kReadAgain = true;
         const std::shared_ptr<RsvrClip> source = GetReservoir().FindOrAddMotionSource(
             ClipFile(path), *entry.source->motion, *entry.group, AskUser, kReadAgain);

@@ -372,6 +372,7 @@ void MixerMain::OnTrackPaneMove(POINT point, unsigned mouseFlags) {
     } else if (drag.dragState == ZoomBand && (std::abs(dx) >= kClickDistance || std::abs(dy) >= kClickDistance)) {
         DrawSelectionBand(false);
         drag.dragState = SelectionBand;
+        drag.pressSelected = false;
         SetCursor(LoadCursor(nullptr, IDC_ARROW));
     } else if (drag.dragState == SelectionBand) {
         DrawSelectionBand(true);
@@ -563,6 +564,7 @@ void MixerMain::DropSplitter() {
     RECT pane;
     GetClientRect(windows.trackPane, &pane);
     const int x = std::min(drag.currentPoint.x, pane.right - pane.left - 2);
+    view.leftPaneSized = true;
     view.leftPaneWidth = std::max(view.leftPaneWidth + x, 70);
     UpdateLayout(true);
 }

@@ -1,9 +1,112 @@
+// Which parts of a rig a trackgroup drives, and its name. The buttons change the filter at once; Cancel and an undo
+// step around the dialog bring it back.
+#include <memory>
+#include <string>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/part_button_panel.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/panels/fields.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
 
 namespace kavel {
+namespace {
 
-bool Mixer::EditTrackgroupFilter(MXtrackgroup&) {
-    return false;
+constexpr int kTemplate = 439, kTemplateWithXtras = 649;
+constexpr int kName = 1114, kXtras = 1664, kAll = 1459, kInvert = 1460, kNone = 1461, kAllXtras = 1484;
+constexpr int kFirstXtra = 200;
+
+class FilterDialog {
+  public:
+    FilterDialog(const Mixer& mixer, MXtrackgroup& trackgroup)
+        : trackgroup(trackgroup), record(*mixer.Figure()), colour(COLORREF(mixer.colour)) {}
+
+    bool Run() {
+        const std::string formerName = trackgroup.name;
+        const TrackgroupFilter formerFilter = trackgroup.filter;
+        if (DialogBoxParam(resourceLibrary, record.xtras.empty() ? kTemplate : kTemplateWithXtras,
+                           GetCOREInterface()->MainWindow(), Procedure, reinterpret_cast<LPARAM>(this)) == IDOK)
+            return true;
+        trackgroup.name = formerName;
+        trackgroup.filter = formerFilter;
+        return false;
+    }
+
+  private:
+    static LRESULT Procedure(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+        if (message == WM_INITDIALOG) {
+            SetWindowLong(window, GWL_USERDATA, lParam);
+            reinterpret_cast<FilterDialog*>(lParam)->Open(window);
+            return 1;
+        }
+        auto* dialog = reinterpret_cast<FilterDialog*>(GetWindowLong(window, GWL_USERDATA));
+        if (!dialog) return 0;
+        if (message == WM_COMMAND) return dialog->Command(LOWORD(wParam));
+        if (message == WM_CLOSE) return EndDialog(window, IDCANCEL);
+        return 0;
+    }
+
+    void Open(HWND opened) {
+        window = opened;
+        PlaceWindowNearCursor(window);
+        PartButtonPanel::Parts exists = {};
+        for (int part = 0; part < PartButtonPanel::kParts; ++part) exists[part] = GetLinkCount(record, part) > 0;
+        panel = std::make_unique<PartButtonPanel>(window, exists, trackgroup.filter, colour);
+        if (ICustEdit* name = Take<ICustEdit>(GetDlgItem(window, kName))) {
+            name->SetText(trackgroup.name.c_str());
+            Release(name);
+        }
+        for (int i = 0; i < int(record.xtras.size()); ++i) {
+            const std::string line = std::string(2 * (record.xtras[i]->treeLevel - 1), ' ') + record.xtras[i]->name;
+            SendMessage(List(), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+            SendMessage(List(), LB_SETSEL, trackgroup.filter.Get(kFirstXtra + i), i);
+        }
+        SendMessage(List(), LB_SETHORIZONTALEXTENT, 1024, 0);
+    }
+
+    HWND List() const { return GetDlgItem(window, kXtras); }
+
+    void SelectXtras(int id) {
+        for (int i = 0; i < int(record.xtras.size()); ++i) {
+            const bool isOn = SendMessage(List(), LB_GETSEL, i, 0) > 0;
+            SendMessage(List(), LB_SETSEL, id == kInvert ? !isOn : id != kNone, i);
+        }
+    }
+
+    void TakeNameAndXtras() {
+        if (ICustEdit* name = Take<ICustEdit>(GetDlgItem(window, kName))) {
+            trackgroup.name = name->Text().substr(0, 255);
+            Release(name);
+        }
+        for (int i = 0; i < int(record.xtras.size()); ++i)
+            trackgroup.filter.Set(kFirstXtra + i, SendMessage(List(), LB_GETSEL, i, 0) > 0);
+    }
+
+    LRESULT Command(int id) {
+        panel->HandleCommand(id);
+        if (id == kAll || id == kInvert || id == kNone || id == kAllXtras) SelectXtras(id);
+        if (id == IDOK) TakeNameAndXtras();
+        if (id == IDOK || id == IDCANCEL) EndDialog(window, id);
+        return 1;
+    }
+
+    MXtrackgroup& trackgroup;
+    const SkeletonRecord& record;
+    const COLORREF colour;
+    HWND window = nullptr;
+    std::unique_ptr<PartButtonPanel> panel;
+};
+
+}  // namespace
+
+bool Mixer::EditTrackgroupFilter(MXtrackgroup& trackgroup) {
+    return Figure() && FilterDialog(*this, trackgroup).Run();
 }
 
 }  // namespace kavel

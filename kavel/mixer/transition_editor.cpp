@@ -144,7 +144,7 @@ LRESULT MixTransitionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARA
     if (message == WM_CLOSE) return DestroyWindow(dialog);
     if (message == WM_DESTROY) {
         GetCOREInterface()->RemoveDialogWindow(dialog);
-        editor.Close(false);
+        editor.Forget();
         return 1;
     }
     const int id = LOWORD(wParam);
@@ -193,10 +193,12 @@ void MixTransitionEditor::SetUp(HWND dialog) {
 
 void MixTransitionEditor::Close(bool post) {
     if (!window) return;
-    if (post) {
-        PostMessage(window, WM_CLOSE, 0, 0);
-        return;
-    }
+    post ? PostMessage(window, WM_CLOSE, 0, 0) : DestroyWindow(window);
+}
+
+void MixTransitionEditor::Forget() {
+    if (isDragging) theHold.Cancel();
+    isDragging = false;
     EndPreview();
     GetRangePreview().ReleaseControls();
     const EditorPlace at = Shown();
@@ -549,6 +551,14 @@ void MixerMain::UpdateTransitionEditors(bool rebuild) {
     } else {
         editor.Refresh(true);
     }
+}
+
+void MixerMain::CloseTransitionEditors(bool post) {
+    GetMixTransitionEditor().Close(post);
+}
+
+bool MixerMain::IsTransitionShown(const MXtrack&, const MXclip& from, const MXclip& to) const {
+    return GetMixTransitionEditor().IsTransitionShown(from, to);
 }
 
 }  // namespace kavel

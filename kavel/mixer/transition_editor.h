@@ -20,7 +20,7 @@ class MixTransitionEditor {
     // Opens the window, or shows another transition in it. A place without transition empties an open window.
     void Show(HWND parent, const EditorPlace& transition);
     void Refresh(bool notifyRig);
-    void Close(bool post);
+    void Close(bool post);  // post: once the present message is done with
     bool IsOpen() const { return window != nullptr; }
     bool IsTransitionShown(const MXclip& from, const MXclip& to) const;
     // What it shows, as long as the editor's mixes have it; else no mixer.
@@ -33,6 +33,7 @@ class MixTransitionEditor {
     friend LRESULT MixTransitionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam);
 
     void SetUp(HWND dialog);
+    void Forget();
     void ShowNothing();
     void FillFields(const EditorPlace& at);
     void FillFocusList(const EditorPlace& at);

@@ -119,7 +119,9 @@ void CreateTransitionsBetweenSelected(MoFlow& flow) {
             if (!flow.IsSnippetSelected(from.get()) || !flow.IsSnippetSelected(to.get())) continue;
             if (from == to && answer != IDYES) continue;
             const float cost = from->AddTransition(to.get(), 1);
-            if (cost > 0) from->GetTransitionTo(to.get())->cost = cost;
+            if (cost <= 0) continue;
+            Transition& made = *from->GetTransitionTo(to.get());
+            made.cost = made.tranInfos[0].cost = cost;
         }
     step.Accept(kCreateUndo);
     flow.UpdateGraph();

@@ -249,9 +249,17 @@ void Edit(MoFlow& flow, Transition& transition, Change change) {
 
 // Ways
 
+// What a search found belongs to the way that it was made for.
+void ChooseWay(Transition& transition, int way, bool storeFormer) {
+    const int former = transition.currentTranInfo;
+    transition.ShiftTranInfo(way, storeFormer);
+    if (transition.currentTranInfo != former)
+        transition.cost = transition.tranInfos[transition.currentTranInfo].cost;
+}
+
 void AddWay(MoFlow& flow, Transition& transition) {
     FlowEdit step(flow);
-    transition.ShiftTranInfo(transition.NewTranInfo(), 1);
+    ChooseWay(transition, transition.NewTranInfo(), true);
     UseShownWay(flow, transition);
     ShowChangedTransition(flow, transition);
     step.Accept(kEditUndo);
@@ -273,6 +281,7 @@ void RemoveWay(MoFlow& flow, Transition& transition) {
     const int deleted = transition.currentTranInfo;
     transition.DeleteTranInfo(deleted);
     transition.ShiftTranInfo(std::min(deleted, int(transition.tranInfos.size()) - 1), 0);
+    transition.cost = transition.tranInfos[transition.currentTranInfo].cost;
     FixTranIndicesAfterDelete(flow, transition, deleted);
     UseShownWay(flow, transition);
     ShowChangedTransition(flow, transition);
@@ -280,7 +289,7 @@ void RemoveWay(MoFlow& flow, Transition& transition) {
 }
 
 void StepWay(MoFlow& flow, Transition& transition, int by) {
-    transition.ShiftTranInfo(transition.currentTranInfo + by, 1);
+    ChooseWay(transition, transition.currentTranInfo + by, true);
     UseShownWay(flow, transition);
     if (GetRangePreview().IsPlaying()) EndPreview(flow);
     ShowChangedTransition(flow, transition);
@@ -521,7 +530,7 @@ void OpenTransitionDialog(MoFlow& flow, Transition& transition, int item, HWND o
     editor.flow = FlowReference(flow);
     editor.transition = transition.id;
     editor.item = editor.ghostItem = item;
-    transition.ShiftTranInfo(item < 0 ? 0 : flow.activeScript->items[item].tranIndex, 0);
+    ChooseWay(transition, item < 0 ? 0 : flow.activeScript->items[item].tranIndex, false);
     if (editor.window) return FillTransitionDialog(flow);
     CreateDialogParam(resourceLibrary, kTemplate, owner, TransitionDlgProc, reinterpret_cast<LPARAM>(&flow));
 }

@@ -1,7 +1,7 @@
 // The pages that open the mixer's and the workbench's windows, and that load and save mixes.
 #include "kavel/figure/motion_panel.h"
 #include "kavel/mixer/mix_dialogs.h"
-#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
@@ -36,7 +36,7 @@ LRESULT ToolWindowsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARA
         return 1;
     }
     if (KavMaster* master = ForCommand(PageApplications, page, message, wParam, lParam)) {
-        if (LOWORD(wParam) == MIXER) master->sources.mixer->ShowMixer();
+        if (LOWORD(wParam) == MIXER) GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), master);
         if (LOWORD(wParam) == WORKBENCH) OpenWorkbenchWindow();
     }
     return 0;

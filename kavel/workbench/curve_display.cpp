@@ -6,7 +6,8 @@
 namespace kavel {
 
 INode* CurveDisplay::ReferenceNode() const {
-    return static_cast<INode*>(referenceNode.Get());
+    auto* node = static_cast<INode*>(referenceNode.Get());
+    return node && node->InScene() ? node : nullptr;  // undo keeps deleted ones
 }
 
 bool IsComPositionPart(int part) {

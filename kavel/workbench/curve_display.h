@@ -1,4 +1,5 @@
-// What the rigs' function curves show, in the workbench and in every other curve editor. Not kept with the scene.
+// What the rigs' function curves show, in the workbench and in every other curve editor. Not kept with the
+// scene.
 #pragma once
 
 #include "platform/host/scene/references.h"
@@ -35,7 +36,9 @@ struct CurveDisplay {
 
 inline CurveDisplay curveDisplay;
 
-constexpr bool IsPositionalCurveKind(int curveKind) { return curveKind >= CURVES_POSITION; }
+constexpr bool IsPositionalCurveKind(int curveKind) {
+    return curveKind >= CURVES_POSITION;
+}
 bool IsComPositionPart(int part);  // height and place of the centre of mass
 
 }  // namespace kavel

@@ -7,6 +7,7 @@
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -37,9 +38,23 @@ constexpr int OBJECT_SPACE = 2;
 int FindKey(const NodeKeys& keys, int t) {
     const std::vector<Key>& all = keys.track->keys;
     const auto isBefore = [](const Key& key, int time) { return key.time < time; };
-    for (auto key = std::lower_bound(all.begin(), all.end(), t, isBefore); key != all.end() && key->time == t; ++key)
+    for (auto key = std::lower_bound(all.begin(), all.end(), t, isBefore); key != all.end() && key->time == t;
+         ++key)
         if (keys.Has(int(key - all.begin()))) return int(key - all.begin());
     return -1;
+}
+
+// Layers add up where limbs end: that of the key follows from its rotations on top of the pose below.
+void FollowRotationOnLayer(LimbRecord& limb, const LimbKeyRecord& below, LimbKeyRecord& key) {
+    const LimbKeyRecord shown = limb.current;
+    AddLimbKeyRecordRotations(below, key, limb.current);
+    LimbForwardKinematics(limb);
+    LimbKeyRecord offset;
+    DiffLimbKeyRecordIK(limb.current, below, offset);
+    key.endPosition = offset.endPosition;
+    key.swivel = offset.swivel;
+    limb.current = shown;
+    LimbForwardKinematics(limb);
 }
 
 // What the record keeps beside the values that were changed.
@@ -51,13 +66,16 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
         // It is turned in its own axes, wherever it is measured from.
         Rotation turn;
         QuatMultiplyInverse(key.pose.rotation, former, turn);
-        for (Rotation* seen : {&key.pose.orientation, &key.pose.footstepRotation}) QuatMultiply(turn, *seen, *seen);
+        for (Rotation* seen : {&key.pose.orientation, &key.pose.footstepRotation})
+            QuatMultiply(turn, *seen, *seen);
         UpdateAnglesFromQuat(key.pose);
         return;
     }
     if (key.ikSpace == OBJECT_SPACE && key.ikBlend > 0) return;  // its end stays where it is held
     master.evaluation.evalValid = 0;
     PoseRigAt(master, t);
+    if (record.layerBelow)
+        return FollowRotationOnLayer(limb, GetLimbRecordOfPart(*record.layerBelow, part)->current, key);
     const LimbKeyRecord shown = limb.current;
     limb.current = key;
     LimbForwardKinematics(limb);
@@ -89,7 +107,8 @@ KeyWriter::~KeyWriter() {
     if (const NodeKeys keys(track); keys && keys.track->type == 1 && !written.empty()) {
         const int first = keys.track->FindKeyAtOrBeforeTime(written.front().Start()),
                   last = keys.track->FindKeyAtOrBeforeTime(written.back().End());
-        RecomputeKeyTangentsInRange(*keys.record, track.part, track.link, first, last, TangentSides::Both, false);
+        RecomputeKeyTangentsInRange(*keys.record, track.part, track.link, first, last, TangentSides::Both,
+                                    false);
     }
     TellKeysEdited(track, Interval());
     track.curveHandler->InvalidateRanges(written);

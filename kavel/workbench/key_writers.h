@@ -1,5 +1,5 @@
-// Values at given times become keys of the rig, or change those that are there. The values are those that curves
-// show. Keys never move in time.
+// Values at given times become keys of the rig, or change those that are there. The values are those that
+// curves show. Keys never move in time.
 //
 // Each write is a step of its own that can be undone, or part of the open hold.
 #pragma once
@@ -20,7 +20,8 @@ class KavSlaveControl;
 // `create`: a key is set where there is none; else nothing changes there.
 void SetRotationKeyAtTime(int t, const Quat& rotation, KavSlaveControl& track, bool create = true);
 // Angles in degrees, or the position of the centre of mass. `add`: to what the key has.
-void SetValueKeyAtTime(int t, const Point3& value, KavSlaveControl& track, bool create = true, bool add = false);
+void SetValueKeyAtTime(int t, const Point3& value, KavSlaveControl& track, bool create = true,
+                       bool add = false);
 
 // Many keys of one track. Everybody hears of them when the writer goes.
 class KeyWriter {

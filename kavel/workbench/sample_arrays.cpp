@@ -35,11 +35,23 @@ Interval FindKeySpan(const KavSlaveControl& track, bool selectedOnly, int margin
     return {times[std::clamp(first - margin, 0, end)], times[std::clamp(std::max(last, 0) + margin, 0, end)]};
 }
 
+// Whoever asks for more than an hour at the finest step means all that moves.
+bool IsTooLong(const Interval& range, int step) {
+    constexpr int64_t MOST = 3600 * 30 * 8;
+    return int64_t(range.End()) - range.Start() > MOST * step;
+}
+
 template <class Samples>
-bool LayOutForTrack(Samples& samples, KavSlaveControl& track, Interval& range, int margin, int samplesPerFrame) {
-    const int64_t wider = int64_t(margin) * std::max(1, GetTicksPerFrame() / std::max(1, samplesPerFrame));
+bool LayOutForTrack(Samples& samples, KavSlaveControl& track, Interval& range, int margin,
+                    int samplesPerFrame) {
+    const int step = std::max(1, GetTicksPerFrame() / std::max(1, samplesPerFrame));
+    const int64_t wider = int64_t(margin) * step;
     const auto moved = [](int64_t t) { return int(std::clamp<int64_t>(t, EarliestTime, LatestTime)); };
     if (!range.IsEmpty()) range = Interval(moved(range.Start() - wider), moved(range.End() + wider));
+    if (IsTooLong(range, step)) {
+        Interval moving = GetCOREInterface()->GetAnimRange();
+        range &= moving += FindKeySpan(track, false, 0);
+    }
     samples.LayOut(range, samplesPerFrame);
     range = Interval(samples.start, samples.end);
     return !samples.samples.empty() && track.master && track.master->records.record;
@@ -51,7 +63,8 @@ void FillFromNodes(Samples& samples, KavSlaveControl& track, GetValue valueAt) {
     INode* node = track.GetNode();
     if (!node) return;
     const EditScope quiet;
-    for (int i = 0; i < int(samples.samples.size()); ++i) samples.samples[i] = valueAt(node, samples.TimeOf(i));
+    for (int i = 0; i < int(samples.samples.size()); ++i)
+        samples.samples[i] = valueAt(node, samples.TimeOf(i));
     PoseRigAt(*track.master, GetCOREInterface()->GetTime());
 }
 
@@ -67,12 +80,10 @@ struct Steps {
 
 template <class T>
 void BaseTime<T>::LayOut(const Interval& range, int samplesPerFrame) {
-    // A day at the finest step; whoever asks for more means all that moves.
-    constexpr int64_t MOST = 24 * 3600 * 30 * 8;
     frameTicks = GetTicksPerFrame();
     step = std::max(1, frameTicks / std::max(1, samplesPerFrame));
     Interval held = range;
-    if (int64_t(range.End()) - range.Start() > MOST * step) held = range & GetCOREInterface()->GetAnimRange();
+    if (IsTooLong(range, step)) held = range & GetCOREInterface()->GetAnimRange();
     start = held.Start();
     end = held.End();
     Resize(end < start ? 0 : static_cast<int>((int64_t(end) - start) / step) + 1);

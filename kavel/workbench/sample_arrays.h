@@ -1,8 +1,8 @@
 // The motion of one track as evenly spaced values, and the way back into keys.
 //
-// Samples say what they hold when they are taken. From keys: the values that curves show of them, rotations or
-// angles in degrees or positions. From nodes: the node's rotation or place at each time, relative to a reference.
-// They are written the same way back.
+// Samples say what they hold when they are taken. From keys: the values that curves show of them, rotations
+// or angles in degrees or positions. From nodes: the node's rotation or place at each time, relative to a
+// reference. They are written the same way back.
 #pragma once
 
 #include <algorithm>
@@ -35,8 +35,8 @@ struct BaseTime {
     void SetSample(int i, const T& value);
     T GetSampleAtTime(int t) const { return GetSample(IndexAtTime(t)); }
 
-    // Keeps the samples that there are. A reversed range holds none, and one too long for samples is cut to the
-    // time in which the host and the track have motion.
+    // Keeps the samples that there are. A reversed range holds none, and one too long for samples is cut to
+    // the time in which the host and the track have motion.
     void LayOut(const Interval& range, int samplesPerFrame);
     void Resize(int count, int offset = 0);  // the former samples begin at the offset
     void MoveStart(int t);                   // every sample keeps its time
@@ -45,11 +45,12 @@ struct BaseTime {
 
 struct QuatTime : BaseTime<Quat> {
     // The margin, in steps, widens the range.
-    void SampleRange(KavSlaveControl& track, INode* reference, Interval& range, int margin, int samplesPerFrame,
-                     bool fromNodes = false);
-    // From the first to the last key, or to the last selected one; then the margin, in keys, widens the range.
-    void SampleKeyRange(KavSlaveControl& track, INode* reference, bool selectedOnly, int margin, int samplesPerFrame,
-                        bool fromNodes = false);
+    void SampleRange(KavSlaveControl& track, INode* reference, Interval& range, int margin,
+                     int samplesPerFrame, bool fromNodes = false);
+    // From the first to the last key, or to the last selected one; then the margin, in keys, widens the
+    // range.
+    void SampleKeyRange(KavSlaveControl& track, INode* reference, bool selectedOnly, int margin,
+                        int samplesPerFrame, bool fromNodes = false);
     // How far it turns within so many samples, in degrees, as the samples around this one tell.
     float SpeedAt(int i, int halfWidth) const;
 
@@ -61,10 +62,10 @@ struct QuatTime : BaseTime<Quat> {
 };
 
 struct PosTime : BaseTime<Point3> {
-    void SampleRange(KavSlaveControl& track, INode* reference, Interval& range, int margin, int samplesPerFrame,
-                     bool fromNodes = false);
-    void SampleKeyRange(KavSlaveControl& track, INode* reference, bool selectedOnly, int margin, int samplesPerFrame,
-                        bool fromNodes = false);
+    void SampleRange(KavSlaveControl& track, INode* reference, Interval& range, int margin,
+                     int samplesPerFrame, bool fromNodes = false);
+    void SampleKeyRange(KavSlaveControl& track, INode* reference, bool selectedOnly, int margin,
+                        int samplesPerFrame, bool fromNodes = false);
     float SpeedAt(int i, int halfWidth) const;
 
     void WriteKeys(KavSlaveControl& track, INode* reference, bool selectedOnly, bool perFrame);

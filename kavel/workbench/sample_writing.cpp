@@ -1,4 +1,5 @@
-// Samples become keys again: those of keys as the values that curves show, those of nodes as rotations and places.
+// Samples become keys again: those of keys as the values that curves show, those of nodes as rotations and
+// places.
 #include <algorithm>
 
 #include "kavel/curves/curve_handler.h"
@@ -85,8 +86,10 @@ void WriteToKey(KeyWriter& writer, KavSlaveControl& track, int t, const Point3& 
 }
 
 template <class Samples>
-void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* reference, const std::vector<int>& times) {
-    if (samples.samples.empty() || times.empty() || !track.master || !track.master->records.record || !track.GetNode())
+void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* reference,
+                  const std::vector<int>& times) {
+    if (samples.samples.empty() || times.empty() || !track.master || !track.master->records.record ||
+        !track.GetNode())
         return;
     const AnimateScope setsKeys(true);
     const RigEdit step(*track.master, SET_KEY_UNDO);
@@ -114,7 +117,8 @@ std::vector<int> TimesOf(const Samples& samples, const BitArray& chosen) {
 }
 
 template <class Samples>
-void WriteAllKeys(const Samples& samples, KavSlaveControl& track, INode* reference, bool selectedOnly, bool perFrame) {
+void WriteAllKeys(const Samples& samples, KavSlaveControl& track, INode* reference, bool selectedOnly,
+                  bool perFrame) {
     WriteAtTimes(samples, track, reference,
                  perFrame ? FramesOf(samples.start, samples.end) : KeyTimes(track, selectedOnly));
 }
@@ -132,8 +136,8 @@ void QuatTime::WriteKeys(KavSlaveControl& track, INode* reference, bool selected
     WriteAllKeys(*this, track, reference, selectedOnly, perFrame);
 }
 
-void QuatTime::WriteKeysInIntervals(KavSlaveControl& track, INode* reference, const std::vector<Interval>& frames,
-                                    bool perFrame) {
+void QuatTime::WriteKeysInIntervals(KavSlaveControl& track, INode* reference,
+                                    const std::vector<Interval>& frames, bool perFrame) {
     WriteInIntervals(*this, track, reference, frames, perFrame);
 }
 
@@ -145,8 +149,8 @@ void PosTime::WriteKeys(KavSlaveControl& track, INode* reference, bool selectedO
     WriteAllKeys(*this, track, reference, selectedOnly, perFrame);
 }
 
-void PosTime::WriteKeysInIntervals(KavSlaveControl& track, INode* reference, const std::vector<Interval>& frames,
-                                   bool perFrame) {
+void PosTime::WriteKeysInIntervals(KavSlaveControl& track, INode* reference,
+                                   const std::vector<Interval>& frames, bool perFrame) {
     if (track.NumKeys() >= 2) WriteInIntervals(*this, track, reference, frames, perFrame);
 }
 

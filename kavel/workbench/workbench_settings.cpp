@@ -15,8 +15,8 @@ constexpr Setting kSettings[] = {
     {"AWB_StepSizeFraction", &workbenchSettings.AWB_StepSizeFraction},
 };
 // Lines of former versions, without effect.
-constexpr const char* kFormerSettings[] = {"AWB_ShowTangents", "AWB_EnableTangentsOnOpen", "AWB_DrawWhileMoving",
-                                           "AWB_LocalCurves"};
+constexpr const char* kFormerSettings[] = {"AWB_ShowTangents", "AWB_EnableTangentsOnOpen",
+                                           "AWB_DrawWhileMoving", "AWB_LocalCurves"};
 
 int ToSampleCount(int perFrame) {
     return perFrame < 2 ? 1 : perFrame < 4 ? 2 : perFrame < 8 ? 4 : 8;

@@ -11,6 +11,7 @@
 #include "kavel/curves/shown_values.h"
 #include "kavel/curves/value_curve.h"
 #include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -107,10 +108,16 @@ TEST_F(CurveSampling, RotationsTurnAsTheNodesDo) {
 
 TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
     KavMaster& rig = MakeBusyRig();
+    constexpr int ON_LAYER = SPACE_NODE + 1;
     INode* box = AddBox("Box", Point3(5, -7, 9));
     curveDisplay.curveKind = CURVES_POSITION;
-    for (int space : {SPACE_WORLD, SPACE_RIG_ROOT, SPACE_NODE}) {
-        curveDisplay.positionSpace = space;
+    for (int space : {int(SPACE_WORLD), int(SPACE_RIG_ROOT), int(SPACE_NODE), ON_LAYER}) {
+        if (space == ON_LAYER) {
+            rig.CreateLayer(1, "Offsets");
+            ResetSkeletonPosture(*rig.records.record);
+            KeyAllParts(*rig.records.record, 1600);
+        }
+        curveDisplay.positionSpace = std::min<int>(space, SPACE_NODE);
         curveDisplay.referenceNode = WeakReference(box);
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
             track->curveHandler->EnsureCurve();
@@ -123,7 +130,7 @@ TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
                 Point3 place = track->GetNode()->WorldMatrix(t).Translation();
                 if (space == SPACE_RIG_ROOT && !isBody)
                     place -= rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation();
-                if (space == SPACE_NODE) place -= Point3(5, -7, 9);
+                if (space >= SPACE_NODE) place -= Point3(5, -7, 9);
                 float value[3] = {place.x, place.y, place.z};
                 ASSERT_TRUE(curve->GetShownValueAt(t, value));
                 EXPECT_LT(Length(Point3(value[0], value[1], value[2]) - place), 0.01f)
@@ -131,6 +138,23 @@ TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
             }
         }
     }
+}
+
+// An edit that isn't keyed yet would be lost, should the rig be left in another posture.
+TEST_F(CurveSampling, LeavesAnEditedPostureAsItIs) {
+    constexpr int NOW = 1600;
+    KavMaster& rig = MakeBusyRig();
+    curveDisplay.curveKind = CURVES_POSITION;
+    core->SetTime(NOW);
+    INode *arm = rig.GetNode(part::LeftArm, 1), *hand = rig.GetNode(part::LeftArm, 3);
+    const Point3 keyed = hand->WorldMatrix(NOW).Translation();
+    Matrix3 turned = arm->WorldMatrix(NOW);
+    turned.PreRotateZ(0.5f);
+    arm->SetWorldMatrix(NOW, turned);
+    const Point3 edited = hand->WorldMatrix(NOW).Translation();
+    EXPECT_GT(Length(edited - keyed), 1);
+    RebuildRigCurveSamples(*rig.evaluation.curveRegistry, true);
+    EXPECT_LT(Length(hand->WorldMatrix(NOW).Translation() - edited), 0.001f);
 }
 
 TEST_F(CurveSampling, AChangedKeyCostsItsNeighbourhood) {
@@ -143,7 +167,9 @@ TEST_F(CurveSampling, AChangedKeyCostsItsNeighbourhood) {
     for (KavSlaveControl* track : tracks) ASSERT_EQ(track->curveHandler->state, SAMPLES_CURRENT);
 
     GetTrackControl(rig, part::Spine, 0)->curveHandler->InvalidateKeyAt(KEY);
-    const auto stretchOf = [&](int part) { return GetTrackControl(rig, part, 0)->curveHandler->changedTimes; };
+    const auto stretchOf = [&](int part) {
+        return GetTrackControl(rig, part, 0)->curveHandler->changedTimes;
+    };
     const Interval shaped(KEY - 2 * APART, KEY + 2 * APART), solved(KEY - 4 * APART, KEY + 4 * APART);
     EXPECT_EQ(stretchOf(part::Spine), ChangedTimes{shaped});
     EXPECT_EQ(stretchOf(part::Head), ChangedTimes{shaped}) << "what hangs on the spine follows";
@@ -200,9 +226,10 @@ TEST_F(CurveSampling, FollowsEveryEditUndoAndRedo) {
     struct Case {
         int kind, part, link;
     };
-    for (const auto& [kind, part, link] : {Case{CURVES_ROTATION, part::Spine, 1}, Case{CURVES_ROTATION, part::LeftArm, 1},
-                                           Case{CURVES_ROTATION, part::Turn, 0}, Case{CURVES_POSITION, part::LeftArm, 3},
-                                           Case{CURVES_POSITION, part::RightLeg, 0}}) {
+    for (const auto& [kind, part, link] :
+         {Case{CURVES_ROTATION, part::Spine, 1}, Case{CURVES_ROTATION, part::LeftArm, 1},
+          Case{CURVES_ROTATION, part::Turn, 0}, Case{CURVES_POSITION, part::LeftArm, 3},
+          Case{CURVES_POSITION, part::RightLeg, 0}}) {
         ResetHost();
         curveDisplay.curveKind = kind;
         KavMaster& rig = MakeBusyRig();
@@ -252,11 +279,14 @@ TEST_F(CurveSampling, FollowsEveryEditUndoAndRedo) {
             const Samples edited = expectCurrent(name);
             EXPECT_EQ(findWorst(edited, atFirst, &where) > 0.05f, edit.isChange) << name;
             if (theHold.Undo()) {
-                EXPECT_LT(findWorst(expectCurrent("undo: " + name), atFirst, &where), 0.05f) << name << ": " << where;
+                EXPECT_LT(findWorst(expectCurrent("undo: " + name), atFirst, &where), 0.05f)
+                    << name << ": " << where;
                 theHold.Redo();
-                EXPECT_LT(findWorst(expectCurrent("redo: " + name), edited, &where), 0.05f) << name << ": " << where;
+                EXPECT_LT(findWorst(expectCurrent("redo: " + name), edited, &where), 0.05f)
+                    << name << ": " << where;
             }
-            while (theHold.Undo()) {}
+            while (theHold.Undo()) {
+            }
             theHold.ClearUndo();
         }
     }

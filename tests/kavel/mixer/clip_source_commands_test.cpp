@@ -37,8 +37,7 @@ class ClipSourceCommands : public RigTest {
         track->rowA[0]->selected = 1;
     }
     void TearDown() override {
-        GetMixerMain().CloseDialogs(false);
-        if (HWND window = User::Find(kWindow)) DestroyWindow(window);
+        GetMixerMain().CloseReservoirWindow(false);
         GetMixerMain().ClearDisplayedKavs();
         GetReservoir().Clear();
         RigTest::TearDown();
@@ -281,17 +280,21 @@ TEST_F(ClipSourceCommands, ABakedClipMovesAsItDid) {
                 found.push_back(rig->GetNode(part, 0)->WorldMatrix(t).Translation());
         return found;
     };
-    const std::vector<Point3> before = places();
-    const int start = clip.globstart, end = clip.globend;
     mixdownOptions.keyPerFrame = 1;
-    User::ChooseFile({folder + "/baked.kav"});
-    GetMixerMain().HandleCommand(40089);
+    for (int again : {false, true}) {  // the second time into the file that it plays already
+        if (again) clip.MoveClip(1600);
+        const std::vector<Point3> before = places();
+        const int start = clip.globstart, end = clip.globend;
+        User::ChooseFile({folder + "/baked.kav"});
+        User::AnswerBox(6);  // it may be overwritten
+        GetMixerMain().HandleCommand(40089);
+        ASSERT_NE(clip.source->name.find("baked"), std::string::npos);
+        EXPECT_EQ(clip.globstart, start);
+        EXPECT_EQ(clip.globend, end);
+        const std::vector<Point3> after = places();
+        for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.5f) << i << again;
+    }
     mixdownOptions.keyPerFrame = 0;
-    ASSERT_NE(clip.source->name.find("baked"), std::string::npos);
-    EXPECT_EQ(clip.globstart, start);
-    EXPECT_EQ(clip.globend, end);
-    const std::vector<Point3> after = places();
-    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.5f) << i;
 }
 
 }  // namespace

@@ -14,14 +14,16 @@ using namespace kavel;
 class Mixing : public RigTest {
   protected:
     std::string SaveMotion(KavMaster& rig, const char* name) {
-        const std::string path = testing::TempDir() + name;
+        const std::string path =
+            testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + name;
         EXPECT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
         return path;
     }
     MXtrack& AddTrack(Mixer& mixer, int type, std::vector<int> parts = {}) {
         mixer.InsertTrackgroup(mixer.NumTrackgroups());
         MXtrackgroup& group = *mixer.trackgroups.back();
-        for (int part = 0; !parts.empty() && part < TrackgroupFilter::kParts; ++part) group.filter.Set(part, 0);
+        for (int part = 0; !parts.empty() && part < TrackgroupFilter::kParts; ++part)
+            group.filter.Set(part, 0);
         for (int part : parts) group.filter.Set(part, 1);
         group.tracks[0]->SetTrackType(type);
         return *group.tracks[0];
@@ -42,7 +44,8 @@ class Mixing : public RigTest {
     }
 };
 
-constexpr int kBody[] = {part::Pelvis, part::Head, part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+constexpr int kBody[] = {part::Pelvis,   part::Head,    part::LeftArm,
+                         part::RightArm, part::LeftLeg, part::RightLeg};
 const std::vector<int> kParts(std::begin(kBody), std::end(kBody));
 
 TEST_F(Mixing, AClipAloneIsShownAsItIs) {
@@ -81,7 +84,9 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
     rig.EnterMixerMode(true);
     EXPECT_LT(Farthest(alone, Places(rig, others, 0, 9600)), 0.05f);
     MXclip& clip = *above.rowA[0];
-    const auto bend = [&] { return Place(rig, part::RightArm, 2400), rig.records.record->arms[0].current.joint[0]; };
+    const auto bend = [&] {
+        return Place(rig, part::RightArm, 2400), rig.records.record->arms[0].current.joint[0];
+    };
     const float waved = bend();
     EXPECT_NEAR(waved, clip.Motion().arms[0].current.joint[0], 1e-4f);
     above.SetMute(1);
@@ -137,7 +142,8 @@ TEST_F(Mixing, BalanceKeepsABowingBodyOverItsFeet) {
         Point3 hips, head, feet[2];
     };
     const auto stance = [&](int t) {
-        return Stance{Place(rig, part::Pelvis, t), Place(rig, part::Head, t),
+        return Stance{Place(rig, part::Pelvis, t),
+                      Place(rig, part::Head, t),
                       {Place(rig, part::LeftLeg, t), Place(rig, part::RightLeg, t)}};
     };
     for (int t : {800, 2400}) {

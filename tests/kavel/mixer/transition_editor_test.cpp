@@ -43,8 +43,7 @@ class TransitionEditors : public RigTest {
         ASSERT_TRUE(dialog);
     }
     void TearDown() override {
-        GetMixTransitionEditor().Close(true);
-        ProcessMessages();
+        GetMixerMain().CloseTransitionEditors(false);
         GetMixerMain().ClearDisplayedKavs();
         GetReservoir().Clear();
         RigTest::TearDown();

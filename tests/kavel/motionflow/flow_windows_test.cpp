@@ -8,6 +8,7 @@
 #include "kavel/motionflow/graph_shapes.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/posture_drawing.h"
+#include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -81,7 +82,13 @@ enum GraphButton {
     RandomStarts = 2134
 };
 enum PageButton { Cut = 1210, EditClip = 2094, EditTransition = 2090, RemoveScript = 2079 };
-enum EditorControl { LengthSpinner = 1199, LeaveSpinner = 1153, NewWay = 2085, DeleteWay = 1211 };
+enum EditorControl {
+    LengthSpinner = 1199,
+    LeaveSpinner = 1153,
+    NewWay = 2085,
+    DeleteWay = 1211,
+    Preview = 1230
+};
 
 TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     EXPECT_FALSE(User::Press(page, RemoveScript)) << "there is none";
@@ -99,6 +106,14 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     theHold.Redo();
 
     Define({Walk, Run, Turn, Turn});
+    constexpr int kSteps = 6;  // beginning, clips, end
+    for (int i = 0; i < kSteps; ++i) {
+        theHold.Undo();
+        EXPECT_EQ(IsDefiningScript(), i < kSteps - 1) << i;
+    }
+    EXPECT_FALSE(flow.activeScript);
+    for (int i = 0; i < kSteps; ++i) theHold.Redo();
+    EXPECT_FALSE(IsDefiningScript());
     ASSERT_EQ(Rows(), 4);
     EXPECT_TRUE(flow.GetSnippet(Turn)->IsChild(flow.GetSnippet(Turn))) << "made for the script";
     EXPECT_GT(core->GetAnimEnd(), 3 * 80 * 160);
@@ -134,6 +149,13 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     EXPECT_EQ(ReadWholeSpinner(editor, LengthSpinner), length) << "the editor stays and shows it";
     ASSERT_TRUE(HostUser::Spin(editor, LeaveSpinner, {-1600}, false));
     EXPECT_EQ(transition.sourceStart, left) << "a cancelled drag";
+
+    const Interval range = core->GetAnimRange();
+    ASSERT_TRUE(User::Press(editor, Preview));
+    EXPECT_EQ(core->GetAnimStart(), flow.activeScript->items[1].startTime - 1600);
+    EXPECT_TRUE(core->IsPlaying());
+    ASSERT_TRUE(User::Press(editor, Preview));
+    EXPECT_EQ(core->GetAnimRange(), range);
 
     ASSERT_TRUE(User::Press(editor, NewWay));
     EXPECT_EQ(flow.activeScript->items[0].tranIndex, 1);

@@ -6,6 +6,7 @@
 
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -60,8 +61,16 @@ double AngleBetween(const Quat& a, const Quat& b) {
 TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
     constexpr int TIME = 2400;
     constexpr float TURN = 0.3f;
-    for (int order : {kQuaternions, 0, 3}) {
-        KavMaster& rig = MakeBusyRig(order);
+    constexpr int ON_LAYER = 9;
+    for (int order : {kQuaternions, 0, 3, ON_LAYER}) {
+        KavMaster& rig = MakeBusyRig(order == ON_LAYER ? kQuaternions : order);
+        if (order == ON_LAYER) {
+            rig.CreateLayer(1, "Offsets");
+            for (int t : {0, TIME, 4800}) {
+                ResetSkeletonPosture(*rig.records.record);
+                KeyAllParts(*rig.records.record, t);
+            }
+        }
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
             if (!HasRotationSamples(*track) || track->part == part::Prop1) continue;
             SCOPED_TRACE(GetTrackLabel(*track) + ", order " + std::to_string(order));
@@ -96,9 +105,9 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
 }
 
 TEST_F(KeyWriters, BringMotionBackFromItsSamples) {
-    const std::pair<int, int> tracks[] = {{part::Spine, 1},  {part::LeftArm, 1},  {part::LeftArm, 0}, {part::RightLeg, 2},
-                                          {part::Turn, 0},   {part::Vertical, 0}, {part::Horizontal, 0},
-                                          {part::Pelvis, 0}, {part::LeftFingers, 4}};
+    const std::pair<int, int> tracks[] = {{part::Spine, 1},      {part::LeftArm, 1}, {part::LeftArm, 0},
+                                          {part::RightLeg, 2},   {part::Turn, 0},    {part::Vertical, 0},
+                                          {part::Horizontal, 0}, {part::Pelvis, 0},  {part::LeftFingers, 4}};
     for (const bool fromNodes : {false, true}) {
         for (const auto& [part, link] : tracks) {
             KavMaster& rig = MakeBusyRig();
@@ -129,8 +138,9 @@ TEST_F(KeyWriters, WriteKeysBesideAnInterval) {
         Interval frames;
         std::vector<int> changed;  // of the keys at frames 0, 10, 15, 20 and 30
     };
-    for (const auto& [frames, changed] : {Case{{11, 12}, {10, 15}}, Case{{10, 15}, {10, 15}}, Case{{12, 20}, {10, 15, 20}},
-                                          Case{{40, 50}, {30}}, Case{{-9, -5}, {0}}}) {
+    for (const auto& [frames, changed] :
+         {Case{{11, 12}, {10, 15}}, Case{{10, 15}, {10, 15}}, Case{{12, 20}, {10, 15, 20}},
+          Case{{40, 50}, {30}}, Case{{-9, -5}, {0}}}) {
         KavMaster& rig = MakeBusyRig();
         KavSlaveControl& track = *GetTrackControl(rig, part::Spine, 1);
         QuatTime samples;

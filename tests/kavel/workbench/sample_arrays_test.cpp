@@ -17,7 +17,8 @@ using SampleArrays = RigTest;
 PosTime Counting(int start, int end) {
     PosTime samples;
     samples.LayOut(Interval(start, end), 2);
-    for (int i = 0; i < int(samples.samples.size()); ++i) samples.SetSample(i, Point3(float(samples.TimeOf(i)), 0, 0));
+    for (int i = 0; i < int(samples.samples.size()); ++i)
+        samples.SetSample(i, Point3(float(samples.TimeOf(i)), 0, 0));
     return samples;
 }
 
@@ -29,7 +30,8 @@ TEST_F(SampleArrays, KeepTheTimeOfEachSample) {
     EXPECT_EQ(samples.IndexAtTime(-500), 0);
     EXPECT_EQ(samples.IndexAtTime(9000), 60);
 
-    for (const auto& [start, end] : {std::pair(-800, 4800), {-800, 8000}, {1600, 8000}, {1600, 3200}, {1600, 1600}}) {
+    for (const auto& [start, end] :
+         {std::pair(-800, 4800), {-800, 8000}, {1600, 8000}, {1600, 3200}, {1600, 1600}}) {
         samples.MoveStart(start);
         samples.MoveEnd(end);
         EXPECT_EQ(int(samples.samples.size()), (end - start) / 80 + 1);
@@ -52,7 +54,7 @@ TEST_F(SampleArrays, CoverWhatIsAskedForAndCanBeSampled) {
     EXPECT_TRUE(samples.samples.empty()) << "a reversed range";
     range = Interval::AllTime();
     samples.SampleRange(track, nullptr, range, 0, 1);
-    EXPECT_EQ(range, core->GetAnimRange());
+    EXPECT_EQ(range, core->GetAnimRange()) << "which holds all keys";
 
     for (int frame : {5, 10, 15}) track.AddNewKey(frame * 160, 0);
     for (int i = 0; i < track.NumKeys(); ++i) track.SelectKey(i, track.GetKeyTime(i) == 10 * 160);

@@ -1,0 +1,218 @@
+#include "kavel/hostmixer/velocity_blending.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "kavel/hostmixer/clip_association.h"
+#include "kavel/hostmixer/track_controllers.h"
+#include "platform/host/base/euler.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+enum Turn { Yaw, Pitch, Roll };
+constexpr Turn kTurnOfAxis[] = {Roll, Pitch, Yaw};  // about x, y and z
+
+SourceMoment MomentOf(const MXclip& clip, int time) {
+    return {clip.source ? clip.source->HostClipIndex() : -1, time};
+}
+
+// The extra turn that the user asked for, as far as the transition is done. Pitch turns the other way round.
+Quat ExtraTurn(const ClipTransitionSettings& settings, float share) {
+    const auto angle = [&](Turn turn) {
+        constexpr float kDegree = std::numbers::pi_v<float> / 180;
+        return settings.rotation.on[turn] == 1 ? settings.angles[turn] * kDegree * share : 0.0f;
+    };
+    Quat turn;
+    turn.SetEuler(angle(Roll), -angle(Pitch), angle(Yaw));
+    return turn;
+}
+
+// Axes that don't follow the motion are those of the plain heading.
+Quat WithPlainAxes(const Quat& heading, const Quat& plain, const AxisSwitches& follows) {
+    if (follows.on[Yaw] && follows.on[Pitch] && follows.on[Roll]) return heading;
+    constexpr int kOrder = 0;
+    float angles[3], plainAngles[3];
+    QuatToEuler(heading, angles, kOrder);
+    std::copy_n(angles, 3, plainAngles);
+    ContinuousQuatToEuler(plain, plainAngles, kOrder);
+    for (int axis = 0; axis < 3; ++axis)
+        if (!follows.on[kTurnOfAxis[axis]]) angles[axis] = plainAngles[axis];
+    return EulerAnglesToQuat(kOrder, angles);
+}
+
+Point3 WithPlainAxes(Point3 place, const Point3& plain, const AxisSwitches& follows) {
+    for (int axis = 0; axis < 3; ++axis)
+        if (!follows.on[axis]) place[axis] = plain[axis];
+    return place;
+}
+
+NodePlace Between(const BlendNode::Pair& pair, float weight) {
+    return {pair.from.position * (1 - weight) + pair.to.position * weight,
+            BlendQuat(pair.from.rotation, pair.to.rotation, weight)};
+}
+
+int PositionOf(const std::vector<int>& list, int value) {
+    const auto place = std::find(list.begin(), list.end(), value);
+    return place == list.end() ? -1 : int(place - list.begin());
+}
+
+}  // namespace
+
+MXclip* FindSettingsClip(const MXtrack& track, const TransitionState& state) {
+    if (state.from != state.to) return state.from;
+    for (std::size_t i = 1; i < track.transitions.size(); ++i)
+        if (track.transitions[i].clip == state.from) return track.transitions[i - 1].clip;
+    return nullptr;
+}
+
+TransitionBlending::TransitionBlending(const MasterTavoClip& master, const MXtrack& track)
+    : master(master), track(track) {}
+
+const BlendNode* TransitionBlending::NodeAt(int index) {
+    for (const auto& entry : known)
+        if (entry->index == index) return entry->node ? &*entry->node : nullptr;
+    Known& entry = *known.emplace_back(std::make_unique<Known>(index));
+    INodeTab nodes;
+    if (const ClipAssociation* group = master.Association()) group->GetNodes(nodes);
+    if (index >= 0 && index < nodes.Count() && nodes[index]) entry.node.emplace(master, *nodes[index]);
+    if (entry.node && !entry.node->IsMoved()) entry.node.reset();
+    return entry.node ? &*entry.node : nullptr;
+}
+
+std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
+    const TransitionState at = track.GetTransitionStateAtTime(t);
+    const MXclip* const from = at.from ? FindSettingsClip(track, at) : nullptr;
+    const BlendNode* const node = from ? NodeAt(index) : nullptr;
+    if (!node) return {};
+    const ClipTransitionSettings& settings = from->settings;
+    const int blend = PositionOf(settings.velocityBlends, index);
+    if (blend >= 0 && blend < int(settings.blendPositionsAfter.size()))
+        return at.from != at.to ? PlaceInTransition(*node, *from, blend, t)
+                                : PlaceAfterTransition(*node, *from, blend, at);
+    const int sub = PositionOf(settings.subBlendNodes, index);
+    const int parent = sub < 0 ? -1 : settings.subBlendNodesParents[sub];
+    if (parent < 0 || parent >= int(settings.velocityBlends.size())) return {};
+    const int parentIndex = settings.velocityBlends[parent];
+    const BlendNode* const parentNode = NodeAt(parentIndex);
+    const std::optional<NodePlace> parentPlace = PlaceAt(parentIndex, t);
+    if (!parentNode || !parentPlace) return {};
+    return PlaceBeside(*node, *parentNode, *parentPlace, at);
+}
+
+NodePlace TransitionBlending::PlainPlace(const BlendNode& node, const TransitionState& at) const {
+    return Between(node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toTime.time)), at.weight);
+}
+
+// Frame by frame from the beginning of the transition. The last step may be a part of one.
+NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) const {
+    const ClipTransitionSettings& settings = from.settings;
+    const int frame = GetTicksPerFrame();
+    const Quat start = node.Heading(settings.blendRotationsBefore[blend]);
+    const auto headingOf = [&](const Quat& turned, const NodePlace& plain, float weight) {
+        return WithPlainAxes(turned * start * ExtraTurn(settings, weight), node.Heading(plain.rotation),
+                             settings.rotation);
+    };
+    Point3 place = settings.blendPositionsBefore[blend];
+    Quat turned;
+    for (int last = from.globstart + from.transInpt - frame; last < t; last += frame) {
+        const float part = std::min(1.0f, float(t - last) / frame);
+        const TransitionState at = track.GetTransitionStateAtTime(last + frame);
+        const BlendNode::Pair was =
+            node.PlaceIn(MomentOf(*at.from, at.fromTime.before), MomentOf(*at.to, at.toTime.before));
+        const BlendNode::Pair is =
+            node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toTime.time));
+        const Quat heading = headingOf(turned, Between(was, at.weight), at.weight);
+        const auto stepOf = [&](const NodePlace& first, const NodePlace& second) {
+            return (second.position - first.position) * Matrix3(Inverse(node.Heading(first.rotation)) * heading);
+        };
+        place += (stepOf(was.from, is.from) * (1 - at.weight) + stepOf(was.to, is.to) * at.weight) * part;
+        const Quat step = BlendQuat(is.from.rotation * Inverse(was.from.rotation),
+                                    is.to.rotation * Inverse(was.to.rotation), at.weight);
+        turned = BlendQuat(turned, step * turned, part);
+    }
+    const TransitionState now = track.GetTransitionStateAtTime(t);
+    const NodePlace plain = PlainPlace(node, now);
+    return {WithPlainAxes(place, plain.position, settings.position),
+            node.FromHeading(headingOf(turned, plain, now.weight))};
+}
+
+// The clip's own motion, from where the transition has left the node.
+NodePlace TransitionBlending::PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend,
+                                                   const TransitionState& at) const {
+    const ClipTransitionSettings& settings = from.settings;
+    const TransitionState end = track.GetTransitionStateAtTime(at.to->globstart + at.to->prevTransOutpt);
+    const SourceMoment then = MomentOf(*at.to, end.toTime.time), now = MomentOf(*at.to, at.toTime.time);
+    const BlendNode::Pair pair = node.PlaceIn(then, now);
+    const Quat& left = settings.blendRotationsAfter[blend];
+    const Matrix3 aside(Inverse(node.Heading(pair.from.rotation)) * node.Heading(left));
+    const Point3 place = settings.blendPositionsAfter[blend] + (pair.to.position - pair.from.position) * aside;
+    return {WithPlainAxes(place, pair.to.position, settings.position),
+            pair.to.rotation * Inverse(pair.from.rotation) * left};
+}
+
+// Where it is beside its parent in both clips, carried to where the parent is.
+NodePlace TransitionBlending::PlaceBeside(const BlendNode& node, const BlendNode& parent, const NodePlace& parentPlace,
+                                          const TransitionState& at) const {
+    const SourceMoment from = MomentOf(*at.from, at.fromTime.time), to = MomentOf(*at.to, at.toTime.time);
+    const BlendNode::Pair own = node.PlaceIn(from, to), others = parent.PlaceIn(from, to);
+    const Matrix3 first = node.WholePlace(own.from) * Inverse(parent.WholePlace(others.from));
+    const Matrix3 second = node.WholePlace(own.to) * Inverse(parent.WholePlace(others.to));
+    const Matrix3 beside = Matrix3(BlendQuat(Quat(first), Quat(second), at.weight)) *
+                           TranslationMatrix(first.Translation() * (1 - at.weight) + second.Translation() * at.weight);
+    return node.FromWholePlace(beside * parent.WholePlace(parentPlace));
+}
+
+// ---- At the ends of transitions
+
+void TransitionBlending::Capture() {
+    const int frame = GetTicksPerFrame();
+    for (std::size_t i = 0; i + 1 < track.transitions.size(); ++i) {
+        MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
+        ClipTransitionSettings& settings = from.settings;
+        const std::size_t count = settings.velocityBlends.size();
+        for (auto* positions : {&settings.blendPositionsBefore, &settings.blendPositionsAfter})
+            positions->assign(count, Point3());
+        for (auto* rotations : {&settings.blendRotationsBefore, &settings.blendRotationsAfter})
+            rotations->assign(count, Quat());
+        const auto note = [&](int t, std::vector<Point3>& positions, std::vector<Quat>& rotations) {
+            for (std::size_t k = 0; k < count; ++k) {
+                const int index = settings.velocityBlends[k];
+                const BlendNode* const node = NodeAt(index);
+                if (!node) continue;
+                const auto own = PlaceAt(index, t);
+                const NodePlace place = own ? *own : PlainPlace(*node, track.GetTransitionStateAtTime(t));
+                positions[k] = place.position;
+                rotations[k] = place.rotation;
+            }
+        };
+        note(from.globstart + from.transInpt - frame, settings.blendPositionsBefore, settings.blendRotationsBefore);
+        note(to.globstart + to.prevTransOutpt, settings.blendPositionsAfter, settings.blendRotationsAfter);
+    }
+}
+
+// Clips without settings of their own take those of the clip before, or of the first one that has some. The last
+// clip has no transition out of it.
+void MasterTavoClip::CaptureVelocityBlendValues(MXtrack& track) {
+    std::vector<MXclip*> played;
+    for (const MXtrack::PlayedClip& entry : track.transitions) played.push_back(entry.clip);
+    if (played.size() < 2) return;
+    const auto isOwn = [](const MXclip* clip) { return clip->settings.isSet != 0; };
+    const auto first = std::find_if(played.begin(), played.end() - 1, isOwn);
+    if (first != played.end() - 1) {
+        const MXclip* source = *first;
+        for (MXclip* clip : played) {
+            if (isOwn(clip)) {
+                source = clip;
+                continue;
+            }
+            clip->settings.Assign(source->settings);
+            if (clip != played.back()) clip->settings.isSet = 1;
+        }
+    }
+    TransitionBlending(*this, track).Capture();
+}
+
+}  // namespace kavel

@@ -1,0 +1,455 @@
+// The mixer window: toolbars above, then names, tracks and weights, the ruler below. It floats, or lies in a
+// viewport of the host.
+#include <algorithm>
+
+#include "kavel/figure/page_controls.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/fields.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/views/view_window.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/drawing.h"
+#include "platform/windows/menu.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+enum Template { FloatingWindow = 425, WindowInViewport = 578, OutlinePane = 432, TrackPaneHost = 497 };
+enum PaneTemplate { TrackPane = 427, RightPane = 495, LeftPane = 434, HScrollHost = 496, TimeRuler = 498 };
+enum Menu { MenuBar = 504, OptionsMenu = 584 };
+enum Control {
+    SelectionToolbar = 1529,
+    EditToolbar = 1530,
+    KeyToolbar = 1541,
+    AllCurvesButton = 1540,
+    OptionsButton = 2180,
+    FirstStatus = 1008,
+    SecondStatus = 1593,
+    NamesCombo = 1661,
+    StoreNameButton = 1206
+};
+constexpr int kViewName = 40287, kCurveText = 40214;
+constexpr COLORREF kCurveColour = RGB(232, 82, 82);
+
+// ---- Toolbars
+
+struct ToolbarButton {
+    int id;  // 0: a gap
+    int kind;
+    ButtonImages images;
+    int tooltip;
+};
+constexpr ButtonImages Same(int image) {
+    return {image, image, image, image};
+}
+constexpr ToolbarButton kSelectionButtons[] = {
+    {2204, BUTTON_PUSH, Same(19), 502},       {2179, BUTTON_PUSH, Same(0), 40217},
+    {2160, BUTTON_PUSH, {1, 1, 2, 2}, 40415}, {0, 20, {}, 0},
+    {2155, BUTTON_CHECK, Same(3), 40060},     {2156, BUTTON_CHECK, Same(4), 40218},
+    {2157, BUTTON_CHECK, Same(5), 40219},
+};
+constexpr ToolbarButton kEditButtons[] = {
+    {2163, BUTTON_CHECK, Same(6), 40220},
+    {2167, BUTTON_CHECK, Same(7), 40223},
+    {2161, BUTTON_CHECK, Same(8), 40221},
+    {2184, BUTTON_CHECK, Same(9), 40222},
+    {0, 20, {}, 0},
+    {2168, BUTTON_PUSH, Same(10), 469},
+    {2183, BUTTON_CHECK, Same(11), 40224},
+    {2162, BUTTON_PUSH, Same(12), 40226},
+    {2159, BUTTON_CHECK, Same(13), 40225},
+    {2182, BUTTON_CHECK, Same(14), 40227},
+    {0, 20, {}, 0},
+    {2169, BUTTON_CHECK, Same(15), 40228},
+    {2181, BUTTON_CHECK, Same(16), 40229},
+    {2180, BUTTON_PUSH, Same(17), 40230},
+    {2174, BUTTON_PUSH, Same(18), 40231},
+};
+constexpr ToolbarButton kKeyButtons[] = {
+    {2164, BUTTON_CHECK, {0, 0, 1, 1}, 204},         {2165, BUTTON_CHECK, {2, 2, 3, 3}, 203},
+    {2166, BUTTON_CHECK, {4, 4, 5, 5}, 40216},       {0, 6, {}, 0},
+    {AllCurvesButton, BUTTON_CHECK, Same(0), 40456},
+};
+
+struct ToolbarLook {
+    int imageSize, width, height;
+};
+
+void FillToolbar(HWND window, std::span<const ToolbarButton> buttons, HIMAGELIST images, ToolbarLook look) {
+    ICustToolbar* toolbar = GetICustToolbar(window);
+    if (!toolbar) return;
+    toolbar->SetImageList(images);
+    for (const ToolbarButton& entry : buttons) {
+        if (entry.id == 0) {
+            toolbar->AddSeparator(entry.kind);
+            continue;
+        }
+        const ButtonImages& image = entry.images;
+        if (entry.id == AllCurvesButton) toolbar->SetImageList(nullptr);
+        toolbar->AddButton(entry.kind, entry.id, image.outEnabled, image.inEnabled, image.outDisabled,
+                           image.inDisabled, look.imageSize, look.imageSize, look.width, look.height);
+        ICustButton* button = toolbar->Button(entry.id);
+        button->SetTooltip(LoadResourceCStr(entry.tooltip).Data());
+        button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT));
+        if (entry.id == AllCurvesButton) {
+            button->SetText(LoadResourceCStr(kCurveText).Data());
+            button->SetHighlight(kCurveColour);
+        }
+        button->ReportRelease(entry.id == OptionsButton);
+        button->ReportRightClick(entry.id == OptionsButton);
+        ReleaseICustButton(button);
+    }
+    ReleaseICustToolbar(toolbar);
+}
+
+void FillToolbars(HWND window) {
+    static const HIMAGELIST images = LoadButtonImages(16, 16, 20, 2204, 2205);
+    static const HIMAGELIST smallImages = LoadButtonImages(9, 9, 6, 2164, 2165);
+    FillToolbar(GetDlgItem(window, SelectionToolbar), kSelectionButtons, images, {16, 24, 23});
+    FillToolbar(GetDlgItem(window, EditToolbar), kEditButtons, images, {16, 24, 23});
+    FillToolbar(GetDlgItem(window, KeyToolbar), kKeyButtons, smallImages, {9, 15, 15});
+}
+
+// ---- The field for names of selections. Its keys are its own, and Enter goes back to the tracks
+
+WNDPROC comboEditProcedure = nullptr;
+
+LRESULT ComboEditProc(HWND edit, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_GETDLGCODE) {
+        const auto* key = reinterpret_cast<const MSG*>(lParam);
+        if (key && key->message == WM_KEYDOWN && key->wParam == VK_RETURN) {
+            SetFocus(GetMixerMain().windows.trackPane);
+            return 0;
+        }
+    }
+    if (message == WM_SETFOCUS) DisableAccelerators();
+    if (message == WM_KILLFOCUS) EnableAccelerators();
+    return CallWindowProc(comboEditProcedure, edit, message, wParam, lParam);
+}
+
+void TakeComboKeys(HWND combo) {
+    const HWND edit = GetWindow(combo, GW_CHILD);
+    if (edit) comboEditProcedure = WNDPROC(SetWindowLong(edit, GWL_WNDPROC, std::intptr_t(&ComboEditProc)));
+}
+
+// ---- Panes that only carry others, and the ruler
+
+int ScrolledTo(int position, int last, WPARAM wParam) {
+    const auto by = [&](int step) {
+        return position + step >= 0 && position + step <= last ? position + step : position;
+    };
+    switch (LOWORD(wParam)) {
+        case SB_LINEUP:
+            return by(-1);
+        case SB_LINEDOWN:
+            return by(1);
+        case SB_PAGEUP:
+            return by(-10);
+        case SB_PAGEDOWN:
+            return by(10);
+        case SB_THUMBTRACK:
+        case SB_THUMBPOSITION:
+            return std::clamp(HIWORD(wParam), 0, last);
+        case SB_TOP:
+            return 0;
+        case SB_BOTTOM:
+            return last;
+        default:
+            return position;
+    }
+}
+
+// The editor's field for the window is set as long as it lives.
+template <HWND MixerWindows::*Field>
+MixerMain* PaneEditor(HWND window, unsigned message, LPARAM lParam) {
+    if (message == WM_INITDIALOG) SetWindowLong(window, GWL_USERDATA, lParam);
+    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    if (!editor) return nullptr;
+    if (message == WM_INITDIALOG) editor->windows.*Field = window;
+    if (message == WM_DESTROY) editor->windows.*Field = nullptr;
+    if (message == WM_SIZE) InvalidateRect(window, nullptr, 0);
+    if (message == WM_CLOSE) DestroyWindow(window);
+    return editor;
+}
+
+LRESULT OutlinePaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    constexpr int kLast = 1000;
+    MixerMain* editor = PaneEditor<&MixerWindows::outlinePane>(window, message, lParam);
+    if (!editor) return 0;
+    if (message == WM_INITDIALOG) {
+        SetScrollRange(window, SB_VERT, 0, kLast, 0);
+        SetScrollPos(window, SB_VERT, editor->view.vScrollPos, 0);
+    }
+    if (message != WM_VSCROLL) return message == WM_INITDIALOG;
+    const int position = ScrolledTo(editor->view.vScrollPos, kLast, wParam);
+    if (position != editor->view.vScrollPos) editor->ApplyVerticalScroll(position);
+    return 1;
+}
+
+LRESULT HScrollHostProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    constexpr int kLast = 500;
+    MixerMain* editor = PaneEditor<&MixerWindows::hScrollHost>(window, message, lParam);
+    if (!editor) return 0;
+    if (message == WM_INITDIALOG) {
+        SetScrollRange(window, SB_HORZ, 0, kLast, 0);
+        SetScrollPos(window, SB_HORZ, editor->view.hScrollPos, 0);
+    }
+    if (message != WM_HSCROLL) return message == WM_INITDIALOG;
+    const int position = ScrolledTo(editor->view.hScrollPos, kLast, wParam);
+    if (position != editor->view.hScrollPos) {
+        editor->view.hScrollPos = position;
+        editor->ApplyHorizontalScroll();
+    }
+    return 1;
+}
+
+LRESULT TrackPaneHostProc(HWND window, unsigned message, WPARAM, LPARAM lParam) {
+    return PaneEditor<&MixerWindows::trackPaneHost>(window, message, lParam) && message == WM_INITDIALOG;
+}
+
+LRESULT TimeRulerProc(HWND window, unsigned message, WPARAM, LPARAM lParam) {
+    MixerMain* editor = PaneEditor<&MixerWindows::timeRuler>(window, message, lParam);
+    if (editor && message == WM_PAINT) editor->PaintRuler();
+    return editor && (message == WM_INITDIALOG || message == WM_PAINT);
+}
+
+LRESULT MixerWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) SetWindowLong(window, GWL_USERDATA, lParam);
+    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    return editor ? editor->OnWindowMessage(window, message, wParam, lParam) : 0;
+}
+
+// ---- The window in a viewport
+
+class MixerViewWindow : public ViewWindow {
+  public:
+    MixerViewWindow() { GetCOREInterface()->AddViewWindow(this); }
+    const char* Name() override {
+        name = LoadResourceCStr(kViewName).Data();
+        return name.c_str();
+    }
+    HWND Create(HWND parent, int x, int y, int width, int height) override {
+        return GetMixerMain().CreateInViewport(parent, x, y, width, height);
+    }
+    void Destroy(HWND window) override { DestroyWindow(window); }
+
+  private:
+    std::string name;
+};
+
+int FindViewPanel(HWND window, LPARAM found) {
+    char name[64] = "";
+    GetClassName(window, name, sizeof name);
+    if (std::string(name) != "ViewPanel") return 1;
+    *reinterpret_cast<HWND*>(found) = window;
+    return 0;
+}
+
+}  // namespace
+
+void RegisterMixerView() {
+    static MixerViewWindow view;
+}
+
+RECT GetViewPanelUpperHalfRect() {
+    HWND panel = nullptr;
+    EnumChildWindows(GetCOREInterface()->MainWindow(), FindViewPanel, reinterpret_cast<LPARAM>(&panel));
+    if (!panel) return {0, 0, 830, 300};
+    RECT area;
+    GetWindowRect(panel, &area);
+    area.bottom = (area.top + area.bottom) / 2;
+    return area;
+}
+
+// ---- Opening and closing
+
+void MixerMain::OpenWindow(HWND parent, KavMaster* master) {
+    if (windows.window) return;
+    if (master) ShowKavelInMixer(*master);
+    view.vScrollPos = view.hScrollPos = 0;
+    view.scrollOriginX = 0;
+    windows.floating = windows.zoomExtentsPending = true;
+    CreateDialogParam(resourceLibrary, FloatingWindow, parent, MixerWindowProc,
+                      reinterpret_cast<LPARAM>(this));
+}
+
+HWND MixerMain::CreateInViewport(HWND parent, int x, int y, int width, int height) {
+    if (windows.window && !windows.floating) return nullptr;
+    windows.zoomExtentsPending = !windows.window;
+    DestroyWindow(windows.window);
+    windows.viewportRect = {x, y, x + width, y + height};
+    windows.floating = false;
+    const HWND window = CreateDialogParam(resourceLibrary, WindowInViewport, parent, MixerWindowProc,
+                                          reinterpret_cast<LPARAM>(this));
+    ShowWindow(window, SW_HIDE);
+    SetParent(window, parent);
+    SetWindowLong(window, GWL_STYLE, std::intptr_t(WS_POPUP));
+    MoveWindow(window, x, y, width, height, 1);
+    ShowWindow(window, SW_SHOW);
+    return window;
+}
+
+void MixerMain::CloseMixerWindow(bool post) {
+    if (post && windows.window) PostMessage(windows.window, WM_CLOSE, 0, 0);
+    CloseDialogs(post);
+}
+
+void MixerMain::CloseDialogs(bool post) {
+    CloseBalanceDialog(post);
+    CloseTransitionEditors(post);
+    CloseReservoirWindow(post);
+}
+
+void MixerMain::OnWindowCreated(HWND window) {
+    windows.window = window;
+    SetClassLong(window, GCL_HICONSM, GetClassLong(GetCOREInterface()->MainWindow(), GCL_HICONSM));
+    const LPARAM self = reinterpret_cast<LPARAM>(this);
+    const auto make = [&](int pane, HWND parent, DLGPROC procedure) {
+        CreateDialogParam(resourceLibrary, pane, parent, procedure, self);
+    };
+    make(OutlinePane, window, OutlinePaneProc);
+    make(TrackPaneHost, windows.outlinePane, TrackPaneHostProc);
+    make(TrackPane, windows.trackPaneHost, TrackPaneProc);
+    make(RightPane, windows.outlinePane, RightPaneProc);
+    make(LeftPane, windows.outlinePane, LeftPaneProc);
+    make(HScrollHost, window, HScrollHostProc);
+    make(TimeRuler, windows.hScrollHost, TimeRulerProc);
+    windows.menuBar = LoadMenu(resourceLibrary, MenuBar);
+    SetMenu(window, windows.menuBar);
+    windows.optionsMenu = LoadMenu(resourceLibrary, OptionsMenu);
+    FillToolbars(window);
+    TakeComboKeys(GetDlgItem(window, NamesCombo));
+
+    RECT place = windows.floating ? windows.floatingRect : windows.viewportRect;
+    if (windows.floating && place.left < 0) place = GetViewPanelUpperHalfRect();
+    MoveWindow(window, place.left, place.top, place.right - place.left, place.bottom - place.top, 1);
+    UpdateLayout(true);
+    UpdateToolbar();
+    RefillSelectionCombo();
+    if (windows.floating) GetCOREInterface()->AddDialogWindow(window);
+}
+
+void MixerMain::OnWindowDestroyed() {
+    GetCOREInterface()->RemoveDeleteUser(this);
+    if (windows.floating) GetCOREInterface()->RemoveDialogWindow(windows.window);
+    if (windows.floating && !windows.windowSizedSpecially)
+        GetWindowRect(windows.window, &windows.floatingRect);
+    CloseMixerWindow(false);
+    DestroyMenu(windows.optionsMenu);
+    DestroyMenu(windows.menuBar);
+    windows.optionsMenu = windows.menuBar = nullptr;
+    SetWindowLong(windows.window, GWL_USERDATA, 0);
+    windows.window = nullptr;
+}
+
+// ---- Messages
+
+LRESULT MixerMain::OnWindowMessage(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    Interface* host = GetCOREInterface();
+    switch (message) {
+        case WM_INITDIALOG:
+            OnWindowCreated(window);
+            return 1;
+        case WM_DESTROY:
+            OnWindowDestroyed();
+            return 1;
+        case WM_CLOSE:
+            DestroyWindow(window);
+            return 1;
+        case WM_SYSCOMMAND:
+            if (wParam != SC_CLOSE) return 0;
+            DestroyWindow(window);
+            return 1;
+        case WM_COMMAND:
+            return OnWindowCommand(LOWORD(wParam), HIWORD(wParam));
+        case WM_ACTIVATE:
+            if (LOWORD(wParam) == WA_INACTIVE) {
+                host->RemoveDeleteUser(this);
+            } else {
+                if (!windows.floating) host->ActivateViewWindow(window);
+                host->AddDeleteUser(this);
+            }
+            return 0;
+        case WM_SIZE:
+            windows.windowSizedSpecially = wParam != SIZE_RESTORED;
+            UpdateLayout(true);
+            return 0;
+        case WM_RBUTTONDOWN:
+            if (windows.floating) return 0;
+            host->ShowViewMenu(window, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
+            return 1;
+        case WM_MOUSEWHEEL:
+            ZoomByWheel(GET_WHEEL_DELTA_WPARAM(wParam));
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+LRESULT MixerMain::OnWindowCommand(int command, int notification) {
+    switch (command) {
+        case 2155:
+        case 2156:
+        case 2157:
+        case 2159:
+        case 2182:
+        case 2183:
+            SelectTool(command);
+            return 1;
+        case OptionsButton:
+            if (notification == BUTTON_RELEASED) ShowOptionsDialog();
+            if (notification == BUTTON_RIGHT_CLICKED) ShowOptionsMenu();
+            return 1;
+        case AllCurvesButton:
+            ShowAllCurves();
+            return 1;
+        case NamesCombo:
+            HandleSelectionCombo(notification);
+            return 1;
+        case StoreNameButton: {
+            char name[64];
+            GetDlgItemText(windows.window, NamesCombo, name, sizeof name);
+            StoreSelectionUnder(name);
+            return 1;
+        }
+        default:
+            return HandleCommand(command);
+    }
+}
+
+void MixerMain::ShowOptionsMenu() {
+    UpdateMenuChecks();
+    POINT cursor;
+    GetCursorPos(&cursor);
+    TrackPopupMenu(GetSubMenu(windows.optionsMenu, 0), 0, cursor.x, cursor.y, windows.window);
+    UpdateModeMenu();
+}
+
+void MixerMain::ShowAllCurves() {
+    tools.allCurves = IsToolbarChecked(windows.window, KeyToolbar, AllCurvesButton);
+    ForEachMixer([&](BaseMixer& mixer) {
+        mixer.weightMode = tools.allCurves;
+        mixer.ForEachTrack([&](MXtrack& track) { track.weightMode = tools.allCurves; });
+    });
+    InvalidateTrackPane();
+    UpdateToolbar();
+}
+
+void MixerMain::SetStatus(const char* first, const char* second) {
+    for (const auto& [id, text] : {std::pair(FirstStatus, first), std::pair(SecondStatus, second)}) {
+        ICustStatus* status = Take<ICustStatus>(GetDlgItem(windows.window, id));
+        if (!status) continue;
+        if (status->Text() != text) status->SetText(text);
+        Release(status);
+    }
+}
+
+}  // namespace kavel

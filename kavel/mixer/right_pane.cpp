@@ -1,0 +1,199 @@
+// The weights of tracks and balances, at the current time or of the selected keys, and the buttons that show
+// their curves.
+#include <algorithm>
+
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/picking.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kWeightStep = 40190;
+
+// A track, or without one the balance of the mixer.
+struct WeightRow {
+    BaseMixer* mixer = nullptr;
+    MXtrack* track = nullptr;
+
+    RowControls* Controls() const { return (track ? track->controls : mixer->controls).get(); }
+    int& ShowsCurve() const { return track ? track->weightMode : mixer->weightMode; }
+    template <class Action>
+    void ForEachCurve(Action action) const {
+        if (!track) return action(mixer->balanceWeightCurve);
+        ForEachWeightCurve(*track, [&](WeightCurve& curve, MXclip*) { action(curve); });
+    }
+    // The curve that counts at the time, and the time on it.
+    WeightCurve* CurveAt(int& t) const {
+        if (!track) return &mixer->balanceWeightCurve;
+        if (track->tracktype == kTransitionTrack) return &track->weightCurve;
+        for (const auto& clip : track->rowA) {
+            if (t < clip->globstart || t > clip->globend) continue;
+            t -= clip->globstart;
+            return &clip->weightCurve;
+        }
+        return nullptr;
+    }
+};
+
+template <class Action>
+void ForEachWeightRow(const MixerMain& editor, Action action) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        if (mixer.minimized) return;
+        for (const auto& group : mixer.trackgroups)
+            if (!group->minimized)
+                for (const auto& track : group->tracks) action(WeightRow{&mixer, track.get()});
+        action(WeightRow{&mixer, nullptr});
+    });
+}
+
+WeightRow FindRow(const MixerMain& editor, HWND control) {
+    WeightRow found;
+    ForEachWeightRow(editor, [&](const WeightRow& row) {
+        const RowControls* controls = row.Controls();
+        if (controls && (controls->spinnerWindow == control || controls->buttonWindow == control))
+            found = row;
+    });
+    return found;
+}
+
+void ShowWeight(const WeightRow& row, int t, bool editable) {
+    RowControls& controls = *row.Controls();
+    if (!controls.spinner) return;
+    WeightCurve::SpinnerState state;
+    bool hasValue = false;
+    if (row.ShowsCurve()) {
+        WeightCurve selected;
+        row.ForEachCurve([&](const WeightCurve& curve) {
+            for (const WeightKey& key : curve.keys)
+                if (key.selected) selected.keys.push_back(key);
+        });
+        hasValue = selected.GetSelectionSpinnerState(state);
+    } else if (const WeightCurve* curve = row.CurveAt(t)) {
+        state.value = curve->GetWeightAtTime(t);
+        hasValue = true;
+    }
+    hasValue = hasValue && editable;
+    controls.relativeEdit = hasValue && state.isOffset;
+    controls.spinner->Enable(hasValue);
+    controls.spinner->SetNoValue(!hasValue);
+    if (!hasValue) return;
+    controls.spinner->SetRange(state.low, state.high, 0);
+    controls.spinner->ShowValue(state.value);
+}
+
+}  // namespace
+
+LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(window, GWL_USERDATA, lParam);
+        reinterpret_cast<MixerMain*>(lParam)->windows.rightPane = window;
+        return 1;
+    }
+    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    if (!editor) return 0;
+    const HWND control = reinterpret_cast<HWND>(lParam);
+    switch (message) {
+        case WM_PAINT:
+            editor->PaintRightPane();
+            return 1;
+        case WM_SIZE:
+            InvalidateRect(window, nullptr, 0);
+            return 1;
+        case WM_CLOSE:
+            DestroyWindow(window);
+            return 1;
+        case WM_DESTROY:
+            editor->ReleaseRowControls();
+            editor->windows.rightPane = nullptr;
+            return 1;
+        case WM_COMMAND:
+            editor->OnCurveButton(control);
+            return 1;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            editor->OnWeightSpinner(control, message, HIWORD(wParam));
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+void MixerMain::ReleaseRowControls() {
+    ForEachMixer([](BaseMixer& mixer) {
+        mixer.controls.reset();
+        mixer.ForEachTrack([](MXtrack& track) { track.controls.reset(); });
+    });
+}
+
+void MixerMain::UpdateAtTime() {
+    if (!windows.rightPane || drag.spinnerDragged) return;
+    const int now = GetCOREInterface()->GetTime();
+    const RECT visible = VisiblePart(windows.rightPane);
+    ForEachWeightRow(*this, [&](const WeightRow& row) {
+        const int top = row.track ? row.track->rowRect.top : row.mixer->heights.balanceRowTop;
+        const int bottom = row.track ? row.track->rowRect.bottom : row.mixer->heights.balanceRowBottom;
+        if (row.Controls() && top < visible.bottom && bottom > visible.top)
+            ShowWeight(row, now, tools.weightKeyMovesValue);
+    });
+}
+
+void MixerMain::UpdateWeightButtons() {
+    ForEachWeightRow(*this, [](const WeightRow& row) {
+        const RowControls* controls = row.Controls();
+        if (controls && controls->button && controls->button->Checked() != bool(row.ShowsCurve()))
+            controls->button->SetChecked(row.ShowsCurve());
+    });
+}
+
+void MixerMain::OnCurveButton(HWND button) {
+    const WeightRow row = FindRow(*this, button);
+    if (!row.mixer || row.Controls()->buttonWindow != button) return;
+    row.ShowsCurve() = row.Controls()->button->Checked();
+    if (row.ShowsCurve()) (row.track ? mixerOptions.showWgtCurves : mixerOptions.showBalance) = 1;
+    InvalidateTrackPane();
+    UpdateToolbar();
+}
+
+// A drag is one undo step, as is a number that is typed.
+void MixerMain::OnWeightSpinner(HWND spinner, unsigned message, bool accepted) {
+    const WeightRow row = FindRow(*this, spinner);
+    if (!row.mixer) return;
+    if (message == SPINNER_BUTTON_DOWN) {
+        BeginDragStep(false);
+        drag.spinnerDragged = true;
+        drag.relativeValue = 0;
+        return;
+    }
+    const bool isTyped = !drag.spinnerDragged;
+    if (isTyped) BeginDragStep(false);
+    if (message == SPINNER_CHANGED || accepted) {
+        const RowControls& controls = *row.Controls();
+        const float value = controls.spinner->FloatValue();
+        if (!row.ShowsCurve()) {
+            int t = SnapTimeToFrame(GetCOREInterface()->GetTime());
+            if (WeightCurve* curve = row.CurveAt(t)) curve->SetWeightAtTime(std::clamp(value, 0.0f, 1.0f), t);
+        } else if (controls.relativeEdit && !isTyped) {
+            row.ForEachCurve(
+                [&](WeightCurve& curve) { curve.AddToWeights(value - drag.relativeValue, true); });
+            drag.relativeValue = value;
+        } else {
+            row.ForEachCurve(
+                [&](WeightCurve& curve) { curve.SetSelectedWeights(std::clamp(value, 0.0f, 1.0f)); });
+        }
+        row.mixer->SetDirty(false);
+    }
+    if (message == SPINNER_CHANGED && !isTyped) return;
+    drag.spinnerDragged = false;
+    isTyped || accepted ? EndDragStep(kWeightStep) : CancelDragStep();
+    UpdateAtTime();
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+}  // namespace kavel

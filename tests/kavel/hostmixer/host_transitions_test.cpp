@@ -1,0 +1,91 @@
+// Objects that go over from clip to clip by their speed, or beside one that does.
+#include <cmath>
+#include <numeric>
+
+#include "tests/kavel/hostmixer/mixed_objects.h"
+
+namespace {
+
+using namespace kavel;
+
+class HostTransitions : public MixedObjects {
+  protected:
+    // From frame 4 to frame 8, by equal steps.
+    void GoOver(const std::string& first, const std::string& second) {
+        MakeMixer();
+        MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
+        track.SetTrackType(kTransitionTrack);
+        ASSERT_TRUE(track.AppendTavoClip(first.c_str(), nullptr, 0));
+        ASSERT_TRUE(track.AppendTavoClip(second.c_str(), nullptr, 0));
+        from = track.rowA[0].get();
+        to = track.rowB[0].get();
+        to->MoveClip(4 * kFrame - to->globstart);
+        from->SetTransEase(0, 0);
+        from->transInpt = 4 * kFrame;
+        to->prevTransOutpt = 4 * kFrame;
+        to->transInpt = to->globend - to->globstart;
+    }
+
+    void ExpectCamera(const Point3& place, float pan, int frame) {
+        const Point3 seen = Read<Point3>(camera->Controller()->PositionPart(), frame * kFrame);
+        EXPECT_LT(Length(seen - place), 0.02f) << frame << ": " << seen.x << " " << seen.y << " " << seen.z;
+        EXPECT_NEAR(Get(frame * kFrame).pan, pan, 0.1f) << frame;
+    }
+
+    MXclip *from = nullptr, *to = nullptr;
+};
+
+// The box goes ten along x in a frame, then in the other clip twenty along y, with its nose there. It keeps going
+// where its nose is.
+TEST_F(HostTransitions, CarryTheSpeedOver) {
+    GoOver(SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 3, 0, 30}, {{100, 0, 0}, 0, 1, 103, 0, 30}),
+           SaveClip("fast.tva", {{900, 0, 0}, 90, 1, 903, 20, 30}, {{900, 200, 0}, 90, 1, 903, 20, 30}));
+    from->SetVelocityBlends(Nodes({box}));
+    const float along[] = {0, 10, 20, 30, 40, 52.5f, 67.5f, 85, 105, 125, 145};
+    for (int frame = 0; frame <= 10; ++frame) {
+        const Scene seen = Get(frame * kFrame);
+        EXPECT_LT(Length(seen.box - Point3(along[frame], 0, 0)), 0.01f)
+            << frame << ": " << seen.box.x << " " << seen.box.y << " " << seen.box.z;
+        EXPECT_NEAR(seen.turn, 0, 0.05f) << frame;
+    }
+    EXPECT_LT(Length(Get(5 * kFrame + kFrame / 2).box - Point3(60, 0, 0)), 0.01f) << "between frames";
+
+    // The camera beside it. In the first clip it goes three ahead of the box; in the other it stands, to the right
+    // of the box, which leaves it behind, and looks to the right by 70 degrees.
+    from->SetSubBlendNodes(Nodes({camera}));
+    ExpectCamera({13, 0, 0}, 0, 1);
+    ExpectCamera({49, -1.5f, 0}, -35, 6);
+    ExpectCamera({25, -3, 0}, -70, 8);
+    ExpectCamera({25, -3, 0}, -70, 10);
+
+    const std::vector<Scene> mixed = Frames(kEnd);
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 1, 0);
+    ExpectFrames(mixed, "baked");
+}
+
+// Both clips go round a circle, in other places. The box goes round one, too.
+TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
+    constexpr float kStep = 6, kDegree = std::numbers::pi_v<float> / 180;
+    std::vector<int> frames(13);
+    std::iota(frames.begin(), frames.end(), 0);
+    const auto circle = [](Point3 middle, float first) {
+        return [=](int frame) {
+            const float angle = first + kStep * frame;
+            return Scene{middle + Point3(std::cos(angle * kDegree), std::sin(angle * kDegree), 0) * 100, angle + 90, 1,
+                         0, 0, 30};
+        };
+    };
+    GoOver(SaveMotion("circle.tva", frames, circle({0, 0, 0}, 0)),
+           SaveMotion("circle2.tva", frames, circle({500, 0, 7}, 100)));
+    from->SetVelocityBlends(Nodes({box}));
+    for (int frame = 0; frame <= 14; ++frame) {
+        const Scene seen = Get(frame * kFrame), expected = circle({0, 0, 0}, 0)(frame);
+        EXPECT_LT(Length(seen.box - expected.box), 0.05f) << frame << ": " << seen.box.x << " " << seen.box.y;
+        EXPECT_NEAR(std::remainder(seen.turn - expected.turn, 360), 0, 0.1f) << frame;
+    }
+    // Without it the box flies across.
+    from->SetVelocityBlends(Nodes({}));
+    EXPECT_GT(Get(8 * kFrame).box.x, 300);
+}
+
+}  // namespace
