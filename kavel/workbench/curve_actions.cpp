@@ -66,10 +66,12 @@ constexpr CurveAction kActions[] = {
     {40119, 40341, 40341, 19, IsKindShown<CURVES_ROTATION>, ShowKind<CURVES_ROTATION>},
     {40120, 40342, 40342, 17, IsKindShown<CURVES_POSITION>, ShowKind<CURVES_POSITION>},
     {40121, 40343, 40343, -1, IsKindShown<CURVES_ANGULAR_SPEED>, ShowKind<CURVES_ANGULAR_SPEED>},
-    {40122, 40344, 40344, -1, IsKindShown<CURVES_ANGULAR_ACCELERATION>, ShowKind<CURVES_ANGULAR_ACCELERATION>},
+    {40122, 40344, 40344, -1, IsKindShown<CURVES_ANGULAR_ACCELERATION>,
+     ShowKind<CURVES_ANGULAR_ACCELERATION>},
     {-25413, 40345, 40345, -1, IsKindShown<CURVES_ANGULAR_JERK>, ShowKind<CURVES_ANGULAR_JERK>},
     {40124, 40346, 40346, -1, IsKindShown<CURVES_POSITION_SPEED>, ShowKind<CURVES_POSITION_SPEED>},
-    {40125, 40347, 40347, -1, IsKindShown<CURVES_POSITION_ACCELERATION>, ShowKind<CURVES_POSITION_ACCELERATION>},
+    {40125, 40347, 40347, -1, IsKindShown<CURVES_POSITION_ACCELERATION>,
+     ShowKind<CURVES_POSITION_ACCELERATION>},
     {40126, 40348, 40348, -1, IsKindShown<CURVES_POSITION_JERK>, ShowKind<CURVES_POSITION_JERK>},
     {40127, 40349, 40349, -1, IsMeasuredFrom<SPACE_WORLD>, SetPositionSpaceWorld},
     {40128, 40350, 40350, -1, IsMeasuredFrom<SPACE_RIG_ROOT>, SetPositionSpaceRigRoot},
@@ -110,8 +112,8 @@ ActionTable* CurveActionTable() {
         for (const CurveAction& action : kActions)
             descriptions.push_back({action.id, action.text, action.shortText, kName});
         return new CurveTable(CURVE_ACTION_TABLE, kContext, LoadResourceCStr(kName).Data(),
-                              LoadAccelerators(resourceLibrary, kKeys), int(descriptions.size()), descriptions.data(),
-                              resourceLibrary);
+                              LoadAccelerators(resourceLibrary, kKeys), int(descriptions.size()),
+                              descriptions.data(), resourceLibrary);
     }();
     GetCOREInterface()->Actions()->RegisterContext(kContext, table->Name());
     return table;

@@ -82,7 +82,8 @@ void AddController(const AddButton& button, const std::vector<KavSlaveControl*>&
     if (!pick.chosen) return;
     if (IsSubAnimControllerAllowed(button.kind, pick.chosen)) {
         const WorkbenchEdit step(kFilterTracks);
-        for (KavSlaveControl* track : tracks) AppendExtraTrack(*track, button.kind, *pick.chosen, pick.onlyIfMissing);
+        for (KavSlaveControl* track : tracks)
+            AppendExtraTrack(*track, button.kind, *pick.chosen, pick.onlyIfMissing);
     }
     pick.chosen->DeleteThis();
 }

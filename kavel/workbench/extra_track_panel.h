@@ -1,5 +1,5 @@
-// The part of the filter page that works on the extra tracks of nodes: switches them on and off, adds controllers to
-// their lists, and turns what they add into keys of the rig.
+// The part of the filter page that works on the extra tracks of nodes: switches them on and off, adds
+// controllers to their lists, and turns what they add into keys of the rig.
 #pragma once
 
 #include "platform/windows/handles.h"

@@ -19,7 +19,8 @@ constexpr int kModes[] = {40365, 40366, 40367, 40368, 40369, 40370, 40371, 40321
 
 std::unique_ptr<BaseFilter> MakeFilter() {
     const FilterOptions& options = filterOptions;
-    if (options.mode == FILTER_KNEE_EXTENSION) return std::make_unique<KneeExtensionFilter>(options.kneeExtension);
+    if (options.mode == FILTER_KNEE_EXTENSION)
+        return std::make_unique<KneeExtensionFilter>(options.kneeExtension);
     if (options.mode == FILTER_KNEE_WOBBLE) return std::make_unique<KneeWobbleFilter>(options.kneeWobble);
     const SmoothingAmount& amount = options.smoothing[options.mode];
     return MakeSmoothingFilter(Smoothing(options.mode), amount.width, amount.damping);

@@ -8,13 +8,18 @@
 namespace kavel {
 
 // Before them: smoothing, in the order of Smoothing.
-enum FilterMode { FILTER_EXTRA_TRACKS = 7, FILTER_REDUCE_KEYS = 8, FILTER_KNEE_EXTENSION = 9, FILTER_KNEE_WOBBLE = 10 };
+enum FilterMode {
+    FILTER_EXTRA_TRACKS = 7,
+    FILTER_REDUCE_KEYS = 8,
+    FILTER_KNEE_EXTENSION = 9,
+    FILTER_KNEE_WOBBLE = 10
+};
 
 struct FilterOptions {
     int mode = 0;
     TrackChoice choice;
     SmoothingAmount smoothing[FILTER_EXTRA_TRACKS];  // of each mode
-    int keyPerFrame = 0;  // and no reduction
+    int keyPerFrame = 0;                             // and no reduction
     float tolerance = 3;
     int keySpacing = 3;
     float COMTolerance = 1;

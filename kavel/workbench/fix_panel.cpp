@@ -23,7 +23,14 @@
 namespace kavel {
 namespace {
 
-enum Control { ModeList = 1559, ByTrack = 1572, ByFrame = 1332, MarkList = 1558, FixSelected = 1573, FixAll = 1576 };
+enum Control {
+    ModeList = 1559,
+    ByTrack = 1572,
+    ByFrame = 1332,
+    MarkList = 1558,
+    FixSelected = 1573,
+    FixAll = 1576
+};
 constexpr int kModes[] = {40365, 40366, 40368, 40369, 40370, 40372, 40440, 40441};
 
 struct Mark {
@@ -37,7 +44,8 @@ std::unique_ptr<BaseFixer> MakeFixer() {
                                         Smoothing::AdvancedAngleSmoothing, Smoothing::PositionSmoothing,
                                         Smoothing::PositionBlurring};
     const FixOptions& options = fixOptions;
-    if (options.mode == FIX_KNEE_EXTENSION) return std::make_unique<KneeExtensionFilter>(options.kneeExtension);
+    if (options.mode == FIX_KNEE_EXTENSION)
+        return std::make_unique<KneeExtensionFilter>(options.kneeExtension);
     if (options.mode == FIX_KNEE_WOBBLE) return std::make_unique<KneeWobbleFilter>(options.kneeWobble);
     if (options.mode == FIX_REMOVE_KEYS) {
         auto fixer = std::make_unique<RemoveKeysFixer>();
@@ -80,9 +88,14 @@ void OnCommand(HWND page, int control, int notification) {
             if (notification == CBN_CLOSEUP) LayoutWorkbenchPanels();
             SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
             break;
-        case FixSelected: RunFix(true); break;
-        case FixAll: RunFix(false); break;
-        default: break;
+        case FixSelected:
+            RunFix(true);
+            break;
+        case FixAll:
+            RunFix(false);
+            break;
+        default:
+            break;
     }
 }
 
@@ -95,7 +108,8 @@ void FillMarkList() {
         for (const int t : tracks[i].marks) listed.push_back({int(i), t});
     }
     if (fixOptions.markOrder == MARKS_BY_FRAME)
-        std::stable_sort(listed.begin(), listed.end(), [](const Mark& a, const Mark& b) { return a.time < b.time; });
+        std::stable_sort(listed.begin(), listed.end(),
+                         [](const Mark& a, const Mark& b) { return a.time < b.time; });
 
     const HWND list = GetDlgItem(workbenchWindow.pages[PAGE_FIX], MarkList);
     SendMessage(list, LB_RESETCONTENT, 0, 0);

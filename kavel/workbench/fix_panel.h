@@ -7,7 +7,7 @@
 namespace kavel {
 
 struct SmoothingAmount {
-    int width = 5;      // in frames, odd
+    int width = 5;  // in frames, odd
     float damping = 1;
 };
 

@@ -14,7 +14,8 @@ void ShowPanelFields(HWND panel, std::span<const PanelField> fields, bool enable
         ISpinnerControl* spinner = GetISpinner(GetDlgItem(panel, field.spinner));
         if (!spinner) continue;
         int* const* whole = std::get_if<int*>(&field.value);
-        spinner->AttachEdit(GetDlgItem(panel, field.edit), whole ? SPINNER_POSITIVE_INT : SPINNER_POSITIVE_FLOAT);
+        spinner->AttachEdit(GetDlgItem(panel, field.edit),
+                            whole ? SPINNER_POSITIVE_INT : SPINNER_POSITIVE_FLOAT);
         spinner->SetStep(field.step);
         spinner->SetRange(field.low, field.high, 0);
         spinner->Enable(enabled);

@@ -45,7 +45,8 @@ void LayoutWorkbenchPanels() {
     const WorkbenchWindow& shown = workbenchWindow;
     const HWND window = shown.window;
     const bool isComplete =
-        window && shown.curvePane && std::all_of(std::begin(shown.pages), std::end(shown.pages), [](HWND page) { return page; });
+        window && shown.curvePane &&
+        std::all_of(std::begin(shown.pages), std::end(shown.pages), [](HWND page) { return page; });
     if (!isComplete || shown.minimised) return;
     const RECT area = SizeOf(window);
     const HWND tabs = GetDlgItem(window, kTabs), bar = GetDlgItem(window, kScrollBar);
@@ -84,17 +85,28 @@ void ScrollWorkbenchPanels(int command, int thumb) {
     constexpr int kPage = 10;
     const int paged = scrollPosition + (command == SB_PAGEUP ? -kPage : kPage);
     switch (command) {
-        case SB_LINEUP: --scrollPosition; break;
-        case SB_LINEDOWN: ++scrollPosition; break;
+        case SB_LINEUP:
+            --scrollPosition;
+            break;
+        case SB_LINEDOWN:
+            ++scrollPosition;
+            break;
         case SB_PAGEUP:
         case SB_PAGEDOWN:
             if (paged >= 0 && paged <= kFullHeight) scrollPosition = paged;
             break;
         case SB_THUMBPOSITION:
-        case SB_THUMBTRACK: scrollPosition = thumb; break;
-        case SB_TOP: scrollPosition = 0; break;
-        case SB_BOTTOM: scrollPosition = kFullHeight; break;
-        default: return;
+        case SB_THUMBTRACK:
+            scrollPosition = thumb;
+            break;
+        case SB_TOP:
+            scrollPosition = 0;
+            break;
+        case SB_BOTTOM:
+            scrollPosition = kFullHeight;
+            break;
+        default:
+            return;
     }
     scrollPosition = std::clamp(scrollPosition, 0, kFullHeight);
     const HWND bar = GetDlgItem(workbenchWindow.window, kScrollBar);

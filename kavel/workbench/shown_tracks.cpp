@@ -141,7 +141,8 @@ KavSlaveControl* ResolveShownTrack(int i) {
         return other->master == listed[i]->master &&
                (showsPositions ? IsComPositionPart(other->part) : other->part == part::Turn);
     };
-    const bool isReplaced = showsPositions ? listed[i]->part == part::Turn : IsComPositionPart(listed[i]->part);
+    const bool isReplaced =
+        showsPositions ? listed[i]->part == part::Turn : IsComPositionPart(listed[i]->part);
     const auto found = isReplaced ? std::find_if(listed.begin(), listed.end(), isShownInstead) : listed.end();
     return found == listed.end() ? listed[i] : *found;
 }

@@ -27,7 +27,13 @@ enum Template {
     KneeExtensionPanel = 3042,
     KneeWobblePanel = 3043
 };
-enum Control { NoiseKindList = 1550, DeleteKeys = 1579, KeyPerFrame = 1597, SmoothingWidth = 1587, RunFilterButton = 1574 };
+enum Control {
+    NoiseKindList = 1550,
+    DeleteKeys = 1579,
+    KeyPerFrame = 1597,
+    SmoothingWidth = 1587,
+    RunFilterButton = 1574
+};
 
 struct SubPanel {
     WorkbenchPage page;
@@ -81,22 +87,27 @@ std::vector<PanelField> FieldsOf(const SubPanel& panel) {
     constexpr double kMost = 9999999;
     FilterOptions& filter = filterOptions;
     switch (panel.dialog) {
-        case NoisePanel: return {{1586, 1551, 0.25f, 0, 500, &analyseOptions.noise.deviation}};
-        case SpikePanel: return {{1586, 1551, 0.25f, 0, 500, &analyseOptions.spikeDeviation}};
-        case KneeExtensionPanel: return {{1611, 1610, 0.4f, 0, kMost, &KneeExtensionOf(panel.page).kneeAngle}};
+        case NoisePanel:
+            return {{1586, 1551, 0.25f, 0, 500, &analyseOptions.noise.deviation}};
+        case SpikePanel:
+            return {{1586, 1551, 0.25f, 0, 500, &analyseOptions.spikeDeviation}};
+        case KneeExtensionPanel:
+            return {{1611, 1610, 0.4f, 0, kMost, &KneeExtensionOf(panel.page).kneeAngle}};
         case KneeWobblePanel:
             return {{1614, 1009, 1, 1, kMost, &KneeWobbleOf(panel.page).frameThreshold},
                     {1613, 1612, 0.4f, 0, kMost, &KneeWobbleOf(panel.page).fluctuationThreshold}};
         case SmoothingPanel:
             return {{SmoothingWidth, 1577, 2, 3, 255, &SmoothingOf(panel.page).width},
                     {1588, 1578, 0.2f, 0.0001, 999999.875, &SmoothingOf(panel.page).damping}};
-        case RemoveKeysPanel: return {{1581, 1580, 1, 0, kMost, &fixOptions.intervalWidth}};
+        case RemoveKeysPanel:
+            return {{1581, 1580, 1, 0, kMost, &fixOptions.intervalWidth}};
         case KeyReductionPanel:
             return {{1593, 1592, 0.2f, 0.01, 360, &filter.tolerance},
                     {1596, 1595, 1, 1, 999, &filter.keySpacing},
                     {1598, 1594, 0.2f, 0.01, 360, &filter.COMTolerance},
                     {1600, 1599, 1, 1, 999, &filter.COMKeySpacing}};
-        default: return {};
+        default:
+            return {};
     }
 }
 
@@ -105,16 +116,19 @@ void FillNoiseKindList(HWND panel) {
     int texts[std::size(kNoiseKinds)], current = 0;
     for (int i = 0; i < int(std::size(kNoiseKinds)); ++i) {
         texts[i] = kNoiseKinds[i].text;
-        if (kNoiseKinds[i].angular == noise.angular && kNoiseKinds[i].noiseType == noise.noiseType) current = i;
+        if (kNoiseKinds[i].angular == noise.angular && kNoiseKinds[i].noiseType == noise.noiseType)
+            current = i;
     }
     FillDropList(panel, NoiseKindList, texts, current);
 }
 
 void Refresh(const SubPanel& panel) {
-    ShowPanelFields(panel.window, FieldsOf(panel), panel.dialog != KeyReductionPanel || !filterOptions.keyPerFrame);
+    ShowPanelFields(panel.window, FieldsOf(panel),
+                    panel.dialog != KeyReductionPanel || !filterOptions.keyPerFrame);
     if (panel.dialog == NoisePanel) FillNoiseKindList(panel.window);
     if (panel.dialog == RemoveKeysPanel) CheckDlgButton(panel.window, DeleteKeys, fixOptions.deleteKeys);
-    if (panel.dialog == KeyReductionPanel) CheckDlgButton(panel.window, KeyPerFrame, filterOptions.keyPerFrame);
+    if (panel.dialog == KeyReductionPanel)
+        CheckDlgButton(panel.window, KeyPerFrame, filterOptions.keyPerFrame);
     if (panel.dialog == ExtraTrackPanel) RefreshSubAnimSubPanel(panel.window);
 }
 
@@ -185,8 +199,9 @@ void PlaceSubPanels(int page) {
     GetWindowRect(workbenchWindow.pages[page], &around);
     for (const SubPanel& panel : panels) {
         if (panel.page == page && panel.window)
-            SetWindowPos(panel.window, HWND_TOP, frame.left - around.left, frame.top - around.top + kBelowList,
-                         frame.right - frame.left, frame.bottom - frame.top - kBelowList, 0);
+            SetWindowPos(panel.window, HWND_TOP, frame.left - around.left,
+                         frame.top - around.top + kBelowList, frame.right - frame.left,
+                         frame.bottom - frame.top - kBelowList, 0);
     }
 }
 

@@ -1,5 +1,5 @@
-// The parts of the analyse, fix and filter pages that show what belongs to the chosen analysis, fixer or filter. Each is
-// a dialog inside its page, of which one is shown at a time.
+// The parts of the analyse, fix and filter pages that show what belongs to the chosen analysis, fixer or
+// filter. Each is a dialog inside its page, of which one is shown at a time.
 #pragma once
 
 #include "platform/windows/handles.h"

@@ -12,8 +12,8 @@ namespace kavel {
 class KavSlaveControl;
 
 struct TrackChoice {
-    int trackScope = 0;  // 0 those that are shown, 1 all that are listed
-    int rangeMode = 0;   // 0 the keys of each track, 1 the animation range, 2 the frames below
+    int trackScope = 0;                 // 0 those that are shown, 1 all that are listed
+    int rangeMode = 0;                  // 0 the keys of each track, 1 the animation range, 2 the frames below
     int firstFrame = 0, lastFrame = 0;  // the animation range whenever the window opens
 
     std::vector<KavSlaveControl*> Tracks() const;  // none while none is shown

@@ -54,7 +54,8 @@ constexpr int kAll = -1;
 
 int FindListedNode(const INode* node) {
     const std::vector<RigTreeNode>& nodes = GetWorkbenchRigs().nodes;
-    const auto found = std::find_if(nodes.begin(), nodes.end(), [node](const RigTreeNode& n) { return n.node == node; });
+    const auto found =
+        std::find_if(nodes.begin(), nodes.end(), [node](const RigTreeNode& n) { return n.node == node; });
     return found == nodes.end() ? -1 : int(found - nodes.begin());
 }
 
@@ -144,12 +145,15 @@ void OnCommand(HWND page, int control, int notification) {
             trackListOptions.indentsByHierarchy = isChecked();
             FillTrackList();
             break;
-        case SelectsSubtrees: trackListOptions.selectsSubtrees = isChecked(); break;
+        case SelectsSubtrees:
+            trackListOptions.selectsSubtrees = isChecked();
+            break;
         case FollowsScene:
             trackListOptions.followsScene = isChecked();
             FollowSceneSelection();
             break;
-        default: break;
+        default:
+            break;
     }
 }
 
@@ -211,7 +215,8 @@ void SyncSceneSelection() {
     std::vector<INode*> wanted;
     const std::vector<KavSlaveControl*> tracks = GetWorkbenchTracks();
     const auto isChosen = [&tracks](INode* node) {
-        return std::any_of(tracks.begin(), tracks.end(), [node](KavSlaveControl* t) { return t->GetNode() == node; });
+        return std::any_of(tracks.begin(), tracks.end(),
+                           [node](KavSlaveControl* t) { return t->GetNode() == node; });
     };
     for (int i = 0; i < host->SelectedCount(); ++i) {
         INode* node = host->SelectedNode(i);

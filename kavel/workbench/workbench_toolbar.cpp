@@ -86,7 +86,9 @@ void FillToolbars(HWND toolbar) {
     FillPageToolbar(GetDlgItem(toolbar, PickNode), pickImages, kPick, {12, 12, 18, 17});
     FillPageToolbar(GetDlgItem(toolbar, CurveTools), toolImages, kTools);
     const ColorManager* colours = GetColorManager();
-    const auto highlight = [&](ICustButton& button) { button.SetHighlight(colours->Colour(COLOUR_HIGHLIGHT_2)); };
+    const auto highlight = [&](ICustButton& button) {
+        button.SetHighlight(colours->Colour(COLOUR_HIGHLIGHT_2));
+    };
     for (const int id : {World, RigRoot, ThisNode, ShowX, ShowY, ShowZ, Panels, TrackViewOption}) {
         WithButton(id, [&](ICustButton& button) {
             button.SetKind(BUTTON_CHECK);
@@ -120,9 +122,12 @@ void UpdatePositionSpaceButtons() {
             button.Enable(showsPositions);
         });
     }
-    WithButton(RigRoot, [&](ICustButton& button) { button.SetText(Text(showsPositions ? kRigRoot : kParent).c_str()); });
+    WithButton(RigRoot, [&](ICustButton& button) {
+        button.SetText(Text(showsPositions ? kRigRoot : kParent).c_str());
+    });
     const INode* node = curveDisplay.ReferenceNode();
-    WithButton(ThisNode, [&](ICustButton& button) { button.SetText(node ? node->Name() : Text(kNoNode).c_str()); });
+    WithButton(ThisNode,
+               [&](ICustButton& button) { button.SetText(node ? node->Name() : Text(kNoNode).c_str()); });
     WithToolButton(PickNode, PickNode, [&](ICustButton& button) {
         button.SetChecked(false);
         button.Enable(showsPositions);
@@ -132,8 +137,9 @@ void UpdatePositionSpaceButtons() {
 void FillRotationOrderList() {
     FillDropList(workbenchWindow.toolbar, OrderList, kOrders, curveDisplay.rotationOrder);
     const std::vector<KavSlaveControl*> shown = GetShownTracks();
-    const bool hasOrder = curveDisplay.curveKind == CURVES_ROTATION &&
-                          std::none_of(shown.begin(), shown.end(), [](KavSlaveControl* t) { return t->UsesEulerCurves(); });
+    const bool hasOrder =
+        curveDisplay.curveKind == CURVES_ROTATION &&
+        std::none_of(shown.begin(), shown.end(), [](KavSlaveControl* t) { return t->UsesEulerCurves(); });
     EnableWindow(GetDlgItem(workbenchWindow.toolbar, OrderList), hasOrder);
 }
 
@@ -171,17 +177,39 @@ void OnList(HWND toolbar, int id, int notification) {
 
 void OnCommand(HWND toolbar, int id, int notification) {
     switch (id) {
-        case World: SetPositionSpaceWorld(); break;
-        case RigRoot: SetPositionSpaceRigRoot(); break;
-        case ThisNode: SetPositionSpaceNode(curveDisplay.ReferenceNode()); break;
-        case PickNode: PickReferenceNode(); break;
-        case ShowX: ToggleShowX(); break;
-        case ShowY: ToggleShowY(); break;
-        case ShowZ: ToggleShowZ(); break;
-        case Limit180: ToggleLimit180(); break;
-        case DrawDuringMove: ToggleDrawDuringMove(); break;
-        case LayerEdit: ToggleLayerEdit(); break;
-        case ExtraTracks: SwitchExtraTracks(); break;
+        case World:
+            SetPositionSpaceWorld();
+            break;
+        case RigRoot:
+            SetPositionSpaceRigRoot();
+            break;
+        case ThisNode:
+            SetPositionSpaceNode(curveDisplay.ReferenceNode());
+            break;
+        case PickNode:
+            PickReferenceNode();
+            break;
+        case ShowX:
+            ToggleShowX();
+            break;
+        case ShowY:
+            ToggleShowY();
+            break;
+        case ShowZ:
+            ToggleShowZ();
+            break;
+        case Limit180:
+            ToggleLimit180();
+            break;
+        case DrawDuringMove:
+            ToggleDrawDuringMove();
+            break;
+        case LayerEdit:
+            ToggleLayerEdit();
+            break;
+        case ExtraTracks:
+            SwitchExtraTracks();
+            break;
         case Panels:
             workbenchWindow.panelsHidden = !workbenchWindow.panelsHidden;
             LayoutWorkbenchPanels();
@@ -191,8 +219,11 @@ void OnCommand(HWND toolbar, int id, int notification) {
             LayoutWorkbenchPanels();
             break;
         case KindList:
-        case OrderList: OnList(toolbar, id, notification); break;
-        default: break;
+        case OrderList:
+            OnList(toolbar, id, notification);
+            break;
+        default:
+            break;
     }
 }
 

@@ -177,8 +177,12 @@ LRESULT WorkbenchWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM
     Interface* host = GetCOREInterface();
     const bool isEmbedded = !workbenchWindow.floating;
     switch (message) {
-        case WM_INITDIALOG: InitWorkbenchWindow(window); return 1;
-        case WM_DESTROY: OnWorkbenchDestroyed(window); return 0;
+        case WM_INITDIALOG:
+            InitWorkbenchWindow(window);
+            return 1;
+        case WM_DESTROY:
+            OnWorkbenchDestroyed(window);
+            return 0;
         case WM_SIZE:
             workbenchWindow.minimised = wParam == SIZE_MINIMIZED;
             LayoutWorkbenchPanels();
@@ -189,7 +193,9 @@ LRESULT WorkbenchWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM
         case WM_SYSCOMMAND:
             if (wParam != SC_CLOSE) return 0;
             [[fallthrough]];
-        case WM_CLOSE: DestroyWindow(window); return 1;
+        case WM_CLOSE:
+            DestroyWindow(window);
+            return 1;
         case WM_NOTIFY: {
             const auto* header = reinterpret_cast<const NMHDR*>(lParam);
             if (header->idFrom != kTabs || header->code != TCN_SELCHANGE) return 0;
@@ -197,11 +203,14 @@ LRESULT WorkbenchWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM
             LayoutWorkbenchPanels();
             return 0;
         }
-        case WM_VSCROLL: ScrollWorkbenchPanels(LOWORD(wParam), HIWORD(wParam)); return 0;
+        case WM_VSCROLL:
+            ScrollWorkbenchPanels(LOWORD(wParam), HIWORD(wParam));
+            return 0;
         case WM_RBUTTONDOWN:
             if (isEmbedded) host->ShowViewMenu(window, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
             return 0;
-        default: return 0;
+        default:
+            return 0;
     }
 }
 
@@ -212,7 +221,8 @@ HWND Open(HWND parent, bool floating) {
     if (rigs.empty()) return nullptr;
     for (KavMaster* rig : rigs) AddRigToWorkbench(*rig, true);
     workbenchWindow.floating = floating;
-    return CreateDialogParam(resourceLibrary, floating ? FloatingWindow : EmbeddedWindow, parent, WorkbenchWindowProc, 0);
+    return CreateDialogParam(resourceLibrary, floating ? FloatingWindow : EmbeddedWindow, parent,
+                             WorkbenchWindowProc, 0);
 }
 
 HWND CreateEmbeddedWorkbench(HWND parent, int x, int y, int width, int height) {

@@ -1,6 +1,6 @@
-// The window in which the motion of all rigs is inspected and repaired: a track view that shows their tracks as curves,
-// and four pages that choose tracks, find what is wrong in them, mend that, and filter. There is at most one. It floats,
-// or lies in the viewport.
+// The window in which the motion of all rigs is inspected and repaired: a track view that shows their tracks
+// as curves, and four pages that choose tracks, find what is wrong in them, mend that, and filter. There is
+// at most one. It floats, or lies in the viewport.
 #pragma once
 
 #include "platform/windows/handles.h"
@@ -21,7 +21,8 @@ struct WorkbenchWindow {
 
     // What an opened window takes up again.
     bool floating = true;
-    RECT savedPlace = {-1, 0, 0, 0};  // of the last floating one, unless its left edge lies outside the screen
+    RECT savedPlace = {-1, 0, 0,
+                       0};  // of the last floating one, unless its left edge lies outside the screen
     bool minimised = false;
     bool panelsHidden = false;
     int currentTab = PAGE_TRACKS;
@@ -42,7 +43,8 @@ inline bool IsWorkbenchOpen() {
 void OpenWorkbenchWindow();     // floating, unless there is one; without a rig in the scene nothing opens
 void UpdateWorkbenchButtons();  // its toolbar shows the modes
 
-// While the library is loaded the host offers the workbench for its viewport, and a reset puts its options back.
+// While the library is loaded the host offers the workbench for its viewport, and a reset puts its options
+// back.
 void StartWorkbench();
 void EndWorkbench();
 

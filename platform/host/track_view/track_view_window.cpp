@@ -54,7 +54,8 @@ void TrackView::Paint() {
     const RECT names{0, 0, isWide ? 0 : std::min<int>(NAME_WIDTH, area.right), area.bottom};
     FillRect(dc, &names, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
     const auto isSelected = [this](const ReferenceMaker* track) {
-        return std::any_of(selected.begin(), selected.end(), [track](const WeakReference& one) { return one.Get() == track; });
+        return std::any_of(selected.begin(), selected.end(),
+                           [track](const WeakReference& one) { return one.Get() == track; });
     };
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, GetColorManager()->Colour(COLOUR_TEXT));
@@ -62,7 +63,8 @@ void TrackView::Paint() {
         const int top = (row - topRow) * TRACK_LINE_HEIGHT;
         const RECT line{0, top, names.right, top + TRACK_LINE_HEIGHT};
         if (!shown[row].Get()) continue;
-        if (isSelected(shown[row].Get())) FillRect(dc, &line, static_cast<HBRUSH>(GetStockObject(LTGRAY_BRUSH)));
+        if (isSelected(shown[row].Get()))
+            FillRect(dc, &line, static_cast<HBRUSH>(GetStockObject(LTGRAY_BRUSH)));
         DLTextOut(dc, line.left + 3, line.top + 2, shownNames[row].c_str());
     }
     if (area.right > names.right) {
@@ -81,7 +83,8 @@ void TrackView::Paint() {
 void TrackView::ClickName(int row, bool add) {
     if (row < 0 || row >= int(shown.size()) || !shown[row].Get()) return;
     ReferenceMaker* track = shown[row].Get();
-    const bool taken = add && std::erase_if(selected, [&](const WeakReference& one) { return one.Get() == track; }) > 0;
+    const bool taken =
+        add && std::erase_if(selected, [&](const WeakReference& one) { return one.Get() == track; }) > 0;
     if (!taken) SelectTrack(track, !add);
     InvalidateRect(window, nullptr, 1);
 }

@@ -1,4 +1,5 @@
-// Everything that the workbench does, by the hand of its user: with two rigs, in a window and in the viewport.
+// Everything that the workbench does, by the hand of its user: with two rigs, in a window and in the
+// viewport.
 #include "kavel/workbench/workbench_window.h"
 
 #include <algorithm>
@@ -76,7 +77,7 @@ class Workbench : public RigTest {
 };
 
 TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
-    KavMaster *rigs[] = {&MakeMovingRig(), &MakeMovingRig({.spineLinks = 2})};
+    KavMaster* rigs[] = {&MakeMovingRig(), &MakeMovingRig({.spineLinks = 2})};
     const int spikes[] = {12, 20};
     ChooseNodes({rigs[0]->GetNode(part::RightArm, kHand), rigs[1]->GetNode(part::RightArm, kHand)});
     Picture("tracks");
@@ -103,6 +104,18 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     const std::vector<std::string> found = Lines(page, 1599);
     ASSERT_EQ(found.size(), 2u);
     EXPECT_EQ(found[0], std::string(rigs[0]->GetNode(part::RightArm, kHand)->Name()) + " = 1");
+
+    // The marks go into a file and come back; who chooses none keeps what there is.
+    const std::string file = testing::TempDir() + "workbench.anl";
+    User::ChooseFile({file});
+    EXPECT_TRUE(User::Press(page, 2015));
+    EXPECT_TRUE(User::Press(page, 2014));
+    EXPECT_EQ(Lines(page, 1599), found);
+    User::Press(page, 2173);
+    EXPECT_TRUE(Lines(page, 1599).empty());
+    User::ChooseFile({file});
+    User::Press(page, 2014);
+    EXPECT_EQ(Lines(page, 1599), found);
 
     page = OpenPage(PAGE_FIX);
     User::Select(page, 1559, {5});
@@ -133,7 +146,8 @@ Parts ShownParts() {
 
 TEST_F(Workbench, ShowsWhatItsToolbarChooses) {
     KavMaster *rig = &MakeMovingRig(), *other = &MakeMovingRig();
-    ChooseNodes({rig->GetNode(part::Horizontal, 0), rig->GetNode(part::Head, 0), other->GetNode(part::Horizontal, 0)});
+    ChooseNodes({rig->GetNode(part::Horizontal, 0), rig->GetNode(part::Head, 0),
+                 other->GetNode(part::Horizontal, 0)});
     const HWND toolbar = workbenchWindow.toolbar;
     const TrackView& view = *workbenchWindow.trackView;
     const auto isEnabled = [toolbar](int id) { return IsWindowEnabled(GetDlgItem(toolbar, id)) != 0; };
@@ -189,8 +203,11 @@ TEST_F(Workbench, LiesInTheViewportOrFloats) {
     ViewExp* viewport = core->ActiveView();
     const HWND within = viewport->Window();
     core->ReleaseView(viewport);
-    ASSERT_EQ(ViewWindows().size(), 1u);
-    ViewWindow* embedded = ViewWindows()[0];
+    const auto& views = ViewWindows();
+    const auto found =
+        std::ranges::find(views, "Workbench", [](ViewWindow* view) { return std::string(view->Name()); });
+    ASSERT_NE(found, views.end());
+    ViewWindow* embedded = *found;
     EXPECT_EQ(OpenViewWindow(embedded, within), nullptr) << "without a rig";
 
     KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
@@ -217,7 +234,11 @@ TEST_F(Workbench, LiesInTheViewportOrFloats) {
     // It follows the scene.
     core->Select(rig.GetNode(part::Horizontal, 0));
     HostUser::PressDelete();
-    EXPECT_EQ(Lines(workbenchWindow.pages[PAGE_TRACKS], 1594).size(), CollectRigNodesOfMaster(other).size());
+    const auto count = [this] { return Lines(workbenchWindow.pages[PAGE_TRACKS], 1594).size(); };
+    EXPECT_EQ(count(), CollectRigNodesOfMaster(other).size());
+    theHold.Undo();
+    EXPECT_EQ(count(), CollectRigNodesOfMaster(rig).size() + CollectRigNodesOfMaster(other).size());
+    theHold.Redo();
     core->Select(other.GetNode(part::Head, 0));
     ASSERT_EQ(GetWorkbenchRigs().tracks.size(), 1u);
     EXPECT_EQ(ShownParts(), Parts{part::Head});
@@ -228,7 +249,7 @@ TEST_F(Workbench, LiesInTheViewportOrFloats) {
     Picture("empty");
     EXPECT_FALSE(IsWindowVisible(workbenchWindow.toolbar));
     ASSERT_TRUE(core->OpenScene(file.c_str()));
-    EXPECT_GT(Lines(workbenchWindow.pages[PAGE_TRACKS], 1594).size(), 10u);
+    EXPECT_GT(count(), 10u);
     Picture("opened");
 
     CloseViewWindow(docked);
@@ -247,7 +268,8 @@ TEST_F(Workbench, ChoosesTracksByNameSetAndHierarchy) {
     const HWND page = OpenPage(PAGE_TRACKS);
     const auto count = [] { return GetWorkbenchRigs().tracks.size(); };
     const auto nodes = [](KavMaster& of) { return CollectRigNodesOfMaster(of).size(); };
-    constexpr int kInvert = 1392, kSets = 1598, kSubtrees = 1597, kHierarchy = 1596, kFollow = 1599, kNone = 1391;
+    constexpr int kInvert = 1392, kSets = 1598, kSubtrees = 1597, kHierarchy = 1596, kFollow = 1599,
+                  kNone = 1391;
 
     EXPECT_TRUE(HostUser::Return(page, 1593, "*hand"));
     EXPECT_EQ(count(), 4u);
