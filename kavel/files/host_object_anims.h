@@ -1,15 +1,22 @@
 // The host's own objects that travel with a rig's motion files: what the rig holds, follows or rides on, with
 // their animation.
+//
+// A file holds the objects themselves as a small scene, and for each of them what it was to the rig. A load
+// brings the scene in, and then each object to where it belongs on this rig.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
+
+#include "platform/host/base/matrix3.h"
 
 class INode;
 
 namespace kavel {
 
 class KavMaster;
+class TemporaryFile;
 
 // What the rig hangs from travels too. Kept in the settings file.
 struct RigParentSettings {
@@ -18,7 +25,12 @@ struct RigParentSettings {
 };
 inline RigParentSettings rigParentSettings;
 
-// What an object is to the rig.
+struct HostObjectSample {
+    int time = 0;   // ticks
+    Matrix3 place;  // without scale
+};
+
+// What an object is to the rig. Places relative to a node of the rig are what is followed by that node's.
 struct HostObjectRecord {
     enum Kind {
         RightArmIKObject,
@@ -28,7 +40,7 @@ struct HostObjectRecord {
         LinkedToRig,
         Free,
         HeadTarget,
-        AncestorOfIKObject,
+        AncestorOfIKObject,  // or of the head's target
         RigParent,
         TopOfRigParent
     };
@@ -38,11 +50,26 @@ struct HostObjectRecord {
     Kind kind = LinkedToRig;
     int part = -1;
     int link = -1;
+    int dummyFlag = 0;  // part and link name a tip, by its row in the rig's table of these
+    int ikPart = -1;    // ancestors: of what this limb, or the head, follows
+    int topFlag = 0;    // rig's parent: nothing is above it
+    std::string name;   // in the file
+
+    // How it was when the file was saved.
+    Matrix3 startOffset;  // relative to what it is linked to or held against
+    Matrix3 partOffset;   // relative to the first link of the part
+    float linkSize = 1;
+    int partLinkCount = 0;  // of all digits
+    // At its keys. Followed objects relative to the end of the limb, linked ones to their parent, others in the
+    // world.
+    std::vector<HostObjectSample> samples;
 };
+
+HostObjectRecord FreeObject();  // it only comes along
 
 // An extra track of one of the rig's nodes.
 struct SubAnimRecord {
-    std::string name;  // of the node
+    std::string name;  // of the node that carries it in the file
     int part = -1;
     int link = -1;
     int channel = 4;  // 1 rotation, 2 scale, 4 position
@@ -63,11 +90,11 @@ class HostObjectAnims {
     void AddRigParentChain();
     void CollectSubAnimRecords();
     void PickHostObjects();  // the user adds others
-    void MakeSubAnimCarriers();
 
-    // What it brought goes into the scene, and then to the rig.
-    void MergeHostObjectScene();
+    // What it brought goes into the scene, and then to the rig. Gives the names of what is missing.
+    std::vector<std::string> MergeHostObjectScene();
     void ApplyLoadedHostObjects();
+    bool IsWanted(INode* node) const;  // a load may be told to take some objects only
 
     struct Object {
         INode* node = nullptr;
@@ -76,7 +103,8 @@ class HostObjectAnims {
     KavMaster* master;
     std::vector<Object> objects;
     std::vector<SubAnimRecord> subAnims;
-    float figureHeight = 0;  // of the rig that they belong to
+    float figureHeight = 0;                    // of the rig that they belonged to
+    std::shared_ptr<TemporaryFile> sceneFile;  // the objects themselves, until they are merged
 
     // What a load takes: everything, or what is named.
     int loadHostObjects = 1;
@@ -84,13 +112,19 @@ class HostObjectAnims {
     int useSelectedObjects = 0;
     int useSelectedControllers = 0;
     std::vector<std::string> selectedNames;
+    std::vector<INode*> selectedNodes;  // of these names, once they are merged
     std::vector<SubAnimRecord> selectedControllers;
     int blockFound = 0;  // the file held such objects
+    int applyFlag = 1;   // 0 while a clip is read, which takes them later
 
     // The stretch of the motion that a save writes, and all of it. Ticks.
     int isSegment = 0;
     int segmentStart = 0, segmentEnd = 0;
     int motionStart = 0, motionEnd = 0;
+
+  private:
+    void AddChildrenOf(INode* rigNode, int part, int link, bool isDummy);
+    void MergeObjectRecords();
 };
 
 }  // namespace kavel

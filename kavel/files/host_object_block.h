@@ -15,6 +15,5 @@ SectionResult ReadHostObjectBlockTag(HostObjectAnims& table, int tag);
 // Before writing: takes the rig's own nodes out, and tells which objects the limbs and the head follow.
 void NormaliseIKObjectRoles(HostObjectAnims& table);
 INode* KavMasterCheck(const HostObjectAnims& table);  // the first object that depends on the rig
-void DeleteSubAnimCarriers(HostObjectAnims& table);   // helper nodes made for the file
 
 }  // namespace kavel

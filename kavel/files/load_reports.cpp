@@ -46,15 +46,18 @@ LRESULT NoticeDialogProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lP
     return 0;
 }
 
-void ReportFailure(int promptMode, const std::string& path, int textId) {
-    const std::string text = Describe(path, textId);
+void Tell(int promptMode, int kind, const std::string& text) {
     switch (ResolveQuietPromptMode(promptMode)) {
         case ReportToLog:
-            return Log(Interface::LOG_ERROR, text);
+            return Log(kind, text);
         case AskUser:
             MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
                        MB_ICONEXCLAMATION);
     }
+}
+
+void ReportFailure(int promptMode, const std::string& path, int textId) {
+    Tell(promptMode, Interface::LOG_ERROR, Describe(path, textId));
 }
 
 }  // namespace
@@ -77,6 +80,16 @@ void ReportNewerOrUnreadableFile(int promptMode, const std::string& path) {
 
 void ReportUnreadableFile(int promptMode, const std::string& path) {
     ReportFailure(promptMode, path, UNREADABLE);
+}
+
+void ReportMissingObjects(int promptMode, const std::string& path, const std::vector<std::string>& names) {
+    constexpr int MISSING = 40442;
+    constexpr std::size_t MOST = 10;
+    if (names.empty()) return;
+    std::string text = Describe(path, MISSING);
+    for (std::size_t i = 0; i < names.size() && i < MOST; ++i) text += names[i] + "\n";
+    if (names.size() > MOST) text += "...\n";
+    Tell(promptMode, Interface::LOG_WARNING, text);
 }
 
 void ReportLoad(int promptMode, const std::string& path, bool isLoaded) {

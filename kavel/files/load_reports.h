@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace kavel {
 
@@ -16,6 +17,8 @@ inline LoadReports loadReports;
 void ReportOlderFile(int promptMode, const std::string& path);
 void ReportNewerOrUnreadableFile(int promptMode, const std::string& path);  // newer, if FileIsNewer is set
 void ReportUnreadableFile(int promptMode, const std::string& path);
+// Of a file whose motion is loaded.
+void ReportMissingObjects(int promptMode, const std::string& path, const std::vector<std::string>& names);
 // The one that fits the outcome, if any.
 void ReportLoad(int promptMode, const std::string& path, bool isLoaded);
 

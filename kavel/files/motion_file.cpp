@@ -19,6 +19,7 @@
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/neck_conversion.h"
 #include "kavel/files/section_io.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
@@ -167,11 +168,11 @@ void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
     NormaliseIKObjectRoles(table);  // may add some
     if (INode* object = KavMasterCheck(table)) {
         TellDependentObject(*object);
-        DeleteSubAnimCarriers(table);
         return FileStream.SetFailed();
     }
     const KeptRig kept(record);  // put back: the block poses the rig at many times
     WriteHostObjectBlock(table);
+    table.master->evaluation.evalValid = 0;
     if (table.objects.size() > count) table.objects.resize(count);
 }
 
@@ -208,7 +209,10 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     SkeletonRecord& base = BaseOf(record);
     IKObjectPlaces nowhere;
     KeptRig kept(base);
-    if (hostObjects) hostObjects->blockFound = 0;
+    if (hostObjects) {
+        hostObjects->ClearTables();
+        hostObjects->blockFound = 0;
+    }
     fileReading.FileVersion = fileReading.FileIsOlder = fileReading.FileIsNewer = 0;
     fileReading.LoadingFromScene = 0;
     fileReading.storedTicksPerFrame = base.footsteps.timeBase = GetTicksPerFrame();

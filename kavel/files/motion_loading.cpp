@@ -157,16 +157,17 @@ void ChooseHostObjects(HostObjectAnims& table) {
     table.loadControllers = mayLoad && motionLoadOptions.LoadControllers;
 }
 
-void TakeHostObjects(KavMaster& master) {
+void TakeHostObjects(KavMaster& master, const char* path, int promptMode) {
     HostObjectAnims& table = *master.sources.hostObjects;
     if (!table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
     master.ExtendAnimRangeToMotion();
     GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
-    table.MergeHostObjectScene();
-    if (table.loadHostObjects) table.ApplyLoadedHostObjects();
+    const std::vector<std::string> missing = table.MergeHostObjectScene();
+    table.ApplyLoadedHostObjects();
+    ReportMissingObjects(promptMode, path, missing);
 }
 
-bool LoadMotion(KavMaster& master, const char* path, bool waitCursor) {
+bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int promptMode) {
     SkeletonRecord& base = *master.records.record;
     HostObjectAnims& table = *master.sources.hostObjects;
     ChooseHostObjects(table);
@@ -189,7 +190,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor) {
         FitToFigure(master, isOld);
     }
     AfterMotionLoadUpdate(master);
-    TakeHostObjects(master);
+    TakeHostObjects(master, path, promptMode);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     AfterLoadRefresh(master, !waitCursor);
     master.NotifyControllersStructureChanged();
@@ -225,9 +226,10 @@ int KavMaster::LoadMotionFile(const char* path, bool waitCursor, int promptMode,
 
     const FileKindCode kind = FileKindFromExtension(path);
     const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(*this, path, waitCursor, promptMode)
-                          : kind == FileKindCode::Motion  ? LoadMotion(*this, path, waitCursor)
+                          : kind == FileKindCode::Motion  ? LoadMotion(*this, path, waitCursor, promptMode)
                                                           : false;
     if (isLoaded) load.Succeed();
+    sources.hostObjects->ClearTables();
     ReportLoad(promptMode, path, isLoaded);
     if (layerFile.LayerFileMode || !isLoaded) records.record = GetLayerRecord(*records.record, formerLayer);
     return isLoaded;

@@ -33,7 +33,7 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind) {
     if (options.SaveSegment)
         return master.SaveMotionSegment(path, options.SegmentStart, options.SegmentEnd,
                                         options.SegmentOption);
-    return master.SaveMotionWithHostObjects(path, options.SaveControllers && !IsLayerFileOperation());
+    return master.SaveMotionWithHostObjects(path);
 }
 
 }  // namespace

@@ -121,13 +121,12 @@ bool IsLayerFileOperation() {
     return layerFile.LayerFileMode && layerFile.layer > 0;
 }
 
-int KavMaster::SaveMotionWithHostObjects(const char* path, bool carriers) {
+int KavMaster::SaveMotionWithHostObjects(const char* path) {
     if (!records.record || !path) return 0;
     SkeletonRecord& record = *records.record;
     UpdatePostMatrices(record);
     StoreMeasures(record);
     HostObjectAnims& table = *sources.hostObjects;
-    if (carriers && !table.subAnims.empty()) table.MakeSubAnimCarriers();
 
     MotionFileInfo info;
     const Interval range =
@@ -148,7 +147,6 @@ int KavMaster::SaveMotionWithHostObjects(const char* path, bool carriers) {
 int KavMaster::SaveMotionSegment(const char* path, int start, int end, int keyPerFrame) {
     const Interval segment = ClampToMotion(*this, start, end), motion = GetMotionRange(*this);
     HostObjectAnims& table = *sources.hostObjects;
-    if (!table.subAnims.empty()) table.MakeSubAnimCarriers();
     table.isSegment = 1;
     table.segmentStart = segment.Start();
     table.segmentEnd = segment.End();

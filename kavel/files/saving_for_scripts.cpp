@@ -28,7 +28,7 @@ void ChooseHostObjects(HostObjectAnims& table, bool saves, const INodeTab* chose
     for (const auto& object : table.objects) listed.push_back(object.node);
     for (INode* node : *chosen)
         if (node && !isIn(listed, node))
-            table.objects.push_back({node, {HostObjectRecord::NotLinked, HostObjectRecord::Free}});
+            table.objects.push_back({node, FreeObject()});
 }
 
 void ChooseControllers(KavMaster& master, bool saves, const std::vector<NodeTrack>* chosen) {
@@ -62,7 +62,7 @@ int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool save
                            const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
     ChooseHostObjects(*sources.hostObjects, saveHostObjects, hostObjects);
     ChooseControllers(*this, saveExtraTracks, extraTracks);
-    return SaveMotionWithHostObjects(fileName, saveExtraTracks);
+    return SaveMotionWithHostObjects(fileName);
 }
 
 int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,

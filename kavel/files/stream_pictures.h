@@ -1,25 +1,15 @@
 // Pictures within binary files and scenes: each is a whole picture file, on its way through a temporary one.
 #pragma once
 
-#include <filesystem>
 #include <string>
 
+#include "kavel/files/temporary_file.h"
 #include "platform/host/views/bitmap.h"
 
 namespace kavel {
 
-// A picture file of this program's own, gone with this object.
-class TemporaryPicture {
-  public:
-    TemporaryPicture();
-    ~TemporaryPicture();
-    TemporaryPicture(const TemporaryPicture&) = delete;
-    TemporaryPicture& operator=(const TemporaryPicture&) = delete;
-
-    std::string Path() const;  // empty when there can be none
-
-  private:
-    std::filesystem::path folder;
+struct TemporaryPicture : TemporaryFile {
+    TemporaryPicture() : TemporaryFile("frame.tga") {}
 };
 
 BitmapInfo DescribePicture(const std::string& path, int width, int height);

@@ -129,9 +129,10 @@ ClipAssociation& TavoMotionClipMaster::CreateClipAssociationFromTracks(const std
 
 void TavoMotionClipMaster::DeleteClipAssociation(int i, bool bake, int mode) {
     if (i < 0 || i >= NumClipAssociations()) return;
-    ClipAssociation* const association = GetClipAssociation(i);
-    if (MasterTavoClip* const master = association ? association->GetMasterTavoClip() : nullptr)
-        master->RemoveAllSlaves(bake, mode);
+    if (ClipAssociation* const association = GetClipAssociation(i)) {
+        GetMixerMain().ForgetMixer(association->mixer);
+        if (MasterTavoClip* const master = association->GetMasterTavoClip()) master->RemoveAllSlaves(bake, mode);
+    }
     pblock->Remove(kAssociations, i, 1);
 }
 

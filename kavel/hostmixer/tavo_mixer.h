@@ -18,6 +18,7 @@ class TavoMixer : public BaseMixer {
     IOResult LoadScene(ILoad& load);
 
     void SetDirty(bool on) override;
+    bool EditTrackgroupFilter(MXtrackgroup& trackgroup) override;
     void AwaitSource(int clip, const AssetUser& file, const AssetUser& mapFile) override;
     void ResolveSources() override;
     int IsMixdownMode() override { return 0; }

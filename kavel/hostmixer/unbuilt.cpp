@@ -5,10 +5,6 @@
 
 namespace kavel {
 
-void RebuildHostMixerNodes(ClipAssociation&, const std::string&, const INodeTab&, bool) {
-    Unbuilt("MixerMain::RebuildHostMixerNodes");
-}
-
 void EnumerateHostClipFiles(AssetEnumCallback&, unsigned) {
     Unbuilt("EnumerateHostClipFiles");
 }

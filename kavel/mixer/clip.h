@@ -56,7 +56,7 @@ class MXclip : public IMXclip8 {
     void SetSource(std::shared_ptr<BaseRsvrClip> source, int globalStart);
     void ReplaceSource(std::shared_ptr<BaseRsvrClip> source);  // it stays where it lies in the scene
     void TakeSourceRange();  // all of it, when the source was read again and has another one
-    bool IsPlayable() const { return source && !source->unloaded && source->Motion(); }
+    bool IsPlayable() const { return source && !source->unloaded && source->HasAnimation(); }
     SkeletonRecord& Motion() const { return *source->Motion(); }
 
     // Edits begin with a snapshot and end with Finish, which snaps all times to frames.

@@ -33,6 +33,7 @@ struct BaseRsvrClip {
     virtual ~BaseRsvrClip() = default;
     virtual bool GetTimeRange(ClipSpan& range) const = 0;
     virtual SkeletonRecord* Motion() const { return nullptr; }  // of a rig
+    virtual bool HasAnimation() const = 0;                      // it was read
 
     std::string name;  // at most 63 bytes, unique in the reservoir
     AssetUser file;
@@ -46,6 +47,7 @@ struct BaseRsvrClip {
 struct RsvrClip : BaseRsvrClip {
     bool GetTimeRange(ClipSpan& range) const override;
     SkeletonRecord* Motion() const override { return motion.get(); }
+    bool HasAnimation() const override { return motion != nullptr; }
     bool FitsFigure(const SkeletonRecord& figure) const;  // by its legs
 
     SharedMotion motion;
@@ -54,6 +56,7 @@ struct RsvrClip : BaseRsvrClip {
 // Of host objects. It moves those of one mixer.
 struct TavoRsvrClip : BaseRsvrClip {
     bool GetTimeRange(ClipSpan& range) const override;
+    bool HasAnimation() const override { return hostClip != nullptr; }
     MasterTavoClip* ClipMaster() const;  // null once the mixer is gone
 
     WeakReference clipMaster;

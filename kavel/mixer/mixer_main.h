@@ -55,6 +55,7 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void RemoveSelectedMixers();
     void SyncDisplayedKavels(const std::vector<KavMaster*>& masters);  // those that are left in the scene
     void ClearDisplayedKavs();
+    void ForgetMixer(BaseMixer& mixer);  // before it leaves the window
     void MarkDisplayedKavels();  // in the rigs, before the scene is saved
     int RenumberDisplayedKavels();
     void ResetSceneMixers(int flag);  // empties the reservoir
@@ -248,7 +249,6 @@ class MixerMain : public TimeChangeCallback, public EventUser {
 
   private:
     void InsertDisplayedKavel(KavMaster& master);
-    void ForgetMixer(BaseMixer& mixer);
     void NameSelection();
     std::vector<Mixer*> ChosenRigMixers() const;
     bool BakeChosenMixes();

@@ -4,7 +4,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/clip.h"
-#include "kavel/mixer/mixer_main_state.h"
+#include "kavel/mixer/transition_dialog.h"
 
 class Box3;
 class Matrix3;
@@ -15,51 +15,32 @@ namespace kavel {
 // Where the mixer puts a clip on the path of its track.
 Matrix3 ClipPlacementMatrix(const MXclip& clip);
 
-class MixTransitionEditor {
+class MixTransitionEditor : public TransitionDialog {
   public:
-    // Opens the window, or shows another transition in it. A place without transition empties an open window.
-    void Show(HWND parent, const EditorPlace& transition);
-    void Refresh(bool notifyRig);
-    void Close(bool post);  // post: once the present message is done with
-    bool IsOpen() const { return window != nullptr; }
-    bool IsTransitionShown(const MXclip& from, const MXclip& to) const;
-    // What it shows, as long as the editor's mixes have it; else no mixer.
-    EditorPlace Shown() const;
+    MixTransitionEditor();
 
     int DrawGhosts(const BaseMixer& mixer, int t, ViewExp& view);
     void GetGhostBounds(const BaseMixer& mixer, Box3& box);
 
   private:
-    friend LRESULT MixTransitionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam);
+    void SetUp() override;
+    void ShowNothing() override;
+    void Fill(const EditorPlace& at) override;
+    void NotifyOwner(const EditorPlace& at) override;
+    void BeforeLeaving() override;
+    void AfterEdit(const EditorPlace& at) override;
+    void Forgotten() override;
+    void Change(const EditorPlace& at, int control, double value) override;
+    void OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted) override;
+    bool OnCommand(const EditorPlace& at, int control, int notification) override;
 
-    void SetUp(HWND dialog);
-    void Forget();
-    void ShowNothing();
-    void FillFields(const EditorPlace& at);
     void FillFocusList(const EditorPlace& at);
-    void ShowStart(const EditorPlace& at);
     void ShowLegStates(const EditorPlace& at);
-    void GoToStart(const EditorPlace& at);
-    void NotifyRig(const EditorPlace& at);
     void SyncInspectedTimes(const EditorPlace& at);
-
-    void BeginEdit(const EditorPlace& at);
-    void EndEdit(const EditorPlace& at);
-    void OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted);
-    void Change(const EditorPlace& at, int control, double value);
-    void ShiftClipsAfter(const EditorPlace& at, int offset);
     void TakeInspectedFrame(const EditorPlace& at, bool ofEntered);
-    bool OnCommand(const EditorPlace& at, int control, int notification);
     void OnFocusList(const EditorPlace& at, int notification);
-    void SetRolling(const EditorPlace& at, int MXclip::*rolling, MXclip& clip, int on);
-    void Optimize(const EditorPlace& at);
-    void Step(const EditorPlace& at, int by);
     void SwitchPreview(const EditorPlace& at);
     void EndPreview();
-
-    HWND window = nullptr;
-    int from = 0, to = 0;  // ids of the clips
-    bool isDragging = false;
 
     // A ghost of each clip, the one that is left first. Its time counts from the clip's start in the scene.
     struct Ghost {

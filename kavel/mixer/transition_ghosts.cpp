@@ -109,7 +109,7 @@ void BaseMixer::GetTransitionGhostsBox(Box3& box) {
     GetMixTransitionEditor().GetGhostBounds(*this, box);
 }
 
-void MixTransitionEditor::NotifyRig(const EditorPlace& at) {
+void MixTransitionEditor::NotifyOwner(const EditorPlace& at) {
     if (!MasterOf(at)) return;
     TellCentreOfMassChanged(*static_cast<Mixer*>(at.mixer)->master);
     RedrawNow();

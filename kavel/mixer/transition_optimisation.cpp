@@ -3,6 +3,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/transition_search.h"
+#include "kavel/hostmixer/host_transition_search.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
 
@@ -74,11 +75,15 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
         }
         if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh)
             continue;
-        const auto timesOf = [](const MXclip& clip) {
-            return [&clip](int t) { return clip.GlobalToSourceTime(t); };
-        };
-        SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to), leave,
-                               enter);
+        if (from.IsTavoClip()) {
+            if (!FindBestHostTransition(from, to, window, length, leave, enter)) break;
+        } else {
+            const auto timesOf = [](const MXclip& clip) {
+                return [&clip](int t) { return clip.GlobalToSourceTime(t); };
+            };
+            SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to), leave,
+                                   enter);
+        }
         from.transInpt = leave - from.globstart;
         for (int later = i + 1; later < NumTransitions(); ++later)
             MoveWithTransitions(*transitions[later].clip, leave - enter);

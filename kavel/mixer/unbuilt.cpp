@@ -16,12 +16,4 @@ void MixerMain::MergeHostObjectsFromMotionFile(KavMaster&, const HostObjectAnims
     Unbuilt("MixerMain::MergeHostObjectsFromMotionFile");
 }
 
-void MixerMain::AddHostObjectMixer() {
-    Unbuilt("MixerMain::AddHostObjectMixer");
-}
-
-void MixerMain::EditSelectedHostObjectMixer() {
-    Unbuilt("MixerMain::EditSelectedHostObjectMixer");
-}
-
 }  // namespace kavel

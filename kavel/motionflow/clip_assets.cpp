@@ -6,7 +6,9 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_saving.h"
+#include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -20,7 +22,8 @@ namespace kavel {
 namespace {
 
 constexpr int kTitle = 12, kWrongExtension = 105, kUnreadable = 108, kEditedClips = 353, kUnwritten = 40147;
-constexpr int kClipOfRig = 568, kMissingTitle = 565, kTakeNewFiles = 40144, kChooseFolder = 40146;
+constexpr int kClipOfRig = 568, kClipOfSharedFlow = 569, kMissingTitle = 565, kTakeNewFiles = 40144,
+              kChooseFolder = 40146;
 constexpr int kMissingFilesDialog = 636, kMissingFilesList = 1659;
 
 std::string Text(int id) {
@@ -37,61 +40,85 @@ std::string Extension(const std::string& path) {
     return dot == std::string::npos || dot < NameStart(path) ? "" : path.substr(dot);
 }
 
+// A clip of a rig's flow, or of a shared one.
 class MoflowAssetAccessor : public IAssetAccessor {
   public:
-    MoflowAssetAccessor(MoFlow& flow, int index) : flow(flow), index(index) {}
+    MoflowAssetAccessor(MoFlow* flow, GlobalMoFlow* shared, int index)
+        : flow(flow), shared(shared), index(index) {}
 
     AssetUser GetAsset() override {
-        const Snippet* clip = flow.GetSnippet(index);
+        const Snippet* clip = Clips().GetSnippet(index);
         return clip ? clip->fileName : AssetUser();
     }
     // A file that can't be used leaves the clip as it was.
     bool SetAsset(const AssetUser& asset) override {
-        Snippet* clip = flow.GetSnippet(index);
+        Snippet* clip = Clips().GetSnippet(index);
         if (!clip) return false;
         const std::string kind = Extension(asset.FileName());
         if (kind != ".kav" && kind != ".stp") return Refuse(asset, kWrongExtension);
+        if (shared) shared->EndClipEdits();
         const AssetUser former = std::exchange(clip->fileName, asset);
-        if (!flow.LoadSnippetMotion(*clip)) {
+        if (!(shared ? LoadClipFile(Clips(), *clip) : flow->LoadSnippetMotion(*clip) != 0)) {
             clip->fileName = former;
             return Refuse(asset, kUnreadable);
         }
-        flow.ComputeAnimation(0, 1);
-        if (flow.master) flow.master->UpdateAfterMotionChange(0);
+        if (shared) {
+            shared->UpdateParticipants();
+        } else {
+            flow->ComputeAnimation(0, 1);
+            if (flow->master) flow->master->UpdateAfterMotionChange(0);
+        }
         clip->UpdateUI();
         return true;
     }
     int Kind() override { return ASSET_ANIMATION; }
     const char* GetAssetDesc() override {
-        if (description.empty()) description = Text(kClipOfRig);
+        if (description.empty()) description = Text(shared ? kClipOfSharedFlow : kClipOfRig);
         return description.c_str();
     }
-    const char* GetAssetClientDesc() override { return flow.master ? flow.master->GetRootName() : ""; }
+    const char* GetAssetClientDesc() override {
+        if (shared) return (client = shared->GetName()).c_str();
+        return flow->master ? flow->master->GetRootName() : "";
+    }
     const char* GetRetargetErrorMsg() override { return message.empty() ? nullptr : message.c_str(); }
 
   private:
+    ClipList& Clips() { return shared ? shared->clips : flow->Clips(); }
     bool Refuse(const AssetUser& asset, int reason) {
         message = std::string(asset.FileName()) + ": " + Text(reason);
         return false;
     }
 
-    MoFlow& flow;
+    MoFlow* flow;
+    GlobalMoFlow* shared;
     int index;
-    std::string description, message;
+    std::string description, client, message;
 };
 
-void FillMissingFiles(HWND dialog, MoFlow& flow) {
+void ListFiles(MoFlow* flow, GlobalMoFlow* shared, const ClipList& clips, AssetEnumCallback& callback,
+               unsigned flags) {
+    for (int i = 0; i < clips.Count(); ++i) {
+        if (flags & LIST_ACCESSORS) {
+            MoflowAssetAccessor accessor(flow, shared, i);
+            callback.TakeAccessor(accessor);
+        } else if (const AssetUser& file = clips.GetSnippet(i)->fileName) {
+            callback.TakeFile(file);
+        }
+    }
+}
+
+void FillMissingFiles(HWND dialog, const ClipList& clips) {
     SetWindowText(dialog, Text(kMissingTitle).c_str());
     PlaceWindowNearCursor(dialog);
     const HWND list = GetDlgItem(dialog, kMissingFilesList);
-    for (const auto& clip : flow.Clips())
+    for (const auto& clip : clips)
         if (!clip->loaded)
             SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(clip->fileName.FileName()));
     FitListBoxHorizontalExtent(list, false, {});
 }
 
 LRESULT MissingClipFilesDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) FillMissingFiles(dialog, *reinterpret_cast<MoFlow*>(lParam));
+    if (message == WM_INITDIALOG) FillMissingFiles(dialog, *reinterpret_cast<const ClipList*>(lParam));
     if (message == WM_CLOSE) EndDialog(dialog, 0);
     if (message == WM_COMMAND && LOWORD(wParam) == IDOK) EndDialog(dialog, 1);
     return message == WM_CLOSE || message == WM_COMMAND;
@@ -100,25 +127,21 @@ LRESULT MissingClipFilesDlgProc(HWND dialog, unsigned message, WPARAM wParam, LP
 }  // namespace
 
 void MoFlow::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
-    if (sharedFlow) return;  // which lists them itself
-    for (int i = 0; i < NumSnippets(); ++i) {
-        if (flags & LIST_ACCESSORS) {
-            MoflowAssetAccessor accessor(*this, i);
-            callback.TakeAccessor(accessor);
-        } else if (const AssetUser& file = GetSnippet(i)->fileName) {
-            callback.TakeFile(file);
-        }
-    }
+    ListFiles(this, nullptr, ownClips, callback, flags);  // a shared flow lists its own
 }
 
-void MoFlow::TellMissingClipFiles() {
+void GlobalMoFlow::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
+    ListFiles(nullptr, this, clips, callback, flags);
+}
+
+void TellMissingClipFiles(const ClipList& clips) {
     DialogBoxParam(resourceLibrary, kMissingFilesDialog, GetCOREInterface()->MainWindow(),
-                   MissingClipFilesDlgProc, reinterpret_cast<LPARAM>(this));
+                   MissingClipFilesDlgProc, reinterpret_cast<LPARAM>(&clips));
 }
 
-bool MoFlow::WarnModifiedClips() {
+bool WarnModifiedClips(const ClipList& clips) {
     std::string names;
-    for (const auto& clip : Clips())
+    for (const auto& clip : clips)
         if (clip->motion && clip->motion->clipEdited) names += (names.empty() ? "" : ", ") + clip->clipName;
     if (names.empty()) return false;
     MessageBox(GetCOREInterface()->MainWindow(), (Text(kEditedClips) + "\n" + names).c_str(),

@@ -133,6 +133,10 @@ void MoFlow::EndGraphClipEdit(bool refresh, bool noUndo) {
     UpdateGraph();
 }
 
+void MoFlow::EndAnyClipEdit() {
+    if (editing) graphEdit ? EndGraphClipEdit(true, true) : EndClipEdit(true, true);
+}
+
 // Clips are known by their file's name alone when it lies in the folder of clips.
 bool MoFlow::IsEditedClipFile(const char* path) {
     if (!editing || !editClip || !editClip->fileName) return false;

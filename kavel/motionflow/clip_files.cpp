@@ -1,4 +1,5 @@
-// The motion of clips, from the files that they name.
+#include "kavel/motionflow/clip_files.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <string>
@@ -75,24 +76,18 @@ int Snippet::LoadFile(bool waitCursor, int promptMode) {
     return 1;
 }
 
-int MoFlow::LoadSnippetMotion(Snippet& clip) {
-    if (editing && editClip == &clip) EndClipEdit(true, true);
-    if (!ReadClipFile(clip, true, ReportNothing)) return 0;
-    Clips().NameClipFromFile(clip);
+bool LoadClipFile(ClipList& clips, Snippet& clip) {
+    if (!ReadClipFile(clip, true, ReportNothing)) return false;
+    clips.NameClipFromFile(clip);
     TakeMotionRange(clip);
     clip.loaded = clip.active;
-    RecomputeTransitionsOfClip(clip);
-    if (master) master->ExtendAnimRangeToMotion();
-    UpdateScriptListBox(true, true);
-    return 1;
+    return true;
 }
 
-int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRanges) {
-    if (NumSnippets() == 0 || sharedFlow) return 1;
-    EndClipEdit(true, true);
-    const SkeletonRecord* figure = master ? master->records.record : nullptr;
+bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCursor, int promptMode,
+                   bool recomputeRanges) {
     bool failed = false;
-    for (const auto& clip : Clips()) {
+    for (const auto& clip : clips) {
         if (!clip->motion) clip->motion = MakeMotion(figure);
         if (!clip->active) continue;
         clip->loaded = clip->LoadFile(waitCursor, promptMode);
@@ -103,21 +98,41 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
             TakeMotionRange(*clip);
         }
     }
+    return !failed;
+}
+
+void RefitClips(ClipList& clips, const SkeletonRecord& figure) {
+    for (const auto& clip : clips)
+        if (clip->motion) RefitMotion(clip->motion, figure);
+}
+
+int MoFlow::LoadSnippetMotion(Snippet& clip) {
+    if (editing && editClip == &clip) EndClipEdit(true, true);
+    if (!LoadClipFile(Clips(), clip)) return 0;
+    RecomputeTransitionsOfClip(clip);
+    if (master) master->ExtendAnimRangeToMotion();
+    UpdateScriptListBox(true, true);
+    return 1;
+}
+
+int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRanges) {
+    if (NumSnippets() == 0 || sharedFlow) return 1;
+    EndClipEdit(true, true);
+    const SkeletonRecord* figure = master ? master->records.record : nullptr;
+    const bool failed = !LoadClipFiles(ownClips, figure, waitCursor, promptMode, recomputeRanges);
     if (recomputeRanges)
         for (const auto& clip : Clips()) RecomputeTransitionsOfClip(*clip);
     ActivateTransitions();
     ComputeAnimation(0, 0);
     UpdateGraph();
-    if (failed && ResolveQuietPromptMode(promptMode) == AskUser) TellMissingClipFiles();
+    if (failed && ResolveQuietPromptMode(promptMode) == AskUser) TellMissingClipFiles(ownClips);
     return failed;
 }
 
 void MoFlow::RefitClipsToFigure() {
     if (!master || !master->records.record || sharedFlow || NumSnippets() == 0) return;
     EndClipEdit(true, true);
-    const SkeletonRecord& figure = *master->records.record;
-    for (const auto& clip : Clips())
-        if (clip->motion) RefitMotion(clip->motion, figure);
+    RefitClips(ownClips, *master->records.record);
     ComputeAnimation(1, 0);
     TellMotionSourceChanged(*master);
 }

@@ -1,6 +1,7 @@
 #include "kavel/motionflow/clip_list.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 
 #include "kavel/plugin/resource_texts.h"
@@ -87,6 +88,26 @@ void ClipList::ClearSelectedTransitions() {
 
 void ClipList::ClearRandomStartFlags() {
     for (const auto& clip : clips) clip->randomStart = 0;
+}
+
+std::uint64_t ClipList::Fingerprint() const {
+    std::uint64_t print = 1469598103934665603u;
+    const auto add = [&print](auto... values) {
+        ((print = (print ^ std::uint64_t(values)) * 1099511628211u), ...);
+    };
+    for (const auto& clip : clips) {
+        add(clip->id, clip->start, clip->end, clip->active,
+            reinterpret_cast<std::uintptr_t>(clip->motion.get()));
+        for (const auto& transition : clip->transitions) {
+            add(transition->id, transition->toSnippet ? transition->toSnippet->id : 0);
+            for (const TranInfo& way : transition->tranInfos) {
+                add(way.sourceStart, way.destStart, way.length, way.sourceState, way.destState, way.focus);
+                for (float value : {way.angle, way.easeFrom, way.easeTo})
+                    add(std::bit_cast<std::uint32_t>(value));
+            }
+        }
+    }
+    return print;
 }
 
 int FirstFreeNumber(const std::string& base, const std::vector<std::string>& names) {

@@ -1,6 +1,7 @@
 // The clips of one motion flow, whether a rig's own or one that several rigs share. New ones stand in front.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <utility>
@@ -32,6 +33,9 @@ class ClipList {
     void ClearActiveTransitions();
     void ClearSelectedTransitions();
     void ClearRandomStartFlags();
+
+    // Another number once a path through the clips may have become another.
+    std::uint64_t Fingerprint() const;
 
     // All at once, for who puts a list together.
     std::vector<std::unique_ptr<Snippet>> Release() { return std::exchange(clips, {}); }

@@ -5,8 +5,10 @@
 #include <string>
 
 #include "kavel/files/file_dialogs.h"
+#include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_shapes.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
@@ -16,30 +18,83 @@
 namespace kavel {
 namespace {
 
-constexpr int kFoldersPanel = 406, kLoadUndo = 97, kUnreadable = 108, kFlowFiles = 352;
-constexpr const char kExtension[] = "mfe";
+constexpr int kFoldersPanel = 406, kLoadUndo = 97, kUnreadable = 108;
 
-std::string& LastName() {
-    static std::string name = "*";
-    return name;
+// Files of rigs' flows and of shared ones.
+struct FileKind {
+    const char* extension;
+    const char* pattern;
+    int description;  // a text's number
+    std::string lastName = "*";
+    FilterList filter = {};
+};
+
+FileKind& RigFlowFiles() {
+    static FileKind kind = {"mfe", " (*.MFE)", 352};
+    return kind;
 }
 
-void PrepareDialog(unsigned flags, bool onlyExisting) {
+FileKind& SharedFlowFiles() {
+    static FileKind kind = {"smf", " (*.SMF)", 419};
+    return kind;
+}
+
+void PrepareDialog(FileKind& kind, unsigned flags, bool onlyExisting) {
     FileDialogs& dialogs = GetFileDialogs();
-    static FilterList filter;
-    if (!filter.Text()[0])
-        filter.Append((std::string(LoadResourceCStr(kFlowFiles).Data()) + " (*.MFE)").c_str(), "*.mfe");
-    dialogs.ShowFilter(filter, false);
+    const std::string ending = std::string(".") + kind.extension;
+    if (!kind.filter.Text()[0])
+        kind.filter.Append((LoadResourceCStr(kind.description).Data() + std::string(kind.pattern)).c_str(),
+                           ("*" + ending).c_str());
+    dialogs.ShowFilter(kind.filter, false);
     PrepareFileDialog(kFoldersPanel, HistoryHookProc, flags);
     InitFileHistoryList(MotionFlowHistory);
-    const std::string name = LastName() + "." + kExtension;
-    if (onlyExisting && !FileExists(dialogs.CurrentFileFolder + "/" + name)) LastName() = "*";
-    CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, LastName() + "." + kExtension);
+    if (onlyExisting && !FileExists(dialogs.CurrentFileFolder + "/" + kind.lastName + ending))
+        kind.lastName = "*";
+    CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, kind.lastName + ending);
 }
 
-void KeepName() {
+void KeepName(FileKind& kind) {
     SplitDialogFileName(false);
-    LastName() = BareFileName(GetFileDialogs().CurrentFilePath);
+    kind.lastName = BareFileName(GetFileDialogs().CurrentFilePath);
+}
+
+// load answers whether the file could be used.
+template <class Action>
+int Open(FileKind& kind, Action load) {
+    FileDialogs& dialogs = GetFileDialogs();
+    PrepareDialog(kind, OPEN_FLAGS, true);
+    while (GetOpenFileNameA(&dialogs.FileDialogRecord)) {
+        const char* path = dialogs.CurrentFilePath;
+        if (!CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kind.extension))
+            continue;
+        if (!FileExists(path)) {
+            ReportFileError(path);
+            continue;
+        }
+        KeepName(kind);
+        const WaitCursor wait;
+        const int isLoaded = load(path);
+        if (!isLoaded) ShowResourceMessage(kUnreadable, 0);
+        return isLoaded;
+    }
+    return 0;
+}
+
+template <class Action>
+int Save(FileKind& kind, const ClipList& clips, Action write) {
+    FileDialogs& dialogs = GetFileDialogs();
+    PrepareDialog(kind, SAVE_FLAGS, false);
+    if (!GetSaveFileNameA(&dialogs.FileDialogRecord) ||
+        !CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kind.extension))
+        return 0;
+    const char* path = dialogs.CurrentFilePath;
+    if (FileExists(path) && !ConfirmOverwrite(path)) return 0;
+    const WaitCursor wait;
+    WarnModifiedClips(clips);
+    KeepName(kind);
+    const int isWritten = write(path);
+    if (!isWritten) ReportFileError(path);
+    return isWritten;
 }
 
 // Clips that were appended stand below those that the graph had.
@@ -58,7 +113,6 @@ void PlaceBelow(MoFlow& flow, int added) {
 }
 
 int Load(MoFlow& flow, const char* path, bool append) {
-    const WaitCursor wait;
     const int former = flow.NumSnippets();
     FlowEdit step(flow, true);
     if (!flow.LoadMoFlowFile(path, append, 1, AskUser)) return 0;
@@ -70,38 +124,29 @@ int Load(MoFlow& flow, const char* path, bool append) {
 }  // namespace
 
 int LoadMoFlowFileWithDialog(MoFlow& flow, bool append) {
-    FileDialogs& dialogs = GetFileDialogs();
-    PrepareDialog(OPEN_FLAGS, true);
-    while (GetOpenFileNameA(&dialogs.FileDialogRecord)) {
-        const char* path = dialogs.CurrentFilePath;
-        if (!CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kExtension))
-            continue;
-        if (!FileExists(path)) {
-            ReportFileError(path);
-            continue;
-        }
-        KeepName();
-        const int isLoaded = Load(flow, path, append);
-        if (!isLoaded) ShowResourceMessage(kUnreadable, 0);
-        return isLoaded;
-    }
-    return 0;
+    return Open(RigFlowFiles(), [&](const char* path) { return Load(flow, path, append); });
 }
 
 int SaveMoFlowFileWithDialog(MoFlow& flow) {
-    FileDialogs& dialogs = GetFileDialogs();
-    PrepareDialog(SAVE_FLAGS, false);
-    if (!GetSaveFileNameA(&dialogs.FileDialogRecord) ||
-        !CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kExtension))
-        return 0;
-    const char* path = dialogs.CurrentFilePath;
-    if (FileExists(path) && !ConfirmOverwrite(path)) return 0;
-    const WaitCursor wait;
-    flow.WarnModifiedClips();
-    KeepName();
-    const int isWritten = flow.SaveMoFlowFile(path);
-    if (!isWritten) ReportFileError(path);
-    return isWritten;
+    return Save(RigFlowFiles(), flow.Clips(), [&](const char* path) { return flow.SaveMoFlowFile(path); });
+}
+
+int LoadSharedClipsWithDialog(GlobalMoFlow& flow) {
+    return Open(RigFlowFiles(), [&](const char* path) {
+        theHold.Begin();
+        const int isLoaded = flow.LoadClips(path);
+        isLoaded ? AcceptUndo(kLoadUndo) : theHold.Cancel();
+        return isLoaded;
+    });
+}
+
+int LoadSharedFlowFileWithDialog(GlobalMoFlow& flow) {
+    return Open(SharedFlowFiles(), [&](const char* path) { return flow.LoadSharedFlowFile(path, AskUser); });
+}
+
+int SaveSharedFlowFileWithDialog(GlobalMoFlow& flow) {
+    return Save(SharedFlowFiles(), flow.clips,
+                [&](const char* path) { return flow.SaveSharedFlowFile(path); });
 }
 
 }  // namespace kavel

@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
@@ -15,24 +16,11 @@
 namespace kavel {
 namespace {
 
-std::vector<const Snippet*> ListClips(const ClipList& clips) {
-    std::vector<const Snippet*> list;
-    for (const auto& clip : clips) list.push_back(clip.get());
-    return list;
-}
-
-template <class Action>
-void WriteSection(IOProcessor& stream, int tag, Action write) {
-    stream.WriteTag(std::uint16_t(tag));
-    write();
-    stream.EndTag();
-}
-
-void WriteFlow(IOProcessor& stream, const std::vector<const Snippet*>& clips, const MoFlow& flow) {
+void WriteFlow(IOProcessor& stream, const ClipList& clips, const MoFlow& flow) {
     FlowWriter writer(stream);
-    WriteSection(stream, flowtag::Version, [&] { stream.WriteInt(kFlowFileVersion); });
-    WriteSection(stream, flowtag::Clips, [&] { writer.WriteClips(clips); });
-    WriteSection(stream, flowtag::Scripts, [&] { writer.WriteScripts(flow.scripts, flow.activeScript); });
+    writer.WriteSection(flowtag::Version, [&] { stream.WriteInt(kFlowFileVersion); });
+    writer.WriteSection(flowtag::Clips, [&] { writer.WriteClips(clips); });
+    writer.WriteSection(flowtag::Scripts, [&] { writer.WriteScripts(flow.scripts, flow.activeScript); });
 }
 
 }  // namespace
@@ -40,21 +28,25 @@ void WriteFlow(IOProcessor& stream, const std::vector<const Snippet*>& clips, co
 int MoFlow::SaveMoFlowFile(const char* path) {
     MFL_IOProcessor stream;
     if (!stream.OpenForWrite(IOProcessor::Text, path)) return 0;
-    WriteFlow(stream, ListClips(Clips()), *this);
+    WriteFlow(stream, Clips(), *this);
     return stream.Close();
 }
 
-// A file that turns out to be damaged changes nothing.
-int MoFlow::LoadMoFlowFile(const char* path, int append, int waitCursor, int promptMode) {
+bool ReadFlowFile(const char* path, FlowContent& content) {
     MFL_IOProcessor stream;
-    if (!stream.OpenForRead(IOProcessor::Text, path)) return 0;
-    FlowContent content;
+    if (!stream.OpenForRead(IOProcessor::Text, path)) return false;
     FlowReader reader(stream, 1);
     while (const int tag = stream.ReadTag())
         if (!reader.ReadSection(tag, content)) stream.SetFailed();
     const bool isRead = stream.GetError() != IOProcessor::Failed;
     stream.Close();
-    if (!isRead) return 0;
+    return isRead;
+}
+
+// A file that turns out to be damaged changes nothing. Clips that several rigs share aren't replaced for one.
+int MoFlow::LoadMoFlowFile(const char* path, int append, int waitCursor, int promptMode) {
+    FlowContent content;
+    if (sharedFlow || !ReadFlowFile(path, content)) return 0;
 
     PutUndo(1, 0);
     const std::size_t added = content.clips.size();
@@ -76,7 +68,7 @@ int MoFlow::LoadMoFlowFile(const char* path, int append, int waitCursor, int pro
 
 void MoFlow::TakeContent(FlowContent content, bool append) {
     constexpr int kRenamedText = 40056;
-    if (editing) graphEdit ? EndGraphClipEdit(true, true) : EndClipEdit(true, true);
+    EndAnyClipEdit();
     if (!append) {
         DeleteAllSnippets();
         DeleteAllScripts();
@@ -104,9 +96,9 @@ void MoFlow::TakeContent(FlowContent content, bool append) {
 void MoFlow::SaveToScene(ISave& save) {
     MFL_IOProcessor stream;
     stream.OpenForWrite(save);
-    WriteFlow(stream, sharedFlow ? std::vector<const Snippet*>() : ListClips(ownClips), *this);
+    WriteFlow(stream, ownClips, *this);  // shared ones are saved with their flow
     stream.Close();
-    WarnModifiedClips();
+    if (!sharedFlow) WarnModifiedClips(ownClips);
 }
 
 // The chunks come one by one, the version first.

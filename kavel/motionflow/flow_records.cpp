@@ -4,18 +4,12 @@
 #include <cstring>
 
 #include "kavel/engine/keys/key_track.h"
-#include "kavel/motionflow/clip_list.h"
 
 namespace kavel {
 namespace {
 
 constexpr const char* kEmptyNote = "---";
 constexpr float kDegreesPerRadian = 57.29583f;
-
-int IndexOf(const std::vector<const Snippet*>& clips, const Snippet* clip) {
-    const auto place = std::find(clips.begin(), clips.end(), clip);
-    return place == clips.end() ? -1 : int(place - clips.begin());
-}
 
 template <class T>
 T* At(const std::vector<std::unique_ptr<T>>& list, int index) {
@@ -88,10 +82,10 @@ void FlowWriter::WriteTransition(const Transition& transition, int destination) 
     for (const TranInfo& way : transition.tranInfos) WriteWay(way);
 }
 
-void FlowWriter::WriteClips(const std::vector<const Snippet*>& clips) {
+void FlowWriter::WriteClips(const ClipList& clips) {
     const bool inScene = stream.GetMode() == IOProcessor::Scene;
-    stream.WriteInt(int(clips.size()));
-    for (const Snippet* clip : clips) {
+    stream.WriteInt(clips.Count());
+    for (const auto& clip : clips) {
         stream.WriteString("CLIP");
         stream.WriteString(clip->clipName);
         stream.WriteString(inScene ? clip->fileName.IdText() : clip->fileName.FileName());
@@ -99,7 +93,7 @@ void FlowWriter::WriteClips(const std::vector<const Snippet*>& clips) {
                           int(clip->transitions.size()), clip->randomStart, clip->randomStartProbability})
             stream.WriteInt(value);
         for (const auto& transition : clip->transitions)
-            WriteTransition(*transition, IndexOf(clips, transition->toSnippet));
+            WriteTransition(*transition, clips.GetSnippetIndex(transition->toSnippet));
     }
 }
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "kavel/files/record_reader.h"
+#include "kavel/motionflow/clip_list.h"
 #include "kavel/motionflow/script.h"
-#include "kavel/motionflow/snippet.h"
 
 namespace kavel {
 
@@ -31,11 +31,19 @@ struct FlowContent {
     int activeScript = -1;
 };
 
-// Each writes or reads the values of one section, without its tag.
+bool ReadFlowFile(const char* path, FlowContent& content);
+
+// Each writes or reads the values of one section.
 class FlowWriter {
   public:
     explicit FlowWriter(IOProcessor& stream) : stream(stream) {}
-    void WriteClips(const std::vector<const Snippet*>& clips);
+    template <class Action>
+    void WriteSection(int tag, Action write) {
+        stream.WriteTag(std::uint16_t(tag));
+        write();
+        stream.EndTag();
+    }
+    void WriteClips(const ClipList& clips);
     void WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active);
 
   private:

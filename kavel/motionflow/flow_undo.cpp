@@ -1,12 +1,16 @@
-// Undo of motion flows: the whole flow before and after the edit, or only where the active script begins.
+// Undo of motion flows: the clips with all the scripts that play them, before and after the edit, or only
+// where the active script begins.
 #include <utility>
 
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/flow_copy.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/script_page.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_buttons.h"
 #include "platform/host/edit/hold.h"
@@ -14,29 +18,131 @@
 namespace kavel {
 namespace {
 
-struct FlowSnapshot {
-    void Take(MoFlow& flow, bool keepMotions);
-    ClipList clips;
+// What one rig has of a flow.
+struct RigSnapshot {
+    void Take(MoFlow& flow, const ClipList& copies);
+    void GiveBack(MoFlow& flow) const;
+
+    WeakReference rig;
     std::vector<std::unique_ptr<Script>> scripts;
     int activeScript = 0;       // id
     std::vector<int> selected;  // ids
-    int graphMode = 0;
     int editing = 0, graphEdit = 0, editItem = -1, editClip = 0;
 };
 
-void FlowSnapshot::Take(MoFlow& flow, bool keepMotions) {
-    CopyClips(clips, flow.Clips(), keepMotions ? ClipMotions::Copy : ClipMotions::Leave);
-    CopyScripts(scripts, flow.scripts, clips);
+void RigSnapshot::Take(MoFlow& flow, const ClipList& copies) {
+    rig = WeakReference(flow.master);
+    CopyScripts(scripts, flow.scripts, copies);
     activeScript = flow.activeScript ? flow.activeScript->id : 0;
-    selected.clear();
     for (const auto& clip : flow.Clips())
         if (flow.IsSnippetSelected(clip.get())) selected.push_back(clip->id);
-    graphMode = moflowGraphSettings.editingMode;
     editing = flow.editing;
     graphEdit = flow.graphEdit;
     editItem = flow.editItem;
     editClip = flow.editClip ? flow.editClip->id : 0;
 }
+
+void RigSnapshot::GiveBack(MoFlow& flow) const {
+    CopyScripts(flow.scripts, scripts, flow.Clips());
+    flow.activeScript = nullptr;
+    for (const auto& script : flow.scripts)
+        if (script->id == activeScript) flow.activeScript = script.get();
+    BitArray selection(flow.NumSnippets());
+    for (int id : selected) selection.Set(flow.GetSnippetIndex(flow.Clips().GetSnippetById(id)));
+    flow.SetSelSnippets(selection);
+    Snippet* clip = editing ? flow.Clips().GetSnippetById(editClip) : nullptr;
+    if (clip) flow.EditClip(*clip, graphEdit ? -1 : editItem);
+}
+
+// Whose clips they are: a rig's, or those that several share.
+class ClipOwner {
+  public:
+    explicit ClipOwner(MoFlow& flow) : owner(flow.master), isShared(false) {}
+    explicit ClipOwner(GlobalMoFlow& flow) : owner(&flow), isShared(true) {}
+
+    GlobalMoFlow* Shared() const { return isShared ? static_cast<GlobalMoFlow*>(owner.Get()) : nullptr; }
+    std::vector<KavMaster*> Rigs() const {
+        if (!owner.Get()) return {};
+        return isShared ? Shared()->Participants() : std::vector{static_cast<KavMaster*>(owner.Get())};
+    }
+    ClipList* Clips() const {
+        if (!owner.Get()) return nullptr;
+        return isShared ? &Shared()->clips : &static_cast<KavMaster*>(owner.Get())->sources.moflow->ownClips;
+    }
+
+  private:
+    WeakReference owner;
+    bool isShared;
+};
+
+struct FlowSnapshot {
+    void Take(const ClipOwner& owner, int parts);
+
+    ClipList clips;
+    std::vector<RigSnapshot> rigs;
+    std::unique_ptr<SkeletonRecord> figure;
+    int graphMode = 0;
+};
+
+void FlowSnapshot::Take(const ClipOwner& owner, int parts) {
+    CopyClips(clips, *owner.Clips(),
+              parts & GlobalMoFlow::UndoClipMotions ? ClipMotions::Copy : ClipMotions::Leave);
+    rigs.clear();
+    for (KavMaster* rig : owner.Rigs()) rigs.emplace_back().Take(*rig->sources.moflow, clips);
+    graphMode = moflowGraphSettings.editingMode;
+    if (!(parts & GlobalMoFlow::UndoFigure)) return;
+    figure = std::make_unique<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*figure, *owner.Shared()->figure, true);
+}
+
+// Undo goes into and out of the definition of a script.
+void ShowGraphMode(MoFlow& flow, int mode) {
+    const bool defines = mode == PickClips;
+    if (defines == IsDefiningScript() || !GetFlowPage(flow)) return;
+    defines ? void(BeginScriptDefinition(flow, true)) : SetGraphMode(flow, mode, false);
+}
+
+class MoFlowRest : public RestoreObj {
+  public:
+    MoFlowRest(const ClipOwner& owner, int parts) : owner(owner), parts(parts) { before.Take(owner, parts); }
+
+    void Restore(int isUndo) override {
+        if (!owner.Clips()) return;
+        if (isUndo) after.Take(owner, parts);
+        Apply(before, after);
+    }
+    void Redo() override {
+        if (owner.Clips()) Apply(after, before);
+    }
+
+  private:
+    // Clips that go keep their motion for the way back.
+    void Apply(const FlowSnapshot& state, FlowSnapshot& left) {
+        const std::vector<KavMaster*> rigs = owner.Rigs();
+        for (KavMaster* rig : rigs) rig->sources.moflow->EndAnyClipEdit();
+        ClipList& clips = *owner.Clips();
+        const auto gone = CopyClips(clips, state.clips, ClipMotions::Leave);
+        for (const auto& clip : gone)
+            if (Snippet* copy = left.clips.GetSnippetById(clip->id)) copy->motion = std::move(clip->motion);
+        for (const auto& clip : clips) CopyClipMotion(*clip, *state.clips.GetSnippetById(clip->id));
+        if (state.figure) CopyStructureAndPosture(*owner.Shared()->figure, *state.figure, true);
+        for (const RigSnapshot& saved : state.rigs)
+            if (auto* rig = static_cast<KavMaster*>(saved.rig.Get())) saved.GiveBack(*rig->sources.moflow);
+        for (KavMaster* rig : rigs) ShowGraphMode(*rig->sources.moflow, state.graphMode);
+        if (GlobalMoFlow* shared = owner.Shared()) {
+            shared->UpdateParticipants();
+            shared->CheckFigures(true);
+        } else {
+            rigs[0]->sources.moflow->ComputeAnimation(0, 0);
+        }
+        for (KavMaster* rig : rigs) rig->sources.moflow->RefreshDialogs();
+        UpdateModeButtons();
+    }
+
+    const ClipOwner owner;
+    const int parts;
+    FlowSnapshot before, after;
+};
 
 struct Placement {
     Point3 position;
@@ -46,94 +152,54 @@ struct Placement {
     }
 };
 
-Placement PlacementOf(const Script& script) {
-    return {script.startPos, script.startRot};
+Placement PlacementOf(const MoFlow& flow) {
+    const Script* script = flow.activeScript;
+    return script ? Placement{script->startPos, script->startRot} : Placement();
 }
 
-class MoFlowRest : public RestoreObj {
+class PlacementRest : public RestoreObj {
   public:
-    MoFlowRest(MoFlow& flow, bool keepMotions, bool placementOnly)
-        : master(flow.master), keepMotions(keepMotions), placementOnly(placementOnly) {
-        if (!placementOnly) {
-            before.Take(flow, keepMotions);
-        } else if (flow.activeScript) {
-            placedBefore = PlacementOf(*flow.activeScript);
-        }
-    }
+    explicit PlacementRest(MoFlow& flow) : master(flow.master), before(PlacementOf(flow)) {}
 
     void Restore(int isUndo) override {
-        MoFlow* flow = FindFlow();
-        if (!flow) return;
-        if (placementOnly) {
-            if (isUndo && flow->activeScript) placedAfter = PlacementOf(*flow->activeScript);
-            Place(*flow, placedBefore);
-            return;
-        }
-        if (isUndo) after.Take(*flow, keepMotions);
-        Apply(*flow, before, after);
+        auto* rig = static_cast<KavMaster*>(master.Get());
+        if (rig && isUndo) after = PlacementOf(*rig->sources.moflow);
+        Place(before);
     }
-    void Redo() override {
-        MoFlow* flow = FindFlow();
-        if (!flow) return;
-        placementOnly ? Place(*flow, placedAfter) : Apply(*flow, after, before);
-    }
+    void Redo() override { Place(after); }
 
   private:
-    MoFlow* FindFlow() {
+    void Place(const Placement& placement) {
         auto* rig = static_cast<KavMaster*>(master.Get());
-        return rig ? rig->sources.moflow.get() : nullptr;
-    }
-
-    static void Place(MoFlow& flow, const Placement& placement) {
-        if (!flow.activeScript || PlacementOf(*flow.activeScript) == placement) return;
+        if (!rig || !rig->sources.moflow->activeScript) return;
+        MoFlow& flow = *rig->sources.moflow;
+        if (PlacementOf(flow) == placement) return;
         flow.activeScript->startPos = placement.position;
         flow.activeScript->startRot = placement.heading;
-        flow.ComputeAnimation(0, 1);
-    }
-
-    // Clips that go keep their motion for the way back.
-    static void Apply(MoFlow& flow, const FlowSnapshot& state, FlowSnapshot& left) {
-        if (flow.editing) flow.graphEdit ? flow.EndGraphClipEdit(true, true) : flow.EndClipEdit(true, true);
-        for (auto& gone : CopyClips(flow.Clips(), state.clips, ClipMotions::Leave))
-            if (Snippet* copy = left.clips.GetSnippetById(gone->id)) copy->motion = std::move(gone->motion);
-        for (const auto& clip : flow.Clips()) {
-            const Snippet& saved = *state.clips.GetSnippetById(clip->id);
-            if (saved.motion) CopyClipMotion(*clip, saved);
-        }
-        CopyScripts(flow.scripts, state.scripts, flow.Clips());
-        flow.activeScript = nullptr;
-        for (const auto& script : flow.scripts)
-            if (script->id == state.activeScript) flow.activeScript = script.get();
-        BitArray selection(flow.NumSnippets());
-        for (int id : state.selected) selection.Set(flow.GetSnippetIndex(flow.Clips().GetSnippetById(id)));
-        flow.SetSelSnippets(selection);
-        if (state.editing) {
-            Snippet* clip = flow.Clips().GetSnippetById(state.editClip);
-            if (clip) flow.EditClip(*clip, state.graphEdit ? -1 : state.editItem);
-        }
-        ShowGraphMode(flow, state.graphMode);
-        flow.ComputeAnimation(0, 1);
-        flow.RefreshDialogs();
-        UpdateModeButtons();
-    }
-
-    // Undo goes into and out of the definition of a script.
-    static void ShowGraphMode(MoFlow& flow, int mode) {
-        const bool defines = mode == PickClips;
-        if (defines == IsDefiningScript() || !GetFlowPage(flow)) return;
-        defines ? void(BeginScriptDefinition(flow, true)) : SetGraphMode(flow, mode, false);
+        flow.ComputeAnimation(0, 0);
     }
 
     WeakReference master;
-    const bool keepMotions, placementOnly;
-    FlowSnapshot before, after;
-    Placement placedBefore, placedAfter;
+    Placement before, after;
 };
 
 }  // namespace
 
+// The clips of a shared flow are in the scripts of other rigs too.
 void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
-    if (master && theHold.Holding()) theHold.Put(new MoFlowRest(*this, keepClipMotion, placementOnly));
+    if (!master || !theHold.Holding()) return;
+    const int parts = GlobalMoFlow::UndoScripts | (keepClipMotion ? GlobalMoFlow::UndoClipMotions : 0);
+    if (placementOnly) {
+        theHold.Put(new PlacementRest(*this));
+    } else if (GlobalMoFlow* shared = sharedFlow) {
+        shared->PutUndo(parts);
+    } else {
+        theHold.Put(new MoFlowRest(ClipOwner(*this), parts));
+    }
+}
+
+void GlobalMoFlow::PutUndo(int parts) {
+    if (theHold.Holding() && !undoSuppressed) theHold.Put(new MoFlowRest(ClipOwner(*this), parts));
 }
 
 }  // namespace kavel

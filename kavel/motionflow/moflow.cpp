@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/record_placement.h"
@@ -124,6 +125,7 @@ Snippet* MoFlow::AddSnippetFromRecord(const char* file, OwnedMotion motion, int 
     clip->end = clip->motion->motionEndFrame;
     Snippet& added = Clips().AddInFront(std::move(clip));
     SelectOnly(&added);
+    if (sharedFlow) sharedFlow->ShareClips(*this);
     UpdateGraphButtons();
     return &added;
 }
@@ -146,7 +148,8 @@ Snippet* MoFlow::NewEmptySnippet(int x, int y, int redraw) {
 void MoFlow::DeleteSnippet(Snippet* clip) {
     const int index = GetSnippetIndex(clip);
     if (index < 0) return;
-    if (editing && editClip == clip) graphEdit ? EndGraphClipEdit(true, true) : EndClipEdit(true, true);
+    if (sharedFlow) sharedFlow->EndClipEdits();
+    if (editClip == clip) EndAnyClipEdit();
     BeginHold();
     PutUndo(1, 0);
     for (const auto& script : scripts)
@@ -157,6 +160,7 @@ void MoFlow::DeleteSnippet(Snippet* clip) {
         if (selectedClips.Test(i < index ? i : i + 1)) selection.Set(i);
     Clips().DeleteSnippet(index);
     selectedClips = selection;
+    if (sharedFlow) sharedFlow->ShareClips(*this);
 }
 
 void MoFlow::DeleteSelectedSnippets() {

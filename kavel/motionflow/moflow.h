@@ -13,6 +13,7 @@
 #include "kavel/motionflow/script.h"
 #include "platform/host/base/bit_array.h"
 #include "platform/host/base/interval.h"
+#include "platform/host/scene/references.h"
 #include "platform/windows/handles.h"
 
 class AssetEnumCallback;
@@ -75,6 +76,17 @@ class IMoFlow {
     virtual void PutUndo(int keepClipMotion, int placementOnly) = 0;  // into the open hold
 };
 
+// The flow that a rig shares with others; null when it has clips of its own.
+class SharedFlowReference {
+  public:
+    SharedFlowReference& operator=(GlobalMoFlow* shared);
+    operator GlobalMoFlow*() const;
+    GlobalMoFlow* operator->() const { return *this; }
+
+  private:
+    WeakReference flow;
+};
+
 class MoFlow : public IMoFlow {
   public:
     explicit MoFlow(KavMaster* master = nullptr);
@@ -110,8 +122,8 @@ class MoFlow : public IMoFlow {
     void RefreshDialogs() override;
     void PutUndo(int keepClipMotion, int placementOnly) override;
 
-    KavMaster* master;                             // null in copies that undo keeps
-    GlobalMoFlow* sharedFlow = nullptr;            // null: the rig uses clips of its own
+    KavMaster* master;
+    SharedFlowReference sharedFlow;
     ClipList ownClips;                             // empty while it shares
     ClipList& Clips();                             // those that its scripts play
     std::vector<std::unique_ptr<Script>> scripts;  // AddScript keeps them in the order of their names
@@ -128,6 +140,7 @@ class MoFlow : public IMoFlow {
     void BeginGraphClipEdit(Snippet* chosen);
     void EndClipEdit(bool refresh, bool noUndo);
     void EndGraphClipEdit(bool refresh, bool noUndo);
+    void EndAnyClipEdit();                   // as part of a greater edit
     void SetEditedClipFile(const char* path);  // the clip that is edited in place is that of this file now
     bool IsEditedClipFile(const char* path);
 
@@ -145,7 +158,6 @@ class MoFlow : public IMoFlow {
     void RefitClipsToFigure();             // after the rig's figure changed
     void RecomputeTransitionsOfClip(Snippet& clip);
     void SaveSelectedClipsToFolder();                                // that the user chooses
-    void TellMissingClipFiles();                                     // in a dialog
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
 
     // Scripts.
@@ -155,6 +167,7 @@ class MoFlow : public IMoFlow {
     void ClearActiveScript();
     std::vector<bool> CountScriptsUsingSelection();  // a mark for each script
     int ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int ask);
+    std::string FormatAffectedScriptNames(const std::vector<bool>& marked) const;
     void DeleteAffectedScripts(const std::vector<bool>& marked, int refresh);
     Script* PickScript(HWND owner);  // by the user; null when he takes none
     // Whether it fits between its clips' ends and their other transitions. ask: the user may take it all the
@@ -173,11 +186,9 @@ class MoFlow : public IMoFlow {
     std::vector<TransitionFeet> GetTransitionFeet() const;
     int ComputeItemStartTimes();  // when the last one ends
     void ComputeScriptAnimation();
-    void ComputeSharedAnimation();  // of all rigs that share the flow
-    void RecomputeScriptAnimationAt(int t);
+    void RecomputeScriptAnimationAt(int t);  // the script went on: what lies before stays as it was steered
 
     void TakeContent(FlowContent content, bool append);  // of a file; new things stand in front
-    bool WarnModifiedClips();                            // whose files lack edits
 
     // The scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none of its
     // own.

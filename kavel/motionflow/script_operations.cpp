@@ -15,22 +15,6 @@ constexpr int kTitle = 12;
 constexpr int kNoScriptUsesSelection = 234, kScriptsUseSelection = 235, kDeleteThemToo = 236;
 constexpr std::size_t kLineLength = 50;
 
-std::string FormatAffectedScriptNames(const MoFlow& flow, const std::vector<bool>& marked) {
-    std::string text, line;
-    auto left = std::count(marked.begin(), marked.end(), true);
-    for (std::size_t i = 0; i < marked.size(); ++i) {
-        if (!marked[i]) continue;
-        const std::string& name = flow.scripts[i]->name;
-        if (line.size() + name.size() > kLineLength) {
-            text += line + "\n";
-            line.clear();
-        }
-        line += name;
-        if (--left > 0) line += ", ";
-    }
-    return text + line + "\n";
-}
-
 }  // namespace
 
 int MoFlow::ActivateTransitions() {
@@ -93,6 +77,22 @@ std::vector<bool> MoFlow::CountScriptsUsingSelection() {
     return marked;
 }
 
+std::string MoFlow::FormatAffectedScriptNames(const std::vector<bool>& marked) const {
+    std::string text, line;
+    auto left = std::count(marked.begin(), marked.end(), true);
+    for (std::size_t i = 0; i < marked.size(); ++i) {
+        if (!marked[i]) continue;
+        const std::string& name = scripts[i]->name;
+        if (line.size() + name.size() > kLineLength) {
+            text += line + "\n";
+            line.clear();
+        }
+        line += name;
+        if (--left > 0) line += ", ";
+    }
+    return text + line + "\n";
+}
+
 int MoFlow::ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int ask) {
     if (std::none_of(marked.begin(), marked.end(), [](bool mark) { return mark; })) {
         if (!ask) ShowResourceMessage(kNoScriptUsesSelection, 1);
@@ -100,7 +100,7 @@ int MoFlow::ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int as
     }
     std::string text = LoadResourceCStr(kScriptsUseSelection).Data();
     if (ask) text += std::string("\n") + LoadResourceCStr(kDeleteThemToo).Data();
-    text += "\n\n" + FormatAffectedScriptNames(*this, marked);
+    text += "\n\n" + FormatAffectedScriptNames(marked);
     const int answer =
         MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(kTitle).Data(),
                    ask ? MB_OKCANCEL | MB_ICONQUESTION : MB_OK | MB_ICONINFORMATION);

@@ -152,7 +152,7 @@ void Command(KavMaster& master, HWND page, int id) {
             GetGraphWindow().window ? CloseGraphDialog(false) : OpenGraphDialog(flow);
             break;
         case ShareFlow:
-            ShowSharedMoFlowDialog(owner, master);
+            ShowSharedMoFlowDialog();
             break;
         case DefineScript:
             SwitchDefinition(flow);

@@ -3,6 +3,7 @@
 #include "kavel/motionflow/script_path.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -15,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/core/core_interface.h"
@@ -106,11 +108,14 @@ void MoFlow::ComputeScriptAnimation() {
     AlignFlowSampleRotations(record);
     BuildClipPathFromSamples(record);
     ComputeFlowSampleOffsets(record, record.clipPath);
-    if (record.keepEditedFlowKeys) {
-        record.keepEditedFlowKeys = 0;
+    // A path that came from a scene has its own places, and the times of this one.
+    HorizontalKeyList& steered = record.redirectedPath;
+    if (std::exchange(record.keepEditedFlowKeys, 0) &&
+        steered.records.size() == record.clipPath.records.size()) {
+        steered.track->keys = record.clipPath.track->keys;
         RebuildFlowSamplesFromPath(record);
     } else {
-        record.redirectedPath.Assign(record.clipPath);
+        steered.Assign(record.clipPath);
     }
     StampFlowSampleTimes(record);
     master->InvalidatePart(part::Horizontal, 0);
@@ -136,8 +141,9 @@ std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
 }
 
 void MoFlow::ComputeAnimation(int, int useShared) {
-    if (useShared && sharedFlow) {
-        ComputeSharedAnimation();
+    GlobalMoFlow* shared = sharedFlow;
+    if (shared && (useShared || shared->HaveClipsChanged())) {
+        shared->UpdateParticipants();
     } else {
         ComputeScriptAnimation();
     }

@@ -1,20 +1,113 @@
-// A motion flow whose clips several rigs share.
+// A motion flow whose clips several rigs share, its participants. Each of them has scripts of its own. The
+// flow has a figure, to which its clips are fitted; on rigs with other legs the feet miss the ground.
+//
+// A participant shows and edits the shared clips as if they were its own. Who joins or leaves loses the
+// scripts that he has, and nobody can undo what was before.
 #pragma once
 
+#include <memory>
 #include <string>
+#include <vector>
+
+#include "kavel/motionflow/clip_list.h"
+#include "platform/host/scene/references.h"
+#include "platform/windows/handles.h"
+
+class AssetEnumCallback;
+class IParamBlock2;
 
 namespace kavel {
 
 class KavMaster;
+class MoFlow;
+struct Script;
+struct SkeletonRecord;
 
-class GlobalMoFlow {
+constexpr Class_ID SHARED_FLOW_CLASS_ID(0x29FB5745, 0x00CA7D7D);
+
+class GlobalMoFlow : public ReferenceTarget {
   public:
+    GlobalMoFlow();
+    ~GlobalMoFlow() override;
+
     std::string GetName() const;
-    void RemoveParticipant(KavMaster& master);  // which has a flow of its own then
+    void SetName(const char* name);
+
+    ClipList clips;
+    std::unique_ptr<SkeletonRecord> figure;
+
+    // Participants, in the order of their names.
+    std::vector<KavMaster*> Participants() const;
+    void AddParticipants(const std::vector<KavMaster*>& rigs, bool checkFigures = true);
+    void RemoveParticipants(const std::vector<KavMaster*>& rigs);
+    void RemoveParticipant(KavMaster& master) { RemoveParticipants({&master}); }
+    void UpdateParticipants();  // their paths, after clips or transitions changed
+    void EnterMotionFlowModeAll();
+    void ExitMotionFlowModeAll();  // but for the rig that the motion panel shows
+
+    // The figure.
+    bool HasFigure() const;  // one of a rig; clips may be loaded
+    void TakeFigureFrom(KavMaster& master);
+    void CheckFigures(bool quiet);  // marks the participants whose legs are others
+    void UseParticipantFigure(KavMaster& master);
+    void ScaleParticipantLegs();
+    void ApplyFigureToParticipants();
+
+    // Clips. Who changes the list tells it, with his selection.
+    void ShareClips(const MoFlow& editor);
+    void EndClipEdits();            // before clips go
+    bool HaveClipsChanged() const;  // since the participants' paths were computed
+    void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) override;
+
     // What the graph does when it shows the flow.
     void DeleteGraphSelection();
     void ReportScriptsUsingSelection();
-    void PutUndo(int flags);
+
+    // Into the open hold: the clips, and all participants' scripts. While this is off nobody adds to it.
+    enum UndoPart { UndoFigure = 1, UndoClipMotions = 2, UndoScripts = 4 };
+    void PutUndo(int parts);
+    bool undoSuppressed = false;
+
+    // Files. A damaged one changes nothing.
+    int SaveSharedFlowFile(const char* path) const;
+    int LoadSharedFlowFile(const char* path, int promptMode);
+    int LoadClips(const char* path);          // those of a rig's flow in place of the present ones
+    void AttachAfterLoad(KavMaster& master);  // the rig was loaded with the scene
+
+    // Crowds measure the transitions once for all participants.
+    bool crowdAnalysed = false;
+    float crowdSpeed = 0;
+
+    // As a scene object.
+    Class_ID ClassID() override { return SHARED_FLOW_CLASS_ID; }
+    void GetClassName(CStr& name) override;
+    int NumSubs() override { return 1; }
+    Animatable* SubAnim(int i) override;
+    CStr SubAnimName(int i) override;
+    int ParamBlockCount() override { return 1; }
+    IParamBlock2* ParamBlockAt(int i) override { return i == 0 ? parameters : nullptr; }
+    IParamBlock2* ParamBlockById(int id) override { return id == 0 ? parameters : nullptr; }
+    int NumRefs() override { return 1; }
+    ReferenceTarget* GetReference(int i) override;
+    void SetReference(int i, ReferenceTarget* target) override;
+    int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
+    ReferenceTarget* Clone(RemapDir& remap) override;
+    IOResult Save(ISave* save) override;
+    IOResult Load(ILoad* load) override;
+
+  private:
+    void Join(KavMaster& master);
+    void Leave(KavMaster& master);
+    MoFlow* FindEditor() const;  // the participant whose page the motion panel shows
+    void ReplaceClips(std::vector<std::unique_ptr<Snippet>> list);
+    bool AskAboutScripts(const std::vector<std::vector<bool>>& marked, bool ask) const;
+    std::vector<std::vector<bool>> MarkScriptsUsingSelection(const MoFlow& editor);
+
+    IParamBlock2* parameters = nullptr;
+    std::uint64_t computedClips = 0;  // their fingerprint when the paths were computed
+    bool filesPending = false;        // the scene was loaded, the clips' motion not yet
 };
+
+bool LegsMatch(const SkeletonRecord& rig, const SkeletonRecord& figure);
 
 }  // namespace kavel

@@ -6,14 +6,17 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/motionflow/shared_flow.h"
+#include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/global_holders.h"
 #include "kavel/plugin/master/master_descriptor.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/controllers/control.h"
-#include "platform/windows/unbuilt.h"
+#include "platform/host/core/core_interface.h"
 
 namespace kavel {
 namespace {
@@ -21,8 +24,7 @@ namespace {
 enum class Module { None, Plugin, Resources };  // where a class's dialog templates lie
 
 struct ClassRow {
-    const char* className;  // of the class in the code
-    int nameText;           // 0: the fixed name
+    int nameText;  // 0: the fixed name
     const char* name;
     unsigned superClass;
     Class_ID id;
@@ -30,7 +32,7 @@ struct ClassRow {
     const char* internalName;  // may be null
     bool isPublic;
     Module module;
-    ReferenceTarget* (*create)(int loading);  // null while the class is not built
+    ReferenceTarget* (*create)(int loading);
 };
 
 template <class Object>
@@ -52,51 +54,60 @@ ReferenceTarget* CreateBodyControl(int loading) {
     return new KavBodyControl(nullptr, new KavSlaveControl, new KavSlaveControl, new KavSlaveControl);
 }
 
+// A new one has the figure of the rig that is selected.
+ReferenceTarget* CreateSharedFlow(int loading) {
+    auto* flow = new GlobalMoFlow;
+    Interface* host = GetCOREInterface();
+    for (int i = 0; !loading && i < host->SelectedCount(); ++i)
+        if (KavMaster* master = GetNodeMaster(host->SelectedNode(i))) {
+            flow->TakeFigureFrom(*master);
+            break;
+        }
+    return flow;
+}
+
 constexpr unsigned TARGET = SUPER_CLASS_REFERENCE_TARGET;
 constexpr unsigned MATRIX3 = SUPER_CLASS_TRANSFORM;
 
 // After the master, in the order of PluginClass. Scene files store both ids.
 constexpr ClassRow ROWS[] = {
-    {"KavSlaveControl", 91, "", MATRIX3, SLAVE_CONTROL_CLASS_ID, "", nullptr, false, Module::None,
-     Create<KavSlaveControl>},
-    {"SkelObject", 89, "", SUPER_CLASS_GEOMETRY, SKEL_OBJECT_CLASS_ID, "Primitive", nullptr, false,
-     Module::None, Create<SkelObject>},
-    {"FootprintControl", 59, "", MATRIX3, FOOTPRINT_CONTROL_CLASS_ID, "", nullptr, false, Module::None,
-     Create<FootprintControl>},
-    {"KavBodyControl", 0, "Vertical/Horizontal/Turn", MATRIX3, BODY_CONTROL_CLASS_ID, "", nullptr, false,
-     Module::None, CreateBodyControl},
-    {"GlobMain", 455, "", TARGET, Class_ID(0x10D13CE1, 0x13D641F5), "Kavel", "SharedMoflowList", true,
-     Module::Resources, nullptr},
-    {"GlobalMoFlow", 457, "", TARGET, Class_ID(0x29FB5745, 0x00CA7D7D), "", "SharedMoflow", true,
-     Module::Resources, nullptr},
-    {"KavelSubAnims", 40169, "", SUPER_CLASS_FLOAT, SUB_ANIMS_CLASS_ID, "", "Kavel SubAnim", true,
-     Module::Resources, Create<KavelSubAnims>},
-    {"MasterTavoClip", 40473, "", TARGET, Class_ID(0x56E36460, 0x057C34DA), "", "MasterClip", false,
-     Module::Plugin, Create<MasterTavoClip>},
-    {"TavoClip", 40471, "", SUPER_CLASS_NO_VALUE, Class_ID(0x2CB9607E, 0x1AE44F82), "", nullptr, false,
-     Module::None, Create<TavoClip>},
-    {"SlaveFloatControl", 40480, "", SUPER_CLASS_FLOAT, Class_ID(0x0ED63317, 0x1A55054B), "", "SlaveFloat",
-     false, Module::Plugin, CreateSlave<SUPER_CLASS_FLOAT>},
-    {"SlavePosControl", 40482, "", SUPER_CLASS_POSITION, Class_ID(0x77D776AE, 0x26E16054), "", "SlavePos",
-     false, Module::Plugin, CreateSlave<SUPER_CLASS_POSITION>},
-    {"SlaveRotationControl", 40484, "", SUPER_CLASS_ROTATION, Class_ID(0x611B5AD7, 0x07485235), "",
-     "SlaveRotation", false, Module::Plugin, CreateSlave<SUPER_CLASS_ROTATION>},
-    {"SlaveScaleControl", 40486, "", SUPER_CLASS_SCALE, Class_ID(0x5F712FD0, 0x376A57A8), "", "SlaveScale",
-     false, Module::Plugin, CreateSlave<SUPER_CLASS_SCALE>},
-    {"SlavePoint3Control", 40487, "", SUPER_CLASS_POINT3, Class_ID(0x68233163, 0x3E7802EE), "", "SlavePoint3",
-     false, Module::Plugin, CreateSlave<SUPER_CLASS_POINT3>},
-    {"TavoMotionClipMaster", 40524, "", SUPER_CLASS_NO_VALUE, Class_ID(0x57A52B8C, 0x30935AFC), "",
-     "TavoMotionClipMaster", false, Module::Plugin, CreateHostMixers},
-    {"ClipAssociation", 40525, "", TARGET, Class_ID(0x71313526, 0x28696F6A), "", "ClipAssociation", false,
-     Module::Plugin, Create<ClipAssociation>},
-    {"SlavePoint4Control", 510, "", SUPER_CLASS_POINT4, Class_ID(0x531E2DDA, 0x67926815), "", "SlavePoint4",
-     false, Module::Plugin, CreateSlave<SUPER_CLASS_POINT4>},
-    {"SlaveMatrix3Control", 509, "", MATRIX3, Class_ID(0x20FA45E0, 0x58EF2CED), "", "SlaveMatrix3", false,
-     Module::Plugin, CreateSlave<MATRIX3>},
-    {"TvReservoir", 564, "", SUPER_CLASS_FLOAT, TV_RESERVOIR_CLASS_ID, "", "Reservoir", false,
-     Module::Resources, Create<TvReservoir>},
-    {"GlobMain2", 455, "", SUPER_CLASS_FLOAT, GLOB_MAIN2_CLASS_ID, "", "SharedMoflowList", false,
-     Module::Resources, nullptr},
+    {91, "", MATRIX3, SLAVE_CONTROL_CLASS_ID, "", nullptr, false, Module::None, Create<KavSlaveControl>},
+    {89, "", SUPER_CLASS_GEOMETRY, SKEL_OBJECT_CLASS_ID, "Primitive", nullptr, false, Module::None,
+     Create<SkelObject>},
+    {59, "", MATRIX3, FOOTPRINT_CONTROL_CLASS_ID, "", nullptr, false, Module::None, Create<FootprintControl>},
+    {0, "Vertical/Horizontal/Turn", MATRIX3, BODY_CONTROL_CLASS_ID, "", nullptr, false, Module::None,
+     CreateBodyControl},
+    {455, "", TARGET, Class_ID(0x10D13CE1, 0x13D641F5), "Kavel", "SharedMoflowList", true, Module::Resources,
+     Create<GlobMain>},
+    {457, "", TARGET, SHARED_FLOW_CLASS_ID, "", "SharedMoflow", true, Module::Resources, CreateSharedFlow},
+    {40169, "", SUPER_CLASS_FLOAT, SUB_ANIMS_CLASS_ID, "", "Kavel SubAnim", true, Module::Resources,
+     Create<KavelSubAnims>},
+    {40473, "", TARGET, Class_ID(0x56E36460, 0x057C34DA), "", "MasterClip", false, Module::Plugin,
+     Create<MasterTavoClip>},
+    {40471, "", SUPER_CLASS_NO_VALUE, Class_ID(0x2CB9607E, 0x1AE44F82), "", nullptr, false, Module::None,
+     Create<TavoClip>},
+    {40480, "", SUPER_CLASS_FLOAT, Class_ID(0x0ED63317, 0x1A55054B), "", "SlaveFloat", false, Module::Plugin,
+     CreateSlave<SUPER_CLASS_FLOAT>},
+    {40482, "", SUPER_CLASS_POSITION, Class_ID(0x77D776AE, 0x26E16054), "", "SlavePos", false, Module::Plugin,
+     CreateSlave<SUPER_CLASS_POSITION>},
+    {40484, "", SUPER_CLASS_ROTATION, Class_ID(0x611B5AD7, 0x07485235), "", "SlaveRotation", false,
+     Module::Plugin, CreateSlave<SUPER_CLASS_ROTATION>},
+    {40486, "", SUPER_CLASS_SCALE, Class_ID(0x5F712FD0, 0x376A57A8), "", "SlaveScale", false, Module::Plugin,
+     CreateSlave<SUPER_CLASS_SCALE>},
+    {40487, "", SUPER_CLASS_POINT3, Class_ID(0x68233163, 0x3E7802EE), "", "SlavePoint3", false,
+     Module::Plugin, CreateSlave<SUPER_CLASS_POINT3>},
+    {40524, "", SUPER_CLASS_NO_VALUE, Class_ID(0x57A52B8C, 0x30935AFC), "", "TavoMotionClipMaster", false,
+     Module::Plugin, CreateHostMixers},
+    {40525, "", TARGET, Class_ID(0x71313526, 0x28696F6A), "", "ClipAssociation", false, Module::Plugin,
+     Create<ClipAssociation>},
+    {510, "", SUPER_CLASS_POINT4, Class_ID(0x531E2DDA, 0x67926815), "", "SlavePoint4", false, Module::Plugin,
+     CreateSlave<SUPER_CLASS_POINT4>},
+    {509, "", MATRIX3, Class_ID(0x20FA45E0, 0x58EF2CED), "", "SlaveMatrix3", false, Module::Plugin,
+     CreateSlave<MATRIX3>},
+    {564, "", SUPER_CLASS_FLOAT, TV_RESERVOIR_CLASS_ID, "", "Reservoir", false, Module::Resources,
+     Create<TvReservoir>},
+    {455, "", SUPER_CLASS_FLOAT, GLOB_MAIN2_CLASS_ID, "", "SharedMoflowList", false, Module::Resources,
+     Create<GlobMain2>},
 };
 static_assert(std::size(ROWS) + 1 == static_cast<size_t>(PluginClass::Count));
 
@@ -105,11 +116,7 @@ class RowClassDesc : public ClassDesc2 {
     explicit RowClassDesc(const ClassRow& row) : row_(row) {}
 
     int Public() override { return row_.isPublic; }
-    ReferenceTarget* Create(int loading) override {
-        if (row_.create) return row_.create(loading);
-        Unbuilt(row_.className);
-        return nullptr;
-    }
+    ReferenceTarget* Create(int loading) override { return row_.create(loading); }
     const char* ClassName() override {
         if (!row_.nameText) return row_.name;
         if (name_.empty()) name_ = LoadResourceCStr(row_.nameText).Data();

@@ -55,6 +55,14 @@ void RebuildModePages(KavMaster& master) {
         master.AddMotionPanelRollouts(panel, GetMotionPanel().ShownKind(), false, true);
 }
 
+BehindPanel::BehindPanel(const KavMaster& master) : former(GetMotionPanel().panelInterface) {
+    if (!master.life.panelOpen) GetMotionPanel().panelInterface = nullptr;
+}
+
+BehindPanel::~BehindPanel() {
+    GetMotionPanel().panelInterface = former;
+}
+
 void SetFootstepMode(KavMaster& master, bool on) {
     constexpr int TOOLBAR = 3042, BUTTON = 2027;
     master.modes.footstepMode = on;

@@ -800,7 +800,7 @@ class KavMaster : public ReferenceTarget,
     int SaveMotionDialog();
     int SaveMotionSegment(const char* path, int start, int end, int keyPerFrame);
     int SaveKavfileSegmentI(const char* path, int start, int end, int keyPerFrame, MotionFileInfo& header);
-    int SaveMotionWithHostObjects(const char* path, bool carriers);
+    int SaveMotionWithHostObjects(const char* path);
     bool LoadCopyCollectionsDialog();
     bool SaveCopyCollectionDialog();
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) override;

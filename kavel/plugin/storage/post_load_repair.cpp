@@ -263,8 +263,8 @@ void RigRepair::ConnectMotionFlow() {
     MoFlow& flow = *master.sources.moflow;
     flow.LoadSnippetFiles(false, ReportNothing, false);
     if (ConvertOldSharedMoFlowList()) sceneStorage.sharedFlowsFound = 1;
-    RepairSharedMoFlowsAfterLoad();
-    if (flow.NumScripts() == 0 || flow.NumSnippets() > 0 || sceneStorage.sharedFlowsFound) return;
+    RepairSharedMoFlowsAfterLoad(master);
+    if (flow.sharedFlow || flow.NumScripts() == 0 || flow.NumSnippets() > 0 || sceneStorage.sharedFlowsFound) return;
     flow.DeleteAllScripts();
     Report(std::string(master.GetRootName()) + "\n\n" + LoadResourceCStr(SCRIPTS_WITHOUT_CLIPS).Data());
 }

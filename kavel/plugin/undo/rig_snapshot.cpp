@@ -95,11 +95,7 @@ void SwitchMotionFlowMode(KavMaster& master, int on) {
         master.modes.motionFlowMode = 1;
         flow.AttachToMaster(master);
     } else {
-        if (flow.editing && flow.graphEdit) {
-            flow.EndGraphClipEdit(true, true);
-        } else if (flow.editing) {
-            flow.EndClipEdit(true, true);
-        }
+        flow.EndAnyClipEdit();
         flow.CloseEditorWindows(true);
         master.modes.motionFlowMode = 0;
         ReopenMoveAllDialog(master);

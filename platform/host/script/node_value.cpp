@@ -40,6 +40,15 @@ void move_to(INode* node, Value* value) {
     node->Move(script_time(), Matrix3(), place - node->WorldMatrix(script_time()).Translation());
 }
 
+// Nodes that belong to a system keep the controller that it gave them.
+void set_controller(INode* node, Value* value) {
+    Control* control = value->as_controller();
+    if (!control || control->SuperClassID() != SUPER_CLASS_TRANSFORM) throw ConversionError(value, "Transform");
+    if (node->Controller() && !node->Controller()->IsReplaceable())
+        throw RuntimeError("its controller cannot be replaced: ", node->Name());
+    node->SetController(control);
+}
+
 const NodeProperty* find_property(Value* name) {
     static const NodeProperty properties[] = {
         {Name::intern("handle"), [](INode* node) -> Value* { return new Integer(node->Handle()); }, nullptr},
@@ -51,7 +60,7 @@ const NodeProperty* find_property(Value* name) {
          nullptr},
         {Name::intern("children"), children, nullptr},
         {Name::intern("controller"), [](INode* node) { return TAVOControl::intern(node->Controller()); },
-         nullptr},
+         set_controller},
         {Name::intern("object"), [](INode* node) { return ObjectValue::intern(node->NodeObject()); },
          nullptr},
         {n_name, [](INode* node) -> Value* { return new String(node->Name()); },

@@ -70,7 +70,7 @@ TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {
     rig.evaluation.evalValid = 0;
     layerFile = {1, 1};
     const SeenMotion before(rig);
-    ASSERT_TRUE(rig.SaveMotionWithHostObjects(file.c_str(), false));
+    ASSERT_TRUE(rig.SaveMotionWithHostObjects(file.c_str()));
     layerFile = {};
     ExpectScaled(SeenMotion(rig), before, 1, 1e-3f);
     EXPECT_EQ(rig.NumLayers(), 1);

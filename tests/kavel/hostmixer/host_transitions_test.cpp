@@ -2,6 +2,11 @@
 #include <cmath>
 #include <numeric>
 
+#include "platform/host/core/progress.h"
+#include "platform/host/host_user.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/timer.h"
+#include "platform/windows/user.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"
 
 namespace {
@@ -86,6 +91,32 @@ TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
     // Without it the box flies across.
     from->SetVelocityBlends(Nodes({}));
     EXPECT_GT(Get(8 * kFrame).box.x, 300);
+}
+
+// The second clip goes the same way, from another place on it.
+TEST_F(HostTransitions, FindWhereTheClipsAreAlike) {
+    GoOver(SaveClip("way.tva", start, {{100, 0, 0}, 0, 1, 0, 0, 30}),
+           SaveClip("way2.tva", {{70, 0, 0}, 0, 1, 0, 0, 30}, {{170, 0, 0}, 0, 1, 0, 0, 30}));
+    MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
+    const auto isStraight = [&] {
+        for (int frame = 1; frame <= 17; ++frame)
+            if (std::abs(Get(frame * kFrame).box.x - 10.0f * frame) > 0.01f) return false;
+        return true;
+    };
+    EXPECT_FALSE(isStraight());
+    // Who stops it keeps what there was.
+    const int before = to->globstart;
+    const auto stop = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) {
+        if (CurrentProgress().shown) HostUser::CancelProgress();
+    };
+    const unsigned timer = timeSetEvent(1, 1, stop, 0, true);
+    User::StepClock(2);
+    User::AnswerBox(IDYES);
+    track.OptimizeTransitions(2, 1, 20, 20);
+    timeKillEvent(timer);
+    EXPECT_EQ(to->globstart, before);
+    ASSERT_TRUE(track.OptimizeTransitions(2, 1, 20, 20));
+    EXPECT_TRUE(isStraight());
 }
 
 }  // namespace

@@ -1,0 +1,221 @@
+// Loaded objects find their place on the rig. Where the scene has such an object already, that one takes over
+// the animation, and the loaded one goes again.
+#include <algorithm>
+
+#include "kavel/files/host_object_anims.h"
+#include "kavel/files/host_object_fitting.h"
+#include "kavel/files/host_object_roles.h"
+#include "kavel/files/host_object_samples.h"
+#include "kavel/files/host_object_script.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+using Object = HostObjectAnims::Object;
+
+void AddOnce(std::vector<INode*>& nodes, INode* node) {
+    if (std::find(nodes.begin(), nodes.end(), node) == nodes.end()) nodes.push_back(node);
+}
+
+class HostObjectLoad {
+  public:
+    explicit HostObjectLoad(HostObjectAnims& table)
+        : table(table), master(*table.master), start(GetCOREInterface()->GetAnimStart()) {
+        HostObjectAnims present(&master);
+        present.GatherHostObjects();
+        for (const Object& object : present.objects) sceneObjects.push_back(object.node);
+    }
+
+    void Take(Object& object) {
+        INode* counterpart = FindCounterpart(object);
+        HangOnRig(object, counterpart);
+        if (counterpart == object.node) return;
+        if (counterpart) return MoveOnto(object, *counterpart);
+        if (!IsEligible(object.node)) return AddOnce(surplus, object.node);
+        INode* same = FindNodeByName(sceneObjects, object.node->Name());
+        if (same && same != object.node) TakeOver(object.node, same);
+    }
+
+    void DeleteSurplus() {
+        for (INode* node : surplus) {
+            const bool isFollowed = std::any_of(std::begin(kFollowerRoles), std::end(kFollowerRoles),
+                                                [&](const FollowerRole& role) {
+                                                    return GetFollowedObject(master, role.part) == node;
+                                                });
+            if (!isFollowed) node->Delete(start, true);
+        }
+    }
+
+  private:
+    bool IsEligible(INode* node) const {
+        return node && table.IsWanted(node) && std::find(surplus.begin(), surplus.end(), node) == surplus.end();
+    }
+
+    // The object of the scene that is to the rig what the loaded one was.
+    INode* FindCounterpart(const Object& object) const {
+        const HostObjectRecord& record = object.record;
+        const char* name = object.node->Name();
+        if (const FollowerRole* role = FindRole(record.kind)) {
+            INode* present = GetFollowedObject(master, role->part);
+            return FindNodeInSubtreeByName(name, present) == present ? present : nullptr;
+        }
+        INode* first = record.dummyFlag ? GetCarryingNode(master, record) : master.GetNode(record.part, 0);
+        switch (record.kind) {
+            case HostObjectRecord::Free:
+                return nullptr;
+            case HostObjectRecord::LinkedToRig:
+                return FindNodeInSubtreeByName(name, first);
+            case HostObjectRecord::AncestorOfIKObject:
+                if (INode* followed = GetFollowedObject(master, record.ikPart))
+                    return FindAncestorByName(name, followed);
+                if (record.linkMode == HostObjectRecord::ChildOfRig) return FindNodeInSubtreeByName(name, first);
+                return record.linkMode == HostObjectRecord::ParentOfRig ? FindAncestorByName(name, first)
+                                                                        : nullptr;
+            default:
+                return FindAncestorByName(name, first);
+        }
+    }
+
+    void HangOnRig(Object& object, INode* counterpart) {
+        const HostObjectRecord& record = object.record;
+        INode& node = *object.node;
+        INode* carrier = GetCarryingNode(master, record);
+        if (record.kind == HostObjectRecord::Free) return;
+        if (record.kind == HostObjectRecord::LinkedToRig) {
+            if (!carrier) return;
+            carrier->Attach(&node, true);
+            return ApplyHostObjectSamples(table, object, *carrier);
+        }
+        if (record.kind == HostObjectRecord::RigParent || record.kind == HostObjectRecord::TopOfRigParent)
+            return CarryRig(object, carrier);
+
+        const FollowerRole* role = FindRole(record.kind);
+        if (motionLoadOptions.RetargetChoice != 0) {
+            const float growth = motionLoadOptions.ScaleIKObjectSize ? GetGrowth(table, record) : 1;
+            ScaleHostObjectToFigure(node, growth);
+            KeyHostObjectPositions(table, object, growth);
+        }
+        if (carrier && record.linkMode == HostObjectRecord::ChildOfRig) carrier->Attach(&node, true);
+        if (carrier && record.linkMode == HostObjectRecord::ParentOfRig) node.Attach(carrier, true);
+        if (role && !counterpart) FollowObject(master, role->part, &node);
+    }
+
+    // The rig stays where it is; what carried it comes to it.
+    void CarryRig(Object& object, INode* rigNode) {
+        if (!rigNode) return;
+        const bool isParent = object.record.kind == HostObjectRecord::RigParent;
+        if (!isParent || object.record.topFlag) {
+            INode* former = rigNode->Parent();
+            rigNode->Detach(start, true);
+            ApplyRigParentSamples(table, object, *rigNode);
+            if (!isParent) former->Attach(rigNode, true);
+        }
+        if (isParent) object.node->Attach(rigNode, true);
+    }
+
+    // The object and what is below it go onto the scene's; what that one lacks moves below it.
+    void MoveOnto(Object& object, INode& counterpart) {
+        INode* node = object.node;
+        std::vector<INode*> sceneNodes{&counterpart};
+        CollectUnlistedDescendants(counterpart, sceneNodes);
+        bool isMoved = false;
+        for (INode* to : sceneNodes) {
+            INode* from = to == &counterpart ? node : FindDescendantByName(node, to->Name());
+            if (IsEligible(from)) {
+                if (!ReplaceNodeAnimByScript(from, to, Root())) continue;
+                isMoved |= from == node;
+            }
+            if (from && !IsRigNode(from)) AddOnce(surplus, from);
+        }
+        MoveUnmatchedChildren(*node, counterpart);
+        if (!isMoved) return;
+        if (object.record.kind == HostObjectRecord::AncestorOfIKObject) FollowChildren(*node, counterpart);
+        Settle(node, counterpart);
+    }
+
+    // One object of the rig for another, which isn't where the file's was.
+    void TakeOver(INode* node, INode* by) {
+        if (!ReplaceNodeAnimByScript(node, by, Root())) return;
+        AddOnce(surplus, node);
+        Settle(node, *by);
+    }
+
+    // Its counterpart stands where the loaded node did, in the scene and for all that follows it.
+    void Settle(INode* node, INode& counterpart) {
+        const AnimateScope noKeys(false);
+        const Matrix3 place = node->WorldMatrix(start);
+        if (!place.Equals(counterpart.WorldMatrix(start), 0.0001f)) counterpart.SetWorldMatrix(start, place);
+        for (const FollowerRole& role : kFollowerRoles)
+            if (GetFollowedObject(master, role.part) == node) FollowObject(master, role.part, &counterpart);
+        for (Object& other : table.objects)
+            if (other.node == node) other.node = &counterpart;
+    }
+
+    // Objects with entries of their own are left to these.
+    void CollectUnlistedDescendants(INode& node, std::vector<INode*>& found) const {
+        for (int i = 0; i < node.ChildCount(); ++i) {
+            INode* child = node.Child(i);
+            const bool isListed =
+                std::any_of(table.objects.begin(), table.objects.end(), [child](const Object& object) {
+                    return object.record.kind != HostObjectRecord::Free && object.record.name == child->Name();
+                });
+            if (isListed || IsRigNode(child)) continue;
+            found.push_back(child);
+            CollectUnlistedDescendants(*child, found);
+        }
+    }
+
+    void MoveUnmatchedChildren(INode& from, INode& to) {
+        std::vector<INode*> children, present;
+        for (int i = 0; i < from.ChildCount(); ++i) children.push_back(from.Child(i));
+        for (int i = 0; i < to.ChildCount(); ++i) present.push_back(to.Child(i));
+        for (INode* child : children) {
+            INode* same = FindNodeByName(present, child->Name());
+            if (same)
+                MoveUnmatchedChildren(*child, *same);
+            else
+                to.Attach(child, true);
+        }
+    }
+
+    // What the file's limbs followed there, this rig's follow here, if they follow nothing yet.
+    void FollowChildren(const INode& loaded, const INode& present) {
+        for (const FollowerRole& role : kFollowerRoles) {
+            if (GetFollowedObject(master, role.part)) continue;
+            for (const Object& object : table.objects) {
+                if (object.record.kind != role.kind || !object.node || object.node->Parent() != &loaded) continue;
+                for (int i = 0; i < present.ChildCount(); ++i)
+                    if (object.record.name == present.Child(i)->Name())
+                        FollowObject(master, role.part, present.Child(i));
+            }
+        }
+    }
+
+    INode* Root() const { return master.GetNode(part::Horizontal, 0); }
+
+    HostObjectAnims& table;
+    KavMaster& master;
+    const int start;
+    std::vector<INode*> sceneObjects;  // that the rig had to do with before
+    std::vector<INode*> surplus;       // loaded nodes that nobody needs any more
+};
+
+}  // namespace
+
+void HostObjectAnims::ApplyLoadedHostObjects() {
+    if (!applyFlag || !loadHostObjects || !blockFound || !master->records.record) return;
+    if (motionLoadOptions.MatchFileStructure) motionLoadOptions.RetargetChoice = 0;
+    HostObjectLoad load(*this);
+    for (Object& object : objects)
+        if (object.node) load.Take(object);
+    load.DeleteSurplus();
+    KeepFollowersKeys(*master);
+}
+
+}  // namespace kavel

@@ -1,0 +1,215 @@
+// Which nodes of a mix go over by their speed, and which stay beside these. The user chooses them for one transition,
+// and can give them to all others.
+#include <algorithm>
+
+#include "kavel/curves/curve_texts.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/hostmixer/host_transition_editor.h"
+#include "kavel/hostmixer/node_picker.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kVelocityList = 1636, kSubBlendList = 1577, kVelocityBar = 1637, kSubBlendBar = 1638;
+constexpr int kPickSubBlends = 2206;
+constexpr const char *kNodesKey = "SelectFociNodesYo", *kSubNodesKey = "SelectSubNodesYo";
+
+INodeTab NodesOf(const EditorPlace& at) {
+    INodeTab nodes;
+    at.mixer->GetNodes(nodes);
+    return nodes;
+}
+
+INode* NodeAt(const INodeTab& nodes, int index) {
+    return index >= 0 && index < nodes.Count() ? nodes[index] : nullptr;
+}
+
+INodeTab Choose(const INodeTab& nodes, const std::vector<int>& indices) {
+    INodeTab chosen;
+    for (const int index : indices)
+        if (INode* const node = NodeAt(nodes, index)) chosen.Append(1, &node);
+    return chosen;
+}
+
+std::vector<int> IndicesIn(const INodeTab& nodes, const INodeTab& chosen) {
+    std::vector<int> indices;
+    for (INode* node : chosen) {
+        const auto place = std::find(nodes.begin(), nodes.end(), node);
+        if (place != nodes.end()) indices.push_back(int(place - nodes.begin()));
+    }
+    return indices;
+}
+
+template <class T>
+void RemoveEntries(std::vector<T>& list, const std::vector<int>& entries) {
+    for (std::size_t i = entries.size(); i-- > 0;) list.erase(list.begin() + entries[i]);
+}
+
+// Nodes that stay beside a velocity blend go with it.
+void SetVelocityBlends(ClipTransitionSettings& settings, std::vector<int> blends) {
+    const std::vector<int> former = std::exchange(settings.velocityBlends, std::move(blends));
+    const std::vector<int> subs = std::exchange(settings.subBlendNodes, {}),
+                           parents = std::exchange(settings.subBlendNodesParents, {});
+    for (std::size_t i = 0; i < subs.size(); ++i) {
+        if (parents[i] < 0 || parents[i] >= int(former.size())) continue;
+        const auto& now = settings.velocityBlends;
+        const auto place = std::find(now.begin(), now.end(), former[parents[i]]);
+        if (place == now.end()) continue;
+        settings.subBlendNodes.push_back(subs[i]);
+        settings.subBlendNodesParents.push_back(int(place - now.begin()));
+    }
+    settings.isSet = 1;
+}
+
+void AddLine(HWND list, const std::string& text, std::size_t entry) {
+    const LRESULT line = SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
+    SendMessage(list, LB_SETITEMDATA, line, entry);
+}
+
+}  // namespace
+
+void HostTransitionEditor::EnableNodeCommands(bool on) {
+    for (const int id : {2195, 2194, 2193}) EnableToolbarButton(window, kVelocityBar, id, on);
+    for (const int id : {2207, 2208}) EnableToolbarButton(window, kSubBlendBar, id, on);
+    EnableToolbarButton(window, kSubBlendBar, kPickSubBlends, false);  // until one velocity blend is selected
+    for (const int list : {kVelocityList, kSubBlendList}) SendMessage(GetDlgItem(window, list), LB_RESETCONTENT, 0, 0);
+}
+
+void HostTransitionEditor::FillNodeLists(const EditorPlace& at) {
+    constexpr int kNoParent = 576;
+    const ClipTransitionSettings& settings = at.clip->settings;
+    const INodeTab nodes = NodesOf(at);
+    const HWND blends = GetDlgItem(window, kVelocityList), subs = GetDlgItem(window, kSubBlendList);
+    for (std::size_t i = 0; i < settings.velocityBlends.size(); ++i)
+        if (const INode* node = NodeAt(nodes, settings.velocityBlends[i])) AddLine(blends, node->Name(), i);
+    for (std::size_t i = 0; i < settings.subBlendNodes.size(); ++i) {
+        const INode* const node = NodeAt(nodes, settings.subBlendNodes[i]);
+        const int place = settings.subBlendNodesParents[i];
+        const bool hasParent = place >= 0 && place < int(settings.velocityBlends.size());
+        const INode* const parent = hasParent ? NodeAt(nodes, settings.velocityBlends[place]) : nullptr;
+        if (!node || (hasParent && !parent)) continue;
+        const std::string behind = parent ? "(" + std::string(parent->Name()) + ")" : LoadResourceCStr(kNoParent).Data();
+        AddLine(subs, std::string(node->Name()) + " " + behind, i);
+    }
+    for (const HWND list : {blends, subs}) FitListBoxHorizontalExtent(list, false, {});
+}
+
+std::vector<int> HostTransitionEditor::SelectedEntries(int id) const {
+    const HWND list = GetDlgItem(window, id);
+    std::vector<int> entries;
+    for (int line = 0; line < int(SendMessage(list, LB_GETCOUNT, 0, 0)); ++line)
+        if (SendMessage(list, LB_GETSEL, line, 0) > 0) entries.push_back(int(SendMessage(list, LB_GETITEMDATA, line, 0)));
+    return entries;
+}
+
+bool HostTransitionEditor::OnNodeCommand(const EditorPlace& at, int control) {
+    switch (control) {
+        case kVelocityList:
+            EnableToolbarButton(window, kSubBlendBar, kPickSubBlends, SelectedEntries(kVelocityList).size() == 1);
+            return true;
+        case 2190:
+            PickFocusNodes(at);
+            return true;
+        case 2192:
+            GiveToAll(at, &ClipTransitionSettings::CopyFocusFrom);
+            return true;
+        case 2195:
+            PickVelocityBlends(at);
+            return true;
+        case 2194:
+            RemoveVelocityBlends(at);
+            return true;
+        case 2193:
+            GiveToAll(at, &ClipTransitionSettings::CopyVelocityBlendsFrom);
+            return true;
+        case kPickSubBlends:
+            PickSubBlendNodes(at);
+            return true;
+        case 2207:
+            RemoveSubBlendNodes(at);
+            return true;
+        case 2208:
+            GiveToAll(at, &ClipTransitionSettings::CopySubBlendsFrom);
+            return true;
+    }
+    return false;
+}
+
+void HostTransitionEditor::PickFocusNodes(const EditorPlace& at) {
+    const INodeTab nodes = NodesOf(at);
+    ClipTransitionSettings& settings = at.clip->settings;
+    NodePickerDialog picker(kNodesKey, nodes, Choose(nodes, settings.focusNodes));
+    if (picker.Run(NodePickerDialog::NodesAlone))
+        Edit(at, [&] { settings.focusNodes = IndicesIn(nodes, picker.chosenNodes); });
+}
+
+void HostTransitionEditor::PickVelocityBlends(const EditorPlace& at) {
+    const INodeTab nodes = NodesOf(at);
+    ClipTransitionSettings& settings = at.clip->settings;
+    NodePickerDialog picker(kNodesKey, nodes, Choose(nodes, settings.velocityBlends));
+    if (picker.Run(NodePickerDialog::NodesAlone))
+        Edit(at, [&] { SetVelocityBlends(settings, IndicesIn(nodes, picker.chosenNodes)); });
+}
+
+void HostTransitionEditor::RemoveVelocityBlends(const EditorPlace& at) {
+    const std::vector<int> removed = SelectedEntries(kVelocityList);
+    if (removed.empty()) return;
+    std::vector<int> blends = at.clip->settings.velocityBlends;
+    RemoveEntries(blends, removed);
+    Edit(at, [&] { SetVelocityBlends(at.clip->settings, blends); });
+}
+
+// From the nodes that hang where the velocity blend hangs.
+void HostTransitionEditor::PickSubBlendNodes(const EditorPlace& at) {
+    const INodeTab nodes = NodesOf(at);
+    ClipTransitionSettings& settings = at.clip->settings;
+    const std::vector<int> selected = SelectedEntries(kVelocityList);
+    INode* const parent = selected.size() == 1 ? NodeAt(nodes, settings.velocityBlends[selected[0]]) : nullptr;
+    if (!parent || !parent->Parent()) return;
+    INodeTab candidates;
+    const std::vector<int>& taken = settings.subBlendNodes;
+    for (int i = 0; i < parent->Parent()->ChildCount(); ++i) {
+        INode* const node = parent->Parent()->Child(i);
+        const auto place = std::find(nodes.begin(), nodes.end(), node);
+        const bool isTaken = std::find(taken.begin(), taken.end(), int(place - nodes.begin())) != taken.end();
+        if (node != parent && place != nodes.end() && !isTaken) candidates.Append(1, &node);
+    }
+    NodePickerDialog picker(kSubNodesKey, candidates, INodeTab());
+    if (!picker.Run(NodePickerDialog::NodesAlone)) return;
+    Edit(at, [&] {
+        for (const int node : IndicesIn(nodes, picker.chosenNodes)) {
+            settings.subBlendNodes.push_back(node);
+            settings.subBlendNodesParents.push_back(selected[0]);
+        }
+        settings.isSet = 1;
+    });
+}
+
+void HostTransitionEditor::RemoveSubBlendNodes(const EditorPlace& at) {
+    const std::vector<int> removed = SelectedEntries(kSubBlendList);
+    if (removed.empty()) return;
+    Edit(at, [&] {
+        RemoveEntries(at.clip->settings.subBlendNodes, removed);
+        RemoveEntries(at.clip->settings.subBlendNodesParents, removed);
+        at.clip->settings.isSet = 1;
+    });
+}
+
+void HostTransitionEditor::GiveToAll(const EditorPlace& at,
+                                     void (ClipTransitionSettings::*copy)(const ClipTransitionSettings&)) {
+    Edit(at, [&] {
+        at.mixer->ForEachTrack([&](MXtrack& track) {
+            if (track.tracktype != kTransitionTrack) return;
+            track.ForEachClip([&](MXclip& clip) {
+                if (&clip != at.clip) (clip.settings.*copy)(at.clip->settings);
+            });
+        });
+    });
+}
+
+}  // namespace kavel

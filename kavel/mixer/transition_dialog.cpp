@@ -1,0 +1,337 @@
+#include "kavel/mixer/transition_dialog.h"
+
+#include <algorithm>
+
+#include "kavel/figure/page_controls.h"
+#include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/motionflow/transition_search_dialog.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kChangeTransition = 223;
+
+}  // namespace
+
+EditorPlace TransitionDialog::Shown() const {
+    EditorPlace place;
+    if (!from) return place;
+    GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
+        for (const auto& group : mixer.trackgroups)
+            for (const auto& track : group->tracks) {
+                if (track->tracktype != kTransitionTrack) continue;
+                for (const ClipTransition& transition : track->GetTransitions())
+                    if (transition.from->id == from && transition.to->id == to)
+                        place = {&mixer, group.get(), track.get(), transition.from, transition.to};
+            }
+    });
+    return place;
+}
+
+bool TransitionDialog::IsTransitionShown(const MXclip& left, const MXclip& entered) const {
+    return window && left.id == from && entered.id == to;
+}
+
+int TransitionDialog::LengthOf(const EditorPlace& at) {
+    return at.next->GlobalOutpoint() - at.clip->GlobalInpoint();
+}
+
+int TransitionDialog::StartOfTo(const EditorPlace& at) {
+    return at.next->GlobalToScaledLocal(at.clip->GlobalInpoint());
+}
+
+// ---- The window
+
+LRESULT TransitionDialog::Procedure(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, GWL_USERDATA, lParam);
+        reinterpret_cast<TransitionDialog*>(lParam)->Open(dialog);
+        return 1;
+    }
+    auto* const self = reinterpret_cast<TransitionDialog*>(GetWindowLong(dialog, GWL_USERDATA));
+    if (!self || self->window != dialog) return 0;
+    if (message == WM_CLOSE) return DestroyWindow(dialog);
+    if (message == WM_DESTROY) {
+        GetCOREInterface()->RemoveDialogWindow(dialog);
+        self->Forget();
+        return 1;
+    }
+    const bool isSpinner =
+        message == SPINNER_BUTTON_DOWN || message == SPINNER_CHANGED || message == SPINNER_BUTTON_UP;
+    if (message != WM_COMMAND && !isSpinner) return self->OnOther(message, wParam, lParam);
+    const int id = LOWORD(wParam);
+    if (message == WM_COMMAND && (id == IDOK || id == IDCANCEL)) return DestroyWindow(dialog);
+    const EditorPlace at = self->Shown();
+    if (!at.mixer) return 0;
+    if (isSpinner) {
+        self->OnSpinner(at, id, message, HIWORD(wParam) != 0);
+        return 1;
+    }
+    return self->OnCommand(at, id, HIWORD(wParam));
+}
+
+void TransitionDialog::Show(HWND parent, const EditorPlace& transition) {
+    const bool isSame = transition.clip && IsTransitionShown(*transition.clip, *transition.next);
+    from = transition.mixer ? transition.clip->id : 0;
+    to = transition.mixer ? transition.next->id : 0;
+    if (!window && from) {
+        CreateDialogParam(resourceLibrary, layout.dialog, parent, Procedure, reinterpret_cast<LPARAM>(this));
+    } else if (window) {
+        Refresh(true);
+    }
+    if (window && from && !isSame) GoToStart(transition);
+    GetMixerMain().InvalidateTrackPane();
+}
+
+void TransitionDialog::Open(HWND dialog) {
+    window = dialog;
+    const HIMAGELIST images = LoadButtonImages(16, 15, 26, 280, 281);
+    for (const ToolButton& tool : layout.buttons)
+        FillPageToolbar(GetDlgItem(dialog, tool.bar), images, std::span(&tool.button, 1));
+    for (const Spinner& field : layout.spinners) {
+        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, field.id));
+        if (!spinner) continue;
+        spinner->AttachEdit(GetDlgItem(dialog, field.edit), field.kind);
+        spinner->SetStep(field.step);
+        if (field.fitsStep) spinner->SetAutoStep();
+        ReleaseISpinner(spinner);
+    }
+    SetUp();
+    Refresh(true);
+    PlaceWindowNearCursor(dialog);
+    GetCOREInterface()->AddDialogWindow(dialog);
+}
+
+void TransitionDialog::Close(bool post) {
+    if (!window) return;
+    post ? PostMessage(window, WM_CLOSE, 0, 0) : DestroyWindow(window);
+}
+
+void TransitionDialog::Forget() {
+    if (isDragging) theHold.Cancel();
+    isDragging = false;
+    BeforeLeaving();
+    const EditorPlace at = Shown();
+    window = nullptr;
+    from = to = 0;
+    Forgotten();
+    if (at.mixer) NotifyOwner(at);
+    GetMixerMain().InvalidateTrackPane();
+}
+
+// ---- What it shows
+
+void TransitionDialog::Refresh(bool notifyOwner) {
+    if (!window) return;
+    const EditorPlace at = Shown();
+    if (!at.mixer) {
+        ShowNoTransition();
+        ShowNothing();
+        return;
+    }
+    FillFields(at);
+    Fill(at);
+    if (notifyOwner) NotifyOwner(at);
+}
+
+void TransitionDialog::ShowNoTransition() {
+    constexpr int kTitle = 40281;
+    SetWindowText(window, LoadResourceCStr(kTitle).Data());
+    for (const Spinner& field : layout.spinners) {
+        ShowNoValue(window, field.id);
+        EnableControl(window, field.id, false);
+        EnableControl(window, field.edit, false);
+    }
+    for (const int control : layout.others) EnableControl(window, control, false);
+    for (const ToolButton& tool : layout.buttons) EnableToolbarButton(window, tool.bar, tool.button.id, false);
+    for (const int status : {RangeOfFrom, RangeOfTo, Start}) ShowText(window, status, "");
+}
+
+void TransitionDialog::FillFields(const EditorPlace& at) {
+    constexpr double kLast = 99999999;
+    MXclip &left = *at.clip, &entered = *at.next;
+    const auto nameOf = [](const MXclip& clip) { return clip.source ? clip.source->name : std::string(); };
+    SetWindowText(window, (nameOf(left) + " -> " + nameOf(entered)).c_str());
+    for (const Spinner& field : layout.spinners) EnableControl(window, field.edit, true);
+    for (const int control : layout.others) EnableControl(window, control, true);
+    for (const ToolButton& tool : layout.buttons) EnableToolbarButton(window, tool.bar, tool.button.id, true);
+    const std::vector<ClipTransition> transitions = at.track->GetTransitions();
+    for (const ToolButton& tool : layout.buttons) {
+        if (tool.button.id == Previous)
+            EnableToolbarButton(window, tool.bar, Previous, transitions.front().from != at.clip);
+        if (tool.button.id == Next) EnableToolbarButton(window, tool.bar, Next, transitions.back().from != at.clip);
+    }
+
+    const auto rangeOf = [](const MXclip& clip) {
+        return TimeToString(clip.trimstart) + " - " + TimeToString(clip.trimend);
+    };
+    ShowText(window, RangeOfFrom, rangeOf(left).c_str());
+    ShowText(window, RangeOfTo, rangeOf(entered).c_str());
+    ShowText(window, Start, TimeToString(left.GlobalInpoint()).c_str());
+    ShowSpinnerInRange(StartInFrom, left.prevTransOutpt, kLast, left.transInpt);
+    ShowSpinnerInRange(StartInTo, -9999999, entered.prevTransOutpt, StartOfTo(at));
+    ShowSpinnerInRange(Length, 0, entered.GlobalInpoint() - left.GlobalInpoint(), LengthOf(at));
+    ShowSpinnerInRange(EaseIn, 0, 1 - left.transEaseout, left.transEasein);
+    ShowSpinnerInRange(EaseOut, 0, 1 - left.transEasein, left.transEaseout);
+    CheckRadioButton(window, FromPlays, FromHolds, left.transRolling ? FromPlays : FromHolds);
+    CheckRadioButton(window, ToPlays, ToHolds, entered.prevTransRolling ? ToPlays : ToHolds);
+}
+
+void TransitionDialog::ShowSpinnerInRange(int id, double low, double high, double value) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, id));
+    if (!spinner) return;
+    spinner->Enable();
+    spinner->SetNoValue(false);
+    spinner->SetRange(low, std::max(low, high), 0);
+    spinner->ShowValue(value);
+    ReleaseISpinner(spinner);
+}
+
+void TransitionDialog::GoToStart(const EditorPlace& at) {
+    Interface& host = *GetCOREInterface();
+    const int t = at.clip->GlobalInpoint();
+    const Interval range = host.GetAnimRange();
+    if (t < range.Start() || t > range.End())
+        host.SetAnimRange(Interval(std::min(t, range.Start()), std::max(t, range.End())));
+    host.SetTime(t);
+}
+
+// ---- Edits
+
+void TransitionDialog::BeginEdit(const EditorPlace& at) {
+    theHold.Begin();
+    GetMixerMain().PutMixMainRest(UndoMixes);
+    at.track->ForEachClip([](MXclip& clip) { clip.TakeSnapshot(); });
+}
+
+void TransitionDialog::EndEdit(const EditorPlace& at) {
+    AcceptUndo(kChangeTransition);
+    at.mixer->SetDirty(true);
+    GetMixerMain().ShowChangedMixes();
+    AfterEdit(at);
+    RedrawNow();
+}
+
+// From where they were when the edit began.
+void TransitionDialog::ShiftClipsAfter(const EditorPlace& at, int offset) {
+    at.track->ForEachClip([&](MXclip& clip) {
+        if (&clip == at.clip || clip.snapshot.globstart <= at.clip->snapshot.globstart) return;
+        clip.globstart = clip.snapshot.globstart + offset;
+        clip.globend = clip.snapshot.globend + offset;
+    });
+}
+
+void TransitionDialog::Change(const EditorPlace& at, int control, double value) {
+    MXclip &left = *at.clip, &entered = *at.next;
+    const int time = int(value);
+    switch (control) {
+        case StartInFrom:  // what comes later moves along, so the transition keeps its length
+            left.transInpt = time;
+            ShiftClipsAfter(at, time - left.snapshot.transInpt);
+            break;
+        case StartInTo:
+            ShiftClipsAfter(at, left.GlobalInpoint() - entered.snapshot.globstart - time);
+            break;
+        case Length:
+            entered.prevTransOutpt += time - LengthOf(at);
+            break;
+        case EaseIn:
+            left.transEasein = float(std::clamp(value, 0.0, 1.0 - left.transEaseout));
+            break;
+        case EaseOut:
+            left.transEaseout = float(std::clamp(value, 0.0, 1.0 - left.transEasein));
+            break;
+    }
+    GetMixerMain().InvalidateTrackPane();
+}
+
+// A drag is one step, and so is a value that is typed.
+void TransitionDialog::OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted) {
+    const bool isTime = control == StartInFrom || control == StartInTo || control == Length;
+    const double value = isTime ? ReadWholeSpinner(window, control) : ReadSpinner(window, control);
+    if (message == SPINNER_BUTTON_DOWN) {
+        isDragging = true;
+        BeginEdit(at);
+    } else if (message == SPINNER_CHANGED) {
+        if (!isDragging) BeginEdit(at);
+        Change(at, control, value);
+        if (!isDragging) EndEdit(at);
+    } else if (isDragging) {
+        isDragging = false;
+        if (accepted) {
+            Change(at, control, value);
+            EndEdit(at);
+        } else {
+            theHold.Cancel();
+            GetMixerMain().ShowChangedMixes();
+        }
+    }
+}
+
+bool TransitionDialog::OnCommand(const EditorPlace& at, int control, int) {
+    switch (control) {
+        case FromPlays:
+        case FromHolds:
+            Edit(at, [&] { at.clip->transRolling = control == FromPlays; });
+            return true;
+        case ToPlays:
+        case ToHolds:
+            Edit(at, [&] { at.next->prevTransRolling = control == ToPlays; });
+            return true;
+        case GoToStartButton:
+            GoToStart(at);
+            return true;
+        case OptimizeButton:
+            Optimize(at);
+            return true;
+        case Next:
+        case Previous:
+            Step(at, control == Next ? 1 : -1);
+            return true;
+    }
+    return false;
+}
+
+void TransitionDialog::Optimize(const EditorPlace& at) {
+    constexpr int kDone = 40417, kImpossible = 40418;
+    if (!AskTransitionSearch(search)) return;
+    const std::vector<ClipTransition> transitions = at.track->GetTransitions();
+    const auto place = std::find_if(transitions.begin(), transitions.end(),
+                                    [&](const ClipTransition& other) { return other.from == at.clip; });
+    BeginEdit(at);
+    const WaitCursor wait;
+    if (!at.track->OptimizeClipTransition(search.preferredLength, search.searchEntireClip, search.rangeBefore,
+                                          search.rangeAfter, int(place - transitions.begin()))) {
+        theHold.Cancel();
+        ShowResourceMessage(kImpossible, 1);
+        return;
+    }
+    EndEdit(at);
+    ShowResourceMessage(kDone, 1);
+}
+
+void TransitionDialog::Step(const EditorPlace& at, int by) {
+    const std::vector<ClipTransition> transitions = at.track->GetTransitions();
+    for (int i = 0; i < int(transitions.size()); ++i) {
+        if (transitions[i].from != at.clip || i + by < 0 || i + by >= int(transitions.size())) continue;
+        const ClipTransition& other = transitions[i + by];
+        BeforeLeaving();
+        at.track->ForEachClip([](MXclip& clip) { clip.transitionSelected = 0; });
+        other.from->transitionSelected = 1;
+        Show(nullptr, {at.mixer, at.trackgroup, at.track, other.from, other.to});
+        return;
+    }
+}
+
+}  // namespace kavel

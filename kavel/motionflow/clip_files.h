@@ -1,0 +1,21 @@
+// The motion files of clips, whether a rig's own or shared ones.
+#pragma once
+
+namespace kavel {
+
+class ClipList;
+struct SkeletonRecord;
+struct Snippet;
+
+// All that are switched on. The others, and those whose file can't be read, stand as the figure does. True:
+// none failed.
+bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCursor, int promptMode,
+                   bool recomputeRanges);
+bool LoadClipFile(ClipList& clips, Snippet& clip);  // with the file's range and name. false: as it was
+
+void RefitClips(ClipList& clips, const SkeletonRecord& figure);  // their motion is carried over to it
+
+bool WarnModifiedClips(const ClipList& clips);     // whose files lack edits
+void TellMissingClipFiles(const ClipList& clips);  // in a dialog
+
+}  // namespace kavel

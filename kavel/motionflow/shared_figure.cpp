@@ -1,0 +1,124 @@
+// The figure of a shared flow, and how the rigs that share it compare with it.
+#include <cmath>
+
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/node_fitting.h"
+#include "kavel/motionflow/clip_files.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/scene/param_block.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kTitle = 12, kOtherLegs = 40012, kOtherLegLinks = 40014, kTakeFigureUndo = 40015,
+              kFitRigsUndo = 40016;
+constexpr int kFigureLoaded = 1;  // parameter
+
+int LegLinks(const LimbRecord& leg) {
+    return leg.hasExtraLink ? 3 : 2;
+}
+
+void Tell(const std::string& text, unsigned icon) {
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(kTitle).Data(), MB_OK | icon);
+}
+
+// Changes the figures of participants, which keep their mode.
+template <class Change>
+void ChangeFigures(GlobalMoFlow& flow, Change change) {
+    const WaitCursor wait;
+    theHold.Begin();
+    for (KavMaster* master : flow.Participants()) {
+        const BehindPanel behind(*master);
+        const bool isDriven = master->modes.motionFlowMode != 0;
+        master->SaveUndo(2);
+        change(*master);
+        if (isDriven) master->EnterMotionFlowMode();
+    }
+    flow.CheckFigures(true);
+    flow.UpdateParticipants();
+    AcceptUndo(kFitRigsUndo);
+    RedrawNow();
+}
+
+}  // namespace
+
+bool LegsMatch(const SkeletonRecord& rig, const SkeletonRecord& figure) {
+    constexpr float kTolerance = 0.001f;
+    for (int i = 0; i < 2; ++i) {
+        const LimbRecord &leg = rig.legs[i], &wanted = figure.legs[i];
+        if (!leg.hasExtraLink != !wanted.hasExtraLink) return false;
+        for (int link = 0; link < LegLinks(leg); ++link)
+            if (std::fabs(leg.linkLength[link] - wanted.linkLength[link]) > kTolerance) return false;
+    }
+    return true;
+}
+
+bool GlobalMoFlow::HasFigure() const {
+    return parameters && parameters->Int(kFigureLoaded);
+}
+
+void GlobalMoFlow::TakeFigureFrom(KavMaster& master) {
+    const WaitCursor wait;
+    EndClipEdits();
+    CopyStructureAndPosture(*figure, *GetOwnRecord(master), true);
+    RefitClips(clips, *figure);
+    parameters->Set(kFigureLoaded, 1);
+    UpdateParticipants();
+    RedrawNow();
+}
+
+void GlobalMoFlow::CheckFigures(bool quiet) {
+    std::string others;
+    for (KavMaster* master : Participants()) {
+        master->sources.legsMatchShared = LegsMatch(*GetOwnRecord(*master), *figure);
+        if (master->sources.legsMatchShared) continue;
+        others += (others.empty() ? "" : ", ") + std::string(master->GetRootName());
+    }
+    if (!quiet && !others.empty())
+        Tell(LoadResourceCStr(kOtherLegs).Data() + ("\n\n" + others), MB_ICONEXCLAMATION);
+}
+
+void GlobalMoFlow::UseParticipantFigure(KavMaster& master) {
+    if (LegsMatch(*GetOwnRecord(master), *figure)) return;
+    theHold.Begin();
+    PutUndo(UndoFigure | UndoClipMotions);
+    TakeFigureFrom(master);
+    CheckFigures(true);
+    AcceptUndo(kTakeFigureUndo);
+}
+
+void GlobalMoFlow::ScaleParticipantLegs() {
+    const LimbRecord& wanted = figure->legs[0];
+    for (KavMaster* master : Participants())
+        if (!GetOwnRecord(*master)->legs[0].hasExtraLink != !wanted.hasExtraLink)
+            return Tell(LoadResourceCStr(kOtherLegLinks).Data(), MB_ICONINFORMATION);
+    ChangeFigures(*this, [&](KavMaster& master) {
+        if (LegsMatch(*GetOwnRecord(master), *figure)) return;
+        master.EnterFigureModeEx(false);
+        const int now = GetCOREInterface()->GetTime();
+        for (int link = 0; link < LegLinks(wanted); ++link) {
+            const float ratio = wanted.linkLength[link] / master.records.record->legs[0].linkLength[link];
+            for (int leg : {part::RightLeg, part::LeftLeg})
+                master.ScaleLink(leg, link, now, ratio, ratio, ratio);
+        }
+        if (!master.records.record->scaledDisplay) master.UpdateAllNodeObjectScales(true);
+        master.ExitFigureModeEx(false, false);
+    });
+}
+
+void GlobalMoFlow::ApplyFigureToParticipants() {
+    ChangeFigures(*this, [&](KavMaster& master) { TakeFigure(master, *figure); });
+}
+
+}  // namespace kavel

@@ -1,0 +1,248 @@
+// The dialog of the shared motion flows: which there are, who shares them, and what figure they have.
+#include <array>
+#include <string>
+#include <vector>
+
+#include "kavel/figure/page_controls.h"
+#include "kavel/motionflow/flow_file_dialogs.h"
+#include "kavel/motionflow/flow_windows.h"
+#include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/shared_flow.h"
+#include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kDialog = 338, kNewName = 453, kOtherLegs = 40013, kNewUndo = 40074;
+
+enum Control {
+    FlowBox = 1446,
+    RigList = 1414,
+    NewFlow = 1438,
+    DeleteFlow = 1439,
+    LoadClips = 1440,
+    AddRigs = 1441,
+    RemoveRigs = 1442,
+    LoadFlow = 1443,
+    SaveFlow = 1444,
+    ScaleLegs = 1445,
+    ModeBar = 1447,
+    EnterMode = 1447,  // on the bar
+    ExitMode = 2142,
+    TakeFigure = 1448,
+    GiveFigure = 1449,
+};
+constexpr PageButton kModeButtons[] = {{EnterMode, BUTTON_PUSH, 0, 40010}, {ExitMode, BUTTON_PUSH, 2, 40011}};
+
+// Rigs that share no flow, by their centre of mass.
+class RigsWithoutSharedFlow : public SelectObjectsInTAVO {
+  public:
+    bool UseFilter() override { return true; }
+    bool Filter(INode* node) override {
+        const KavMaster* master = GetComNodeMaster(node);
+        return master && !master->sources.moflow->sharedFlow;
+    }
+    bool UseResult() override { return true; }
+    void Result(INodeTab& nodes) override {
+        for (INode* node : nodes) rigs.push_back(GetComNodeMaster(node));
+    }
+    bool ShowHiddenAndFrozen() override { return false; }
+
+    std::vector<KavMaster*> rigs;
+};
+
+class SharedFlowDialog {
+  public:
+    explicit SharedFlowDialog(HWND window) : window(window), flows(GetSharedFlows()) {}
+
+    void Initialise();
+    void Command(int id, int notification);
+
+  private:
+    GlobalMoFlow* Edited() const { return flows.GetEdited(); }
+    std::vector<KavMaster*> SelectedRigs() const;
+    void FillFlows();
+    void FillRigs();
+    void ShowButtons();
+    void EndTyping() { SendMessage(GetDlgItem(window, FlowBox), CB_SETEDITSEL, 0, MAKELPARAM(-1, 0)); }
+
+    void MakeFlow();
+    void Rename();
+    void ChooseRigs(GlobalMoFlow& flow);
+    void CommandOnFlow(GlobalMoFlow& flow, int id);
+
+    HWND window;
+    SharedFlowList flows;
+};
+
+void SharedFlowDialog::Initialise() {
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 4, 341, 342);
+    FillPageToolbar(GetDlgItem(window, ModeBar), images, kModeButtons);
+    if (GlobalMoFlow* flow = Edited()) flow->CheckFigures(true);
+    FillFlows();
+    FillRigs();
+}
+
+void SharedFlowDialog::FillFlows() {
+    const HWND box = GetDlgItem(window, FlowBox);
+    SendMessage(box, CB_RESETCONTENT, 0, 0);
+    for (int i = 0; i < flows.Count(); ++i)
+        SendMessage(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(flows.Get(i)->GetName().c_str()));
+    if (const int edited = flows.IndexOf(Edited()); edited >= 0) SendMessage(box, CB_SETCURSEL, edited, 0);
+    EndTyping();
+}
+
+void SharedFlowDialog::FillRigs() {
+    const HWND list = GetDlgItem(window, RigList);
+    SendMessage(list, LB_RESETCONTENT, 0, 0);
+    if (GlobalMoFlow* flow = Edited())
+        for (KavMaster* master : flow->Participants())
+            AddLine(list, std::string(master->GetRootName()) +
+                              (master->sources.legsMatchShared ? "" : LoadResourceCStr(kOtherLegs).Data()));
+    ShowButtons();
+}
+
+std::vector<KavMaster*> SharedFlowDialog::SelectedRigs() const {
+    std::vector<KavMaster*> selected;
+    const std::vector<KavMaster*> rigs = Edited() ? Edited()->Participants() : std::vector<KavMaster*>();
+    for (std::size_t i = 0; i < rigs.size(); ++i)
+        if (SendMessage(GetDlgItem(window, RigList), LB_GETSEL, i, 0) > 0) selected.push_back(rigs[i]);
+    return selected;
+}
+
+void SharedFlowDialog::ShowButtons() {
+    const bool hasFlows = flows.Count() > 0;
+    const GlobalMoFlow* flow = Edited();
+    const std::size_t selected = SelectedRigs().size();
+    const auto enable = [this](int id, bool on) { EnableWindow(GetDlgItem(window, id), on); };
+    for (int id : {DeleteFlow, AddRigs, ScaleLegs}) enable(id, hasFlows);
+    for (int id : {LoadFlow, SaveFlow}) enable(id, flow != nullptr);
+    enable(LoadClips, flow && flow->HasFigure());
+    enable(RemoveRigs, selected > 0);
+    enable(TakeFigure, selected == 1);
+}
+
+void SharedFlowDialog::MakeFlow() {
+    const std::string base = LoadResourceCStr(kNewName).Data();
+    const auto isTaken = [this](const std::string& name) {
+        for (int i = 0; i < flows.Count(); ++i)
+            if (flows.Get(i)->GetName() == name) return true;
+        return false;
+    };
+    int number = 0;
+    while (isTaken(base + std::to_string(number))) ++number;
+    theHold.Begin();
+    auto* flow = static_cast<GlobalMoFlow*>(ClassDescriptor(PluginClass::GlobalMoFlow)->Create());
+    flow->SetName((base + std::to_string(number)).c_str());
+    flows.Insert(*flow);
+    flows.SetEdited(flow);
+    AcceptUndo(kNewUndo);
+    FillFlows();
+    FillRigs();
+}
+
+void SharedFlowDialog::Rename() {
+    char name[260] = "";
+    GetDlgItemText(window, FlowBox, name, sizeof name);
+    if (GlobalMoFlow* flow = Edited()) flow->SetName(name);
+}
+
+void SharedFlowDialog::ChooseRigs(GlobalMoFlow& flow) {
+    RigsWithoutSharedFlow choice;
+    if (GetCOREInterface()->SelectByName(&choice)) flow.AddParticipants(choice.rigs);
+}
+
+void SharedFlowDialog::CommandOnFlow(GlobalMoFlow& flow, int id) {
+    switch (id) {
+        case DeleteFlow:
+            flows.Remove(flow);
+            flows.SetEdited(flows.Get(0));
+            FillFlows();
+            break;
+        case LoadClips:
+            LoadSharedClipsWithDialog(flow);
+            break;
+        case AddRigs:
+            ChooseRigs(flow);
+            break;
+        case RemoveRigs:
+            flow.RemoveParticipants(SelectedRigs());
+            break;
+        case LoadFlow:
+            LoadSharedFlowFileWithDialog(flow);
+            break;
+        case SaveFlow:
+            SaveSharedFlowFileWithDialog(flow);
+            return;
+        case ScaleLegs:
+            flow.ScaleParticipantLegs();
+            break;
+        case TakeFigure:
+            if (const auto rigs = SelectedRigs(); rigs.size() == 1) flow.UseParticipantFigure(*rigs[0]);
+            break;
+        case GiveFigure:
+            flow.ApplyFigureToParticipants();
+            break;
+        case EnterMode:
+            flow.EnterMotionFlowModeAll();
+            return;
+        case ExitMode:
+            flow.ExitMotionFlowModeAll();
+            return;
+        default:
+            return;
+    }
+    FillRigs();
+}
+
+void SharedFlowDialog::Command(int id, int notification) {
+    if (id == IDOK || id == IDCANCEL) {
+        EndDialog(window, id == IDOK);
+    } else if (id == NewFlow) {
+        MakeFlow();
+    } else if (id == RigList) {
+        if (notification == LBN_SELCHANGE) ShowButtons();
+    } else if (id != FlowBox) {
+        if (GlobalMoFlow* flow = Edited()) CommandOnFlow(*flow, id);
+    } else if (notification == CBN_SELCHANGE) {
+        flows.SetEdited(flows.Get(int(SendMessage(GetDlgItem(window, FlowBox), CB_GETCURSEL, 0, 0))));
+        EndTyping();
+        FillRigs();
+    } else if (notification == CBN_EDITUPDATE) {
+        Rename();
+    } else if (notification == CBN_DROPDOWN) {
+        FillFlows();
+    } else if (notification == CBN_CLOSEUP) {
+        EndTyping();
+    }
+}
+
+LRESULT SharedMoFlowDlgProc(HWND window, unsigned message, WPARAM wParam, LPARAM) {
+    SharedFlowDialog dialog(window);
+    if (message == WM_INITDIALOG) dialog.Initialise();
+    if (message == WM_CLOSE) EndDialog(window, 0);
+    if (message == WM_COMMAND) dialog.Command(LOWORD(wParam), HIWORD(wParam));
+    return message == WM_CLOSE || message == WM_COMMAND;
+}
+
+}  // namespace
+
+void ShowSharedMoFlowDialog() {
+    EnsureTrackViewGlobalNodes();
+    DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), SharedMoFlowDlgProc, 0);
+}
+
+}  // namespace kavel

@@ -1,0 +1,243 @@
+#include "kavel/motionflow/shared_flows.h"
+
+#include <cstring>
+
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
+#include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/files/scene_stream.h"
+#include "platform/host/scene/cloning.h"
+#include "platform/host/scene/param_block.h"
+#include "platform/host/track_view/track_tree.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kClassName = 455, kParametersName = 456, kParameterName = 433;
+constexpr Class_ID kOldNode(0x9155, 0);  // of the track view
+
+enum Parameter { kFlows, kEdited };
+
+ParamBlockDesc2 Describe(PluginClass holder) {
+    return {0,
+            "SharedMoflowParams",
+            0,
+            ClassDescriptor(holder),
+            ParamBlockDesc2::AUTO_CONSTRUCT,
+            0,
+            {
+                {.id = kFlows,
+                 .name = "SharedMoFlows",
+                 .type = ParamType::TargetTable,
+                 .flags = ParamDef::VARIABLE_SIZE,
+                 .textId = kParameterName},
+                {.id = kEdited,
+                 .name = "EditedSharedMoFlow",
+                 .type = ParamType::Target,
+                 .textId = kParameterName},
+            }};
+}
+
+ParamBlockDesc2 description = Describe(PluginClass::GlobMain2);
+ParamBlockDesc2 oldDescription = Describe(PluginClass::GlobMain);
+
+constexpr PluginClass ClassOf(const Control*) {
+    return PluginClass::GlobMain2;
+}
+constexpr PluginClass ClassOf(const ReferenceTarget*) {
+    return PluginClass::GlobMain;
+}
+
+// The old holder of the scene that was loaded last; null once it is converted.
+WeakReference& OldHolder() {
+    static auto* holder = new WeakReference;
+    return *holder;
+}
+
+GlobMain* FindOldHolder() {
+    return static_cast<GlobMain*>(OldHolder().Get());
+}
+
+class GlobMainPostLoad : public PostLoadCallback {
+  public:
+    void proc(ILoad*) override { ConvertOldSharedMoFlowList(); }
+};
+
+}  // namespace
+
+// ---- The list
+
+int SharedFlowList::Count() const {
+    return parameters ? parameters->Count(kFlows) : 0;
+}
+
+GlobalMoFlow* SharedFlowList::Get(int index) const {
+    return parameters ? dynamic_cast<GlobalMoFlow*>(parameters->Target(kFlows, index)) : nullptr;
+}
+
+int SharedFlowList::IndexOf(const GlobalMoFlow* flow) const {
+    for (int i = 0; i < Count(); ++i)
+        if (flow && Get(i) == flow) return i;
+    return -1;
+}
+
+void SharedFlowList::Insert(GlobalMoFlow& flow) {
+    int place = 0;
+    while (place < Count() && Get(place) && Get(place)->GetName() <= flow.GetName()) ++place;
+    ReferenceTarget* target = &flow;
+    if (parameters) parameters->Insert(kFlows, place, 1, &target);
+}
+
+void SharedFlowList::Remove(GlobalMoFlow& flow) {
+    theHold.ClearUndo();
+    const SuspendedHold noEdit;
+    flow.RemoveParticipants(flow.Participants());
+    if (GetEdited() == &flow) SetEdited(nullptr);
+    if (const int index = IndexOf(&flow); index >= 0) parameters->Remove(kFlows, index, 1);
+}
+
+void SharedFlowList::RemoveAll() {
+    while (GlobalMoFlow* flow = Get(0)) Remove(*flow);
+}
+
+void SharedFlowList::TakeAll(SharedFlowList other) {
+    if (!parameters || !other.parameters) return;
+    const SuspendedHold noEdit;
+    for (int i = 0; i < other.Count(); ++i) {
+        ReferenceTarget* flow = other.Get(i);
+        parameters->Append(kFlows, 1, &flow);
+    }
+    other.SetEdited(nullptr);
+    other.parameters->Clear(kFlows);
+    SetEdited(Get(0));
+}
+
+GlobalMoFlow* SharedFlowList::GetEdited() const {
+    return parameters ? dynamic_cast<GlobalMoFlow*>(parameters->Target(kEdited)) : nullptr;
+}
+
+void SharedFlowList::SetEdited(GlobalMoFlow* flow) {
+    if (!parameters) return;
+    parameters->Set(kEdited, flow);
+    if (flow) flow->CheckFigures(true);
+}
+
+SharedFlowList GetSharedFlows() {
+    auto* holder = dynamic_cast<GlobMain2*>(FindGlobalHolder(GLOB_MAIN2_CLASS_ID));
+    return holder ? holder->Flows() : SharedFlowList();
+}
+
+// ---- Holders
+
+template <class Base>
+SharedFlowHolder<Base>::SharedFlowHolder() {
+    ClassDescriptor(ClassOf(this))->MakeAutoParamBlocks(this);
+}
+
+template <class Base>
+void SharedFlowHolder<Base>::GetClassName(CStr& name) {
+    name = LoadResourceCStr(kClassName);
+}
+
+template <class Base>
+Animatable* SharedFlowHolder<Base>::SubAnim(int i) {
+    return i == 0 ? parameters : nullptr;
+}
+
+template <class Base>
+CStr SharedFlowHolder<Base>::SubAnimName(int i) {
+    return i == 0 ? LoadResourceCStr(kParametersName) : CStr("");
+}
+
+template <class Base>
+ReferenceTarget* SharedFlowHolder<Base>::GetReference(int i) {
+    return i == 0 ? parameters : nullptr;
+}
+
+template <class Base>
+void SharedFlowHolder<Base>::SetReference(int i, ReferenceTarget* target) {
+    if (i == 0) parameters = dynamic_cast<IParamBlock2*>(target);
+}
+
+// Flows that are gone leave the list.
+template <class Base>
+int SharedFlowHolder<Base>::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
+    if (message != MESSAGE_CHANGED || !parameters) return REFERENCE_SUCCEEDED;
+    if (target == parameters && parameters->LastChanged() == kFlows && !theHold.RunningRecords())
+        for (int i = parameters->Count(kFlows) - 1; i >= 0; --i)
+            if (!parameters->Target(kFlows, i)) parameters->Remove(kFlows, i, 1);
+    ClassDescriptor(ClassOf(this))->InvalidateUI(parameters->Description());
+    return REFERENCE_SUCCEEDED;
+}
+
+template <class Base>
+ReferenceTarget* SharedFlowHolder<Base>::Clone(RemapDir& remap) {
+    auto* copy = static_cast<Base*>(ClassDescriptor(ClassOf(this))->Create());
+    copy->ReplaceReference(0, remap.CloneRef(parameters));
+    this->BaseClone(this, copy, remap);
+    return copy;
+}
+
+template class SharedFlowHolder<Control>;
+template class SharedFlowHolder<ReferenceTarget>;
+
+void GlobMain2::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
+    for (int i = 0; i < Flows().Count(); ++i) Flows().Get(i)->EnumAuxFiles(callback, flags);
+}
+
+GlobMain::GlobMain() {
+    OldHolder() = WeakReference(this);
+}
+
+IOResult GlobMain::Load(ILoad* load) {
+    load->AddPostLoad(new GlobMainPostLoad);
+    return IO_OK;
+}
+
+// ---- Scenes
+
+void RemoveAllSharedMoFlows() {
+    GetSharedFlows().RemoveAll();
+}
+
+int ConvertOldSharedMoFlowList() {
+    GlobMain* old = FindOldHolder();
+    if (!old) return 0;
+    ITrackViewNode* root = GetCOREInterface()->TrackViewRoot();
+    if (!root->FindNode(kOldNode)) return 1;  // merged into another scene
+    EnsureTrackViewGlobalNodes();
+    GetSharedFlows().TakeAll(old->Flows());
+    OldHolder() = WeakReference();
+    root->RemoveNode(kOldNode);
+    return 1;
+}
+
+void RepairSharedMoFlowsAfterLoad(KavMaster& master) {
+    EnsureTrackViewGlobalNodes();
+    const SharedFlowList flows = GetSharedFlows();
+    for (int i = 0; i < flows.Count(); ++i)
+        if (GlobalMoFlow* flow = flows.Get(i)) flow->AttachAfterLoad(master);
+}
+
+// A scene has one list. That of a former version which was merged goes, and its flows with it.
+void FinishMergedSharedFlows() {
+    GlobMain* old = FindOldHolder();
+    if (!old) return;
+    old->Flows().RemoveAll();
+    OldHolder() = WeakReference();
+    old->DeleteTarget();
+}
+
+void CheckSharedFigure(KavMaster& master) {
+    if (GlobalMoFlow* shared = master.sources.moflow->sharedFlow) {
+        shared->CheckFigures(true);
+        master.sources.moflow->ComputeAnimation(0, 0);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,131 @@
+// Objects that the user puts into a mixer, and takes out of it.
+#include "platform/host/host_user.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/user.h"
+#include "tests/kavel/hostmixer/mixed_objects.h"
+
+namespace {
+
+using namespace kavel;
+
+class MixerObjects : public MixedObjects {
+  protected:
+    std::vector<std::string> Names() {
+        INodeTab nodes;
+        TheMixer().GetNodes(nodes);
+        std::vector<std::string> names;
+        for (INode* node : nodes) names.push_back(node ? node->Name() : "");
+        return names;
+    }
+    static std::string LastText() { return User::log.empty() ? "" : User::log.back().text; }
+};
+
+using Strings = std::vector<std::string>;
+
+TEST_F(MixerObjects, AreChosenByTheUser) {
+    box->Attach(AddBox("Lid", Point3()), true);
+    core->ClearSelection();
+    core->Select(camera);
+    core->Select(box, false);
+
+    HostUser::PickNodes({});
+    GetMixerMain().AddHostObjectMixer();
+    EXPECT_EQ(LastText(), "No object is chosen.");
+    HostUser::PickNodes({"Box", "Camera"});
+    GetMixerMain().AddHostObjectMixer();
+    ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
+    EXPECT_STREQ(TheMixer().GetName(), "Box") << "it has the lid";
+    EXPECT_EQ(Names(), Strings({"Box", "Camera"}));
+
+    // What lies in a mixer isn't offered for another one.
+    HostUser::PickNodes({"Box", "Lid"}, "Box");
+    GetMixerMain().AddHostObjectMixer();
+    EXPECT_EQ(LastText(), "Another mixer has this name.");
+    HostUser::PickNodes({"Box", "Lid"}, "Other");
+    GetMixerMain().AddHostObjectMixer();
+    ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);
+    theHold.Undo();
+    EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
+}
+
+TEST_F(MixerObjects, ComeAndGo) {
+    const std::string move = SaveClip("objects.tva", start, end);
+    INode* const lid = AddBox("Lid", Point3(3, 3, 3));
+    INodeTab nodes = Nodes({box, lid, camera});
+    ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(nodes, "Props"));
+    MXclip& clip = AddClip(0, move);
+    AddClip(1, move);
+    TheMixer().trackgroups[1]->SetTavoFilter(Nodes({camera}));
+    clip.SetVelocityBlends(Nodes({lid, camera}));
+    clip.SetSubBlendNodes(Nodes({box}));  // beside the lid
+    const std::vector<Scene> mixed = Frames(kEnd);
+
+    // The box leaves with the mix as keys, and another object comes.
+    TheMixer().selected = 1;
+    HostUser::PickNodes({"Lid", "Camera"}, "Rest", true);
+    GetMixerMain().EditSelectedHostObjectMixer();
+    EXPECT_STREQ(TheMixer().GetName(), "Rest");
+    EXPECT_EQ(Names(), Strings({"Lid", "Camera"}));
+    ExpectFrames(mixed, "without the box");
+    EXPECT_GT(box->Controller()->PositionPart()->NumKeys(), 1);
+    EXPECT_EQ(clip.settings.velocityBlends, std::vector<int>({0, 1}));
+    EXPECT_TRUE(clip.settings.subBlendNodes.empty());
+
+    nodes = Nodes({camera, box});
+    TheMixer().SetNodes(nodes, 0);
+    EXPECT_EQ(Names(), Strings({"Camera", "Box"}));
+    ExpectFrames(mixed, "with the box again");
+    EXPECT_EQ(clip.settings.velocityBlends, std::vector<int>({0}));
+    EXPECT_EQ(lid->Controller()->PositionPart()->GetInterface(INTERFACE_MIX_SLAVE), nullptr);
+    INodeTab driven;
+    TheMixer().trackgroups[1]->GetTavoFilter(driven);
+    EXPECT_EQ(driven.Count(), 2) << "new objects are driven";
+
+    HostUser::PickNodes({});
+    GetMixerMain().EditSelectedHostObjectMixer();
+    EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 0);
+    theHold.Undo();
+    ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
+    ExpectFrames(mixed, "undone");
+}
+
+// What a trackgroup drives is chosen in a dialog.
+TEST_F(MixerObjects, AreChosenForATrackgroup) {
+    INode* const lid = AddBox("Lid", Point3());
+    box->Attach(lid, true);
+    core->AddNamedSet("Views", Nodes({camera}));
+    INodeTab nodes = Nodes({box, lid, camera});
+    ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(nodes, "Props"));
+    MXtrackgroup& group = *TheMixer().trackgroups[0];
+    const auto chosen = [&] {
+        INodeTab driven;
+        group.GetTavoFilter(driven);
+        Strings names;
+        for (INode* node : driven) names.push_back(node->Name());
+        return names;
+    };
+    enum { List = 1594, None = 1391, Invert = 1392, Pattern = 1593, Subtrees = 1597, Sets = 1598 };
+    const std::vector<std::pair<std::function<void(HWND)>, Strings>> uses = {
+        {[](HWND dialog) {
+             User::SavePicture(dialog, testing::TempDir() + "node_picker.png");
+             User::Press(dialog, None);
+             User::Press(dialog, Subtrees);
+             User::Select(dialog, List, {0});
+         },
+         {"Box", "Lid"}},
+        {[](HWND dialog) { User::Press(dialog, Invert); }, {"Camera"}},
+        {[](HWND dialog) { HostUser::Return(dialog, Pattern, "l*"); }, {"Lid"}},
+        {[](HWND dialog) { User::Select(dialog, Sets, {0}); }, {"Camera"}},
+    };
+    for (const auto& [use, expected] : uses) {
+        User::InDialog(3047, [&](HWND dialog) {
+            use(dialog);
+            User::Press(dialog, IDOK);
+        });
+        EXPECT_TRUE(TheMixer().EditTrackgroupFilter(group));
+        EXPECT_EQ(chosen(), expected);
+    }
+    EXPECT_FALSE(TheMixer().EditTrackgroupFilter(group)) << "closed";
+}
+
+}  // namespace

@@ -1,0 +1,118 @@
+// One transition of objects, edited in its window.
+#include "kavel/mixer/reservoir.h"
+#include "platform/host/host_user.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/user.h"
+#include "tests/kavel/hostmixer/mixed_objects.h"
+
+namespace {
+
+using namespace kavel;
+
+using Ints = std::vector<int>;
+
+class HostTransitionEditors : public MixedObjects {
+  protected:
+    void SetUp() override {
+        MixedObjects::SetUp();
+        const std::string move = SaveClip("edited.tva", start, end), rest = SaveClip("edited2.tva", other, end);
+        MakeMixer();
+        track = TheMixer().trackgroups[0]->tracks[0].get();
+        track->SetTrackType(kTransitionTrack);
+        for (const std::string& file : {move, rest, move})
+            ASSERT_TRUE(track->AppendTavoClip(file.c_str(), nullptr, 0));
+        first = track->rowA[0].get();
+        second = track->rowB[0].get();
+        third = track->rowA[1].get();
+        first->transitionSelected = 1;
+        GetMixerMain().HandleCommand(40039);
+        dialog = User::Find(639);
+        ASSERT_TRUE(dialog);
+    }
+    void TearDown() override {
+        GetMixerMain().CloseTransitionEditors(false);
+        MixedObjects::TearDown();
+    }
+    bool PressTool(int bar, int button) { return User::Press(GetDlgItem(dialog, bar), button); }
+    // In the picker that the button opens.
+    bool Choose(int bar, int button, const Ints& lines) {
+        User::InDialog(3046, [lines](HWND picker) {
+            User::Select(picker, 1594, lines);
+            User::Press(picker, IDOK);
+        });
+        return bar ? PressTool(bar, button) : User::Press(dialog, button);
+    }
+
+    MXtrack* track = nullptr;
+    MXclip *first = nullptr, *second = nullptr, *third = nullptr;
+    HWND dialog = nullptr;
+};
+
+TEST_F(HostTransitionEditors, TakeEachEditBack) {
+    const int start = first->transInpt;
+    ClipTransitionSettings& settings = first->settings;
+    struct Case {
+        const char* name;
+        std::function<bool()> act;
+        std::function<bool()> isDone;
+    };
+    const Case cases[] = {
+        {"leave earlier", [&] { return HostUser::Spin(dialog, 1153, {-kFrame, -2 * kFrame}); },
+         [&] { return first->transInpt == start - 2 * kFrame; }},
+        {"by their speed", [&] { return Choose(1637, 2195, {0, 1}); },
+         [&] { return settings.velocityBlends == Ints({0, 1}); }},
+        {"turned", [&] { return HostUser::Spin(dialog, 1665, {10, 30}); }, [&] { return settings.angles[0] == 30; }},
+        {"no pitch", [&] { return User::Press(dialog, 1660); }, [&] { return !settings.rotation.on[1]; }},
+        {"no z", [&] { return User::Press(dialog, 1656); }, [&] { return !settings.position.on[2]; }},
+        {"for all", [&] { return PressTool(1637, 2193); },
+         [&] { return second->settings.velocityBlends == Ints({0, 1}) && second->settings.angles[0] == 30; }},
+        {"not the camera", [&] { return User::Select(dialog, 1636, {1}) && PressTool(1637, 2194); },
+         [&] { return settings.velocityBlends == Ints({0}); }},
+        {"the camera beside the box", [&] { return User::Select(dialog, 1636, {0}) && Choose(1638, 2206, {0}); },
+         [&] { return settings.subBlendNodes == Ints({1}) && settings.subBlendNodesParents == Ints({0}); }},
+        {"focus", [&] { return Choose(0, 2190, {1}); }, [&] { return settings.focusNodes == Ints({1}); }},
+        {"alone again", [&] { return User::Select(dialog, 1577, {0}) && PressTool(1638, 2207); },
+         [&] { return settings.subBlendNodes.empty(); }},
+        {"optimised",
+         [&] {
+             User::InDialog(343, [](HWND search) { User::Press(search, IDOK); });
+             return PressTool(1289, 1229);
+         },
+         [&] { return true; }},
+    };
+    std::vector<std::vector<Scene>> states{Frames(3 * kEnd)};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const unsigned steps = theHold.StepsMade();
+        EXPECT_TRUE(c.act());
+        EXPECT_TRUE(c.isDone());
+        EXPECT_EQ(theHold.StepsMade(), steps + 1);
+        states.push_back(Frames(3 * kEnd));
+        if (std::string(c.name) == "the camera beside the box")
+            User::SavePicture(dialog, testing::TempDir() + "host_transition.png");
+    }
+    for (std::size_t i = std::size(cases); i-- > 0;) {
+        theHold.Undo();
+        ExpectFrames(states[i], (std::string("without: ") + cases[i].name).c_str());
+    }
+    for (std::size_t i = 0; i < std::size(cases); ++i) {
+        theHold.Redo();
+        ExpectFrames(states[i + 1], (std::string("again: ") + cases[i].name).c_str());
+    }
+}
+
+TEST_F(HostTransitionEditors, FollowTheTransition) {
+    core->SetTime(0);
+    EXPECT_FALSE(PressTool(1229, 2102)) << "the first one";
+    EXPECT_TRUE(PressTool(1229, 2101));
+    EXPECT_EQ(core->GetTime(), second->GlobalInpoint());
+    EXPECT_TRUE(second->transitionSelected);
+    EXPECT_FALSE(PressTool(1229, 2101)) << "the last one";
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 0, 0);
+    GetMixerMain().UpdateTransitionEditors(true);
+    EXPECT_FALSE(HostUser::Spin(dialog, 1153, {kFrame})) << "nothing is left to edit";
+    User::Close(dialog);
+    EXPECT_FALSE(User::Find(639));
+}
+
+}  // namespace

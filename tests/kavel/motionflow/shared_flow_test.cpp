@@ -1,0 +1,312 @@
+// Rigs that share a motion flow, in the hands of their user.
+#include <fstream>
+#include <iterator>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/flow_file_dialogs.h"
+#include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_page.h"
+#include "kavel/motionflow/shared_flow.h"
+#include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+#include "tests/fixtures/damage.h"
+#include "tests/fixtures/panel_test.h"
+
+namespace {
+
+using namespace kavel;
+
+constexpr int kDialog = 338;
+enum Control {
+    FlowBox = 1446,
+    RigList = 1414,
+    NewFlow = 1438,
+    DeleteFlow = 1439,
+    LoadClips = 1440,
+    AddRigs = 1441,
+    RemoveRigs = 1442,
+    LoadFlow = 1443,
+    SaveFlow = 1444,
+    ScaleLegs = 1445,
+    ModeBar = 1447,
+    EnterMode = 1447,
+    ExitMode = 2142,
+    TakeFigure = 1448,
+    GiveFigure = 1449
+};
+
+MoFlow& FlowOf(const KavMaster& rig) {
+    return *rig.sources.moflow;
+}
+
+// A short, a middling and a tall rig, and a file of two clips that go over into each other.
+class SharedFlows : public PanelTest {
+  protected:
+    SharedFlows() {
+        KavMaster& walker = MakeWalkingRig(6);
+        clipPath = testing::TempDir() + "shared_walk.kav";
+        flowPath = testing::TempDir() + "shared_clips.mfe";
+        walker.SaveKavFile(clipPath.c_str(), false, false, nullptr, nullptr);
+        MoFlow& flow = FlowOf(walker);
+        for (int x : {40, 200}) flow.NewSnippet(clipPath.c_str(), x, 60, 1, 0);
+        Snippet &first = *flow.GetSnippet(1), &second = *flow.GetSnippet(0);
+        first.randomStart = 1;
+        first.AddTransition(&second, 0);
+        second.AddTransition(&first, 0);
+        flow.SaveMoFlowFile(flowPath.c_str());
+        HostUser::Click(walker.GetNode(part::Horizontal, 0));
+        HostUser::PressDelete();
+        for (float height : {120.0f, 180.0f, 240.0f}) MakeRig({.height = height}, Point3(height, 0, 0));
+        theHold.ClearUndo();
+    }
+
+    static std::vector<KavMaster*> Rigs() { return CollectSceneRigs(); }
+    static GlobalMoFlow& Edited() { return *GetSharedFlows().GetEdited(); }
+
+    void InDialog(std::function<void(HWND)> acts) {
+        User::InDialog(kDialog, [&](HWND dialog) {
+            acts(dialog);
+            User::Press(dialog, IDOK);
+        });
+        ShowSharedMoFlowDialog();
+    }
+    // A flow that all rigs share, with the clips; each has a script that starts where it stands.
+    void ShareAll() {
+        InDialog([&](HWND dialog) {
+            ASSERT_TRUE(User::Press(dialog, NewFlow));
+            AddAll(dialog);
+            User::ChooseFile({flowPath});
+            ASSERT_TRUE(User::Press(dialog, LoadClips));
+            ASSERT_TRUE(User::Press(GetDlgItem(dialog, ModeBar), EnterMode));
+        });
+        for (int i = 0; i < 3; ++i) MakeScript(*Rigs()[i], 100.0f * i, 30.0f * i);
+        theHold.Accept("scripts");
+        theHold.ClearUndo();
+    }
+    static void MakeScript(KavMaster& rig, float start, float heading) {
+        MoFlow& flow = FlowOf(rig);
+        flow.AddScript("there and back", 1);
+        for (int clip : {1, 0, 1}) flow.activeScript->AddSnippet(flow.GetSnippet(clip));
+        flow.activeScript->startPos = Point3(start, 0, 0);
+        flow.activeScript->startRot = heading;
+        flow.ActivateTransitions();
+        flow.ComputeAnimation(1, 0);
+    }
+    static void AddAll(HWND dialog) {
+        std::vector<std::string> names;
+        for (KavMaster* rig : Rigs()) names.push_back(rig->GetRootName());
+        HostUser::PickNodes(names);
+        ASSERT_TRUE(User::Press(dialog, AddRigs));
+    }
+    // Where feet, hips and heads are along the way.
+    static std::vector<Point3> Motion() {
+        std::vector<Point3> places;
+        for (int t = 0; t <= 300 * 160; t += 40 * 160)
+            for (KavMaster* rig : Rigs())
+                for (int part : {part::Horizontal, part::LeftLeg, part::RightLeg, part::Head})
+                    places.push_back(rig->GetNode(part, part < 6 ? 2 : 0)->WorldMatrix(t).Translation());
+        return places;
+    }
+    static void ExpectMotion(const std::vector<Point3>& expected, const char* when) {
+        const std::vector<Point3> found = Motion();
+        ASSERT_EQ(found.size(), expected.size()) << when;
+        for (std::size_t i = 0; i < found.size(); ++i)
+            ASSERT_LT(Length(found[i] - expected[i]), 0.02f) << when << ", place " << i;
+    }
+    static int RowCount(HWND dialog) {
+        return int(SendMessage(GetDlgItem(dialog, RigList), LB_GETCOUNT, 0, 0));
+    }
+    static std::string RowText(HWND dialog, int row) {
+        char text[200] = "";
+        SendMessage(GetDlgItem(dialog, RigList), LB_GETTEXT, row, reinterpret_cast<LPARAM>(text));
+        return text;
+    }
+    static bool IsOn(HWND dialog, int id) { return IsWindowEnabled(GetDlgItem(dialog, id)); }
+    static void Save(HWND window, const char* name) {
+        if (const char* folder = std::getenv("PICTURES"))
+            User::SavePicture(window, folder + ("/" + std::string(name)) + ".png");
+    }
+
+    std::string clipPath, flowPath;
+};
+
+TEST_F(SharedFlows, AreMadeAndFilledInTheirDialog) {
+    InDialog([&](HWND dialog) {
+        EXPECT_FALSE(IsOn(dialog, AddRigs) || IsOn(dialog, LoadClips) || IsOn(dialog, SaveFlow));
+        ASSERT_TRUE(User::Press(dialog, NewFlow));
+        ASSERT_TRUE(User::Press(dialog, NewFlow));
+        EXPECT_EQ(Edited().GetName(), "SharedFlow1");
+        EXPECT_FALSE(IsOn(dialog, LoadClips)) << "it has no figure";
+        ASSERT_TRUE(User::Type(dialog, FlowBox, "crowd"));
+        EXPECT_EQ(GetSharedFlows().Get(1)->GetName(), "crowd");
+
+        AddAll(dialog);
+        EXPECT_EQ(RowCount(dialog), 3);
+        EXPECT_TRUE(IsOn(dialog, LoadClips) && IsOn(dialog, SaveFlow));
+        EXPECT_FALSE(IsOn(dialog, RemoveRigs) || IsOn(dialog, TakeFigure));
+        const auto fits = [&](int row) { return RowText(dialog, row) == Rigs()[row]->GetRootName(); };
+        EXPECT_TRUE(fits(0)) << "the first rig gave its figure";
+        EXPECT_FALSE(fits(1) || fits(2));
+        EXPECT_EQ(User::log.back().kind, Shown::Box);
+        Save(dialog, "shared_flows");
+
+        ASSERT_TRUE(User::Select(dialog, RigList, {1}));
+        ASSERT_TRUE(User::Press(dialog, TakeFigure));
+        EXPECT_TRUE(fits(1) && !fits(0));
+        theHold.Undo();
+        EXPECT_TRUE(LegsMatch(*Rigs()[0]->records.record, *Edited().figure));
+        theHold.Redo();
+        ASSERT_TRUE(User::Press(dialog, ScaleLegs));
+        EXPECT_TRUE(fits(0) && fits(1) && fits(2));
+        theHold.Undo();
+        EXPECT_FALSE(LegsMatch(*Rigs()[0]->records.record, *Edited().figure));
+        ASSERT_TRUE(User::Press(dialog, GiveFigure));
+        EXPECT_TRUE(fits(0) && fits(1) && fits(2));
+        EXPECT_NEAR(Rigs()[0]->GetHeight(), Rigs()[1]->GetHeight(), 0.1f);
+
+        HostUser::PickNodes({Rigs()[0]->GetRootName()});
+        ASSERT_TRUE(User::Press(dialog, AddRigs));
+        EXPECT_EQ(RowCount(dialog), 3) << "none is left to choose";
+        ASSERT_TRUE(User::Select(dialog, RigList, {0, 2}));
+        ASSERT_TRUE(User::Press(dialog, RemoveRigs));
+        EXPECT_EQ(RowCount(dialog), 1);
+        ASSERT_TRUE(User::Press(dialog, DeleteFlow));
+        EXPECT_EQ(Edited().GetName(), "SharedFlow0");
+        EXPECT_EQ(RowCount(dialog), 0);
+        ASSERT_TRUE(User::Press(dialog, DeleteFlow));
+        EXPECT_FALSE(IsOn(dialog, AddRigs));
+    });
+    for (KavMaster* rig : Rigs()) EXPECT_FALSE(FlowOf(*rig).sharedFlow);
+}
+
+TEST_F(SharedFlows, LookTheSameAfterUndoRedoAndFromTheSceneAndTheirFile) {
+    ShareAll();
+    const std::vector<Point3> motion = Motion();
+    EXPECT_GT(Length(motion.back() - motion[motion.size() / 2]), 50) << "they walk";
+
+    // One rig's edit of a transition moves them all, and undo brings them back.
+    MoFlow& flow = FlowOf(*Rigs()[0]);
+    theHold.Begin();
+    flow.PutUndo(0, 0);
+    Transition& transition = *flow.GetSnippet(1)->transitions[0];
+    transition.sourceStart -= 20 * 160;
+    transition.angle = 40;
+    transition.TransitionToInfo(0);
+    flow.ComputeAnimation(1, 0);
+    theHold.Accept("transition");
+    const std::vector<Point3> changed = Motion();
+    for (std::size_t i = changed.size() - 12; i < changed.size(); ++i)
+        EXPECT_GT(Length(changed[i] - motion[i]), 5) << i;
+    theHold.Undo();
+    ExpectMotion(motion, "undo");
+    theHold.Redo();
+    ExpectMotion(changed, "redo");
+    theHold.Undo();
+
+    const std::string scene = testing::TempDir() + "shared.scene", file = testing::TempDir() + "shared.smf";
+    ASSERT_TRUE(Edited().SaveSharedFlowFile(file.c_str()));
+    KavMaster& single = MakeRig();  // with clips of its own
+    FlowOf(single).LoadMoFlowFile(flowPath.c_str(), 0, 0, 1);
+    single.EnterMotionFlowMode();
+    MakeScript(single, -50, 90);
+    const std::vector<Point3> all = Motion();
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    ASSERT_EQ(Edited().Participants().size(), 3u);
+    ASSERT_EQ(&FlowOf(*Rigs()[2]).Clips(), &Edited().clips);
+    ExpectMotion(all, "scene");
+
+    // The file finds its rigs, also those that share another flow by now. Rigs with longer legs start farther
+    // out.
+    KavMaster& tall = *Rigs()[2];
+    InDialog([&](HWND dialog) {
+        ASSERT_TRUE(User::Select(dialog, RigList, {2}));
+        ASSERT_TRUE(User::Press(dialog, RemoveRigs));
+        ASSERT_TRUE(User::Press(dialog, NewFlow));
+        HostUser::PickNodes({tall.GetRootName()});
+        ASSERT_TRUE(User::Press(dialog, AddRigs));
+        User::ChooseFile({file});
+        ASSERT_TRUE(User::Press(dialog, LoadFlow));
+        EXPECT_EQ(RowCount(dialog), 3);
+    });
+    EXPECT_TRUE(GetSharedFlows().Get(0)->Participants().empty());
+    EXPECT_NEAR(FlowOf(tall).activeScript->startPos.x, 2 * 200, 0.1f);
+    for (int i = 0; i < 3; ++i) FlowOf(*Rigs()[i]).activeScript->startPos.x = 100.0f * i;
+    Edited().UpdateParticipants();
+    ExpectMotion(all, "file");
+}
+
+TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
+    ShareAll();
+    KavMaster& shown = *Rigs()[1];
+    Open(shown);
+    const HWND page = OpenPage(PageMotionFlow);
+    ASSERT_TRUE(User::Press(page, ShowGraph));
+    Save(GetGraphWindow().window, "shared_graph");
+    const std::vector<Point3> motion = Motion();
+    MoFlow& flow = FlowOf(shown);
+    flow.SelectOnly(flow.GetSnippet(0));
+    flow.UpdateGraphButtons();
+    constexpr int kDelete = 2064;
+    User::AnswerBox(IDCANCEL);
+    ASSERT_TRUE(User::Press(GetGraphWindow().window, kDelete));
+    for (KavMaster* rig : Rigs())
+        EXPECT_NE(User::log.back().text.find(rig->GetRootName()), std::string::npos);
+    EXPECT_EQ(flow.NumSnippets(), 2);
+    User::AnswerBox(IDOK);
+    ASSERT_TRUE(User::Press(GetGraphWindow().window, kDelete));
+    for (KavMaster* rig : Rigs()) {
+        EXPECT_EQ(FlowOf(*rig).NumSnippets(), 1);
+        EXPECT_EQ(FlowOf(*rig).NumScripts(), 0);
+        EXPECT_EQ(FlowOf(*rig).selectedClips.Size(), 1);
+    }
+    theHold.Undo();
+    ExpectMotion(motion, "undo");
+    theHold.Redo();
+    EXPECT_EQ(FlowOf(*Rigs()[2]).NumScripts(), 0);
+    theHold.Undo();
+
+    // A rig that is deleted leaves, and comes back with its scripts.
+    HostUser::Click(Rigs()[0]->GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    EXPECT_EQ(Edited().Participants().size(), 2u);
+    theHold.Undo();
+    ASSERT_EQ(Edited().Participants().size(), 3u);
+    ExpectMotion(motion, "undone deletion");
+
+    // The page leads out of the flow.
+    Open(shown);
+    InDialog([&](HWND dialog) { ASSERT_TRUE(User::Press(GetDlgItem(dialog, ModeBar), ExitMode)); });
+    EXPECT_TRUE(shown.modes.motionFlowMode) << "the panel shows it";
+    EXPECT_FALSE(Rigs()[0]->modes.motionFlowMode);
+    User::AnswerBox(IDOK);
+    User::ChooseFile({flowPath});
+    constexpr int kLoad = 2073;
+    ASSERT_TRUE(User::Press(Page(PageMotionFlow), kLoad));
+    EXPECT_FALSE(flow.sharedFlow);
+    EXPECT_EQ(flow.NumSnippets(), 2);
+    EXPECT_EQ(Edited().Participants().size(), 2u);
+}
+
+TEST_F(SharedFlows, StayAsTheyAreWhenAFileIsDamaged) {
+    ShareAll();
+    const std::string file = testing::TempDir() + "shared_damaged.smf";
+    ASSERT_TRUE(Edited().SaveSharedFlowFile(file.c_str()));
+    std::ifstream stream(file, std::ios::binary);
+    const std::string sound{std::istreambuf_iterator<char>(stream), {}};
+    std::mt19937 random(3);
+    for (int i = 0; i < 60; ++i) {
+        std::string text = sound;
+        const std::string damage = DamageText(text, random);
+        std::ofstream(file, std::ios::binary) << text;
+        const Snippet* first = Edited().clips.GetSnippet(0);
+        if (Edited().LoadSharedFlowFile(file.c_str(), 1)) continue;
+        EXPECT_EQ(Edited().clips.GetSnippet(0), first) << damage;
+        EXPECT_FALSE(Edited().Participants().empty()) << damage;
+    }
+}
+
+}  // namespace
