@@ -14,6 +14,7 @@
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/panels/look.h"
 #include "platform/host/track_view/track_sets.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/host/views/view_window.h"
@@ -254,6 +255,7 @@ TEST_F(Workbench, LiesInTheViewportOrFloats) {
 
     CloseViewWindow(docked);
     EXPECT_FALSE(IsWorkbenchOpen());
+    EXPECT_TRUE(AcceleratorsEnabled()) << "a list had the focus";
     OpenWorkbenchWindow();
     RECT place{};
     GetWindowRect(workbenchWindow.window, &place);
