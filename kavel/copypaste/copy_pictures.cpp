@@ -1,7 +1,5 @@
 #include "kavel/copypaste/copy_pictures.h"
 
-#include <cstdlib>
-
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
@@ -9,12 +7,12 @@
 #include "kavel/files/stream_pictures.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/picture_images.h"
 #include "kavel/ui/snapshots.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/command_panel.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/dialog.h"
-#include "platform/windows/drawing.h"
 #include "platform/windows/image_list.h"
 #include "platform/windows/window.h"
 
@@ -34,30 +32,6 @@ ThumbnailPicture& GetThumbnailPicture() {
 
 std::shared_ptr<Bitmap> MakeBitmap(const BitmapInfo& info) {
     return {TheManager.Create(info), BitmapDeleter()};
-}
-
-// Whatever size the copy's picture has.
-HBITMAP MakeImage(HDC dc, const Bitmap& thumbnail, int width, int height) {
-    const std::shared_ptr<Bitmap> fitted = MakeBitmap(DescribePicture("", width, height));
-    if (!fitted || !fitted->CopyFrom(&thumbnail)) return nullptr;
-    const std::unique_ptr<void, decltype(&std::free)> dib(fitted->ToDib(), std::free);
-    const HBITMAP image = dib ? CreateCompatibleBitmap(dc, width, height) : nullptr;
-    if (!image) return nullptr;
-    const auto* info = static_cast<const BITMAPINFO*>(dib.get());
-    const char* bits = static_cast<const char*>(dib.get()) + info->bmiHeader.biSize;
-    SetDIBits(dc, image, 0, unsigned(height), bits, info, 0);
-    return image;
-}
-
-bool PutIntoList(HWND control, const Bitmap& thumbnail, ThumbnailPicture& picture) {
-    const HDC dc = GetDC(control);
-    const HBITMAP image = MakeImage(dc, thumbnail, picture.thumbnailWidth, picture.thumbnailHeight);
-    ReleaseDC(control, dc);
-    if (!image) return false;
-    ImageList_RemoveAll(picture.shown);
-    ImageList_Add(picture.shown, image, nullptr);
-    DeleteObject(image);
-    return true;
 }
 
 }  // namespace
@@ -115,7 +89,12 @@ void ShowCopyThumbnail(HWND page, const CopyInfo* copy) {
     const HWND control = GetDlgItem(page, CopyPage::Picture);
     ICustImage* image = GetICustImage(control);
     if (!image) return;
-    const bool isMade = copy && copy->thumbnail && PutIntoList(control, *copy->thumbnail, picture);
+    bool isMade = false;
+    if (copy && copy->thumbnail) {
+        ImageList_RemoveAll(picture.shown);
+        isMade = AddPicture(picture.shown, control, *copy->thumbnail, picture.thumbnailWidth,
+                            picture.thumbnailHeight);
+    }
     if (copy)
         image->SetImage(isMade ? picture.shown : picture.missing, 0, picture.thumbnailWidth,
                         picture.thumbnailHeight);

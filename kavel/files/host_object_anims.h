@@ -121,6 +121,7 @@ class HostObjectAnims {
     int isSegment = 0;
     int segmentStart = 0, segmentEnd = 0;
     int motionStart = 0, motionEnd = 0;
+    int isPlaced = 0;  // the file's motion stands where the rig does, not relative to the rig's placement
 
   private:
     void AddChildrenOf(INode* rigNode, int part, int link, bool isDummy);

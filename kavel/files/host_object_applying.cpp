@@ -33,11 +33,11 @@ class HostObjectLoad {
     }
 
     void Take(Object& object) {
+        if (!IsEligible(object.node)) return AddOnce(surplus, object.node);
         INode* counterpart = FindCounterpart(object);
         HangOnRig(object, counterpart);
         if (counterpart == object.node) return;
         if (counterpart) return MoveOnto(object, *counterpart);
-        if (!IsEligible(object.node)) return AddOnce(surplus, object.node);
         INode* same = FindNodeByName(sceneObjects, object.node->Name());
         if (same && same != object.node) TakeOver(object.node, same);
     }
@@ -96,7 +96,7 @@ class HostObjectLoad {
             return CarryRig(object, carrier);
 
         const FollowerRole* role = FindRole(record.kind);
-        if (motionLoadOptions.RetargetChoice != 0) {
+        if (motionLoadOptions.RetargetChoice != 0 && !HasPlaceOnRig(node)) {
             const float growth = motionLoadOptions.ScaleIKObjectSize ? GetGrowth(table, record) : 1;
             ScaleHostObjectToFigure(node, growth);
             KeyHostObjectPositions(table, object, growth);
@@ -104,6 +104,13 @@ class HostObjectLoad {
         if (carrier && record.linkMode == HostObjectRecord::ChildOfRig) carrier->Attach(&node, true);
         if (carrier && record.linkMode == HostObjectRecord::ParentOfRig) node.Attach(carrier, true);
         if (role && !counterpart) FollowObject(master, role->part, &node);
+    }
+
+    // Another entry tells where it hangs.
+    bool HasPlaceOnRig(const INode& node) const {
+        return std::any_of(table.objects.begin(), table.objects.end(), [&node](const Object& object) {
+            return object.node == &node && object.record.kind == HostObjectRecord::LinkedToRig;
+        });
     }
 
     // The rig stays where it is; what carried it comes to it.
@@ -124,17 +131,15 @@ class HostObjectLoad {
         INode* node = object.node;
         std::vector<INode*> sceneNodes{&counterpart};
         CollectUnlistedDescendants(counterpart, sceneNodes);
-        bool isMoved = false;
         for (INode* to : sceneNodes) {
             INode* from = to == &counterpart ? node : FindDescendantByName(node, to->Name());
-            if (IsEligible(from)) {
-                if (!ReplaceNodeAnimByScript(from, to, Root())) continue;
-                isMoved |= from == node;
+            if (IsEligible(from) && !ReplaceNodeAnimByScript(from, to, Root())) {
+                if (from == node) return;  // it stays, with its animation
+                continue;
             }
             if (from && !IsRigNode(from)) AddOnce(surplus, from);
         }
         MoveUnmatchedChildren(*node, counterpart);
-        if (!isMoved) return;
         if (object.record.kind == HostObjectRecord::AncestorOfIKObject) FollowChildren(*node, counterpart);
         Settle(node, counterpart);
     }
@@ -212,8 +217,14 @@ void HostObjectAnims::ApplyLoadedHostObjects() {
     if (!applyFlag || !loadHostObjects || !blockFound || !master->records.record) return;
     if (motionLoadOptions.MatchFileStructure) motionLoadOptions.RetargetChoice = 0;
     HostObjectLoad load(*this);
-    for (Object& object : objects)
-        if (object.node) load.Take(object);
+    // The rig is where it belongs before anything comes to it.
+    const auto carriesRig = [](const Object& object) {
+        return object.record.kind == HostObjectRecord::RigParent ||
+               object.record.kind == HostObjectRecord::TopOfRigParent;
+    };
+    for (const bool carriers : {true, false})
+        for (Object& object : objects)
+            if (object.node && carriesRig(object) == carriers) load.Take(object);
     load.DeleteSurplus();
     KeepFollowersKeys(*master);
 }

@@ -145,9 +145,12 @@ void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims:
     const KeyableTracks keyable(*object.node);
     const AnimateScope keys(object.record.samples.size() > 1);
     for (const HostObjectSample& sample : object.record.samples) {
-        const Matrix3 place =
-            Grown(sample.place, growth) * PlaceWithoutScale(*reference, sample.time);
-        const Point3 way = place.Translation() - object.node->WorldMatrix(sample.time).Translation();
+        // The limb or head doesn't follow yet, and is turned otherwise than it will be. How it was turned tells
+        // the object, which still is.
+        const Matrix3 place = PlaceWithoutScale(*object.node, sample.time);
+        const Point3 offset = TransformVector(sample.place.Translation(), Inverse(sample.place) * place);
+        const Point3 wanted = reference->WorldMatrix(sample.time).Translation() + offset * growth;
+        const Point3 way = wanted - place.Translation();
         if (Length(way) > kSmallest) object.node->Move(sample.time, Matrix3(), way);
     }
 }
@@ -183,7 +186,13 @@ void ApplyHostObjectSamples(const HostObjectAnims& table, const HostObjectAnims:
 void ApplyRigParentSamples(const HostObjectAnims& table, const HostObjectAnims::Object& object,
                            INode& rigNode) {
     const std::vector<HostObjectSample> samples = PlacesOf(object.record);
-    const Matrix3 first = Unscaled(object.record.partOffset) * PlaceWithoutScale(rigNode, Start());
+    Matrix3 first = Unscaled(object.record.partOffset) * PlaceWithoutScale(rigNode, Start());
+    // The centre of mass of a taller rig is higher above what the rig stands on.
+    const float height = ComputeFigureHeight(*table.master->records.record);
+    const Point3 centre = rigNode.WorldMatrix(Start()).Translation();
+    Point3 offset = first.Translation() - centre;
+    offset.z *= Ratio(height, table.figureHeight);
+    first.SetTranslation(centre + offset);
     const Matrix3 change = Inverse(samples.front().place) * first;
     std::vector<HostObjectSample> places = samples;
     for (HostObjectSample& sample : places) sample.place = sample.place * change;

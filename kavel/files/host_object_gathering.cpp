@@ -194,6 +194,10 @@ void NormaliseIKObjectRoles(HostObjectAnims& table) {
                 further.push_back(role);
         }
         table.objects[i].record.kind = kind;
+        // One that also hangs from the rig comes back to its place there.
+        const bool isFollowed = FindRole(kind) || kind == HostObjectRecord::AncestorOfIKObject;
+        if (isFollowed && object.record.linkMode == HostObjectRecord::ChildOfRig && object.record.part != -1)
+            further.push_back(HostObjectRecord::LinkedToRig);
         for (HostObjectRecord::Kind role : further) {
             table.objects.push_back(table.objects[i]);
             table.objects.back().record.kind = role;

@@ -81,7 +81,7 @@ class TrackCropping {
 };
 
 // Leaves the scene changed.
-bool WriteObjects(const HostObjectAnims& table) {
+bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
     std::unordered_set<INode*> nodes;
     for (const HostObjectAnims::Object& object : table.objects)
         if (object.node) nodes.insert(object.node);
@@ -90,6 +90,7 @@ bool WriteObjects(const HostObjectAnims& table) {
     std::erase_if(ordered, [&nodes](INode* node) { return !nodes.contains(node); });
     for (INode* node : ordered)
         if (!nodes.contains(node->Parent())) node->Detach(start, true);
+    if (!table.isPlaced) MoveToFile(ordered, placement);
     for (const SubAnimRecord& track : table.subAnims) {
         INode* carrier = MakeSubAnimCarrier(table, track);
         if (!carrier) continue;
@@ -124,9 +125,11 @@ void WriteHostObjectBlock(HostObjectAnims& table) {
         WriteHostObjectElement(object.node->Name(), object.record);
     }
 
+    const Matrix3 placement =
+        GetRigPlacement(*table.master, table.isSegment ? table.segmentStart : table.motionStart);
     const ChangedScene changed(table.master->ik);
     const bool canChange = theHold.Holding();
-    if (!canChange || !WriteObjects(table)) {
+    if (!canChange || !WriteObjects(table, placement)) {
         TellUnsaved();
         FileStream.SetFailed();
     }

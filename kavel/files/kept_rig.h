@@ -4,6 +4,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
@@ -33,6 +34,27 @@ class KeptRig {
     const FlowState flow;
     SkeletonRecord copy;  // the base layer
     bool forgotten = false;
+};
+
+// A rig is only looked at, at other times: then it stands as before, also in a pose that has no keys.
+class KeptPose {
+  public:
+    explicit KeptPose(KavMaster& master)
+        : master(master),
+          record(*master.records.record),
+          time(master.evaluation.evalTime),
+          isPosed(master.evaluation.evalValid) {}
+    ~KeptPose() {
+        master.evaluation.evalTime = time;
+        master.evaluation.evalValid = isPosed;
+    }
+    KeptPose(const KeptPose&) = delete;
+    KeptPose& operator=(const KeptPose&) = delete;
+
+  private:
+    KavMaster& master;
+    const KeptRig record;
+    const int time, isPosed;
 };
 
 }  // namespace kavel

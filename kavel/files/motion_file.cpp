@@ -19,7 +19,6 @@
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/neck_conversion.h"
 #include "kavel/files/section_io.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
@@ -170,9 +169,8 @@ void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
         TellDependentObject(*object);
         return FileStream.SetFailed();
     }
-    const KeptRig kept(record);  // put back: the block poses the rig at many times
+    const KeptPose kept(*table.master);
     WriteHostObjectBlock(table);
-    table.master->evaluation.evalValid = 0;
     if (table.objects.size() > count) table.objects.resize(count);
 }
 

@@ -11,11 +11,6 @@ void BitmapDeleter::operator()(Bitmap* bitmap) const {
     bitmap->DeleteThis();
 }
 
-void MotionPreview::Clear() {
-    for (auto& frame : frames) frame.reset();
-    frameCount = 0;
-}
-
 void MotionFileInfo::Clear() {
     Found = OldVersion = 0;
     hostObjects.clear();

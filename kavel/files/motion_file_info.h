@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "platform/windows/handles.h"
@@ -20,10 +21,14 @@ struct BitmapDeleter {
     void operator()(Bitmap* bitmap) const;
 };
 
-// Small pictures of the motion.
+struct ImageListDeleter {
+    void operator()(HIMAGELIST images) const;
+};
+
+// Small pictures of the motion. A dialog shows them one by one.
 struct MotionPreview {
-    void Clear();
-    void RenderFrames(KavMaster& master, int start, int end);  // ticks
+    void Clear();  // also where they are shown
+    void RenderFrames(KavMaster& master, int start, int end);  // ticks; poses the rig
     void AttachToControl(HWND image, HWND slider);             // shows the first one
     void ShowFrame(int frame);
 
@@ -31,6 +36,11 @@ struct MotionPreview {
     int frameCount = 0;
     int width = 0;
     int height = 0;
+
+  private:
+    std::unique_ptr<std::remove_pointer_t<HIMAGELIST>, ImageListDeleter> images;
+    HWND control = nullptr;
+    int shownWidth = 0, shownHeight = 0;
 };
 
 struct MotionFileInfo {

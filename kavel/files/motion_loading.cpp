@@ -151,19 +151,54 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, IKObjectPlaces* pla
 
 // Host objects
 
+// How hands and feet hold what they follow. It gets lost when the motion is fitted to a rig that doesn't have
+// the object yet.
+class KeptGrips {
+  public:
+    explicit KeptGrips(const SkeletonRecord& record) {
+        constexpr int OBJECT_SPACE = 2;
+        for (int limb = 0; limb < 4; ++limb) {
+            const LimbKeyList& keys = GetLimbRecordOfPart(record, LIMBS[limb])->keys;
+            for (std::size_t k = 0; k < keys.records.size(); ++k)
+                if (keys.records[k].ikSpace == OBJECT_SPACE)
+                    grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
+        }
+    }
+    // The limbs reach for the objects that they have now.
+    void Restore(KavMaster& master) const {
+        for (int limb = 0; limb < 4; ++limb) {
+            if (!master.ik.ikObjects[limb]) continue;
+            LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, LIMBS[limb])->keys;
+            for (const Grip& grip : grips[limb])
+                for (std::size_t k = 0; k < keys.records.size(); ++k)
+                    if (keys.track->keys[k].time == grip.time) keys.records[k] = grip.key;
+            master.UpdateIKObjectKeys(LIMBS[limb], GetCOREInterface()->GetTime());
+        }
+    }
+
+  private:
+    static constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+    struct Grip {
+        int time;
+        LimbKeyRecord key;
+    };
+    std::vector<Grip> grips[4];
+};
+
 void ChooseHostObjects(HostObjectAnims& table) {
     const bool mayLoad = !motionLoadOptions.NoHostObjectLoad;
     table.loadHostObjects = mayLoad && motionLoadOptions.LoadHostObjects;
     table.loadControllers = mayLoad && motionLoadOptions.LoadControllers;
 }
 
-void TakeHostObjects(KavMaster& master, const char* path, int promptMode) {
+void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
     HostObjectAnims& table = *master.sources.hostObjects;
     if (!table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
     master.ExtendAnimRangeToMotion();
     GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
     const std::vector<std::string> missing = table.MergeHostObjectScene();
     table.ApplyLoadedHostObjects();
+    if (table.loadHostObjects) grips.Restore(master);
     ReportMissingObjects(promptMode, path, missing);
 }
 
@@ -177,6 +212,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     IKObjectPlaces* const followed = motionLoadOptions.NoHostObjectLoad ? nullptr : &places;
     if (!ReadMotionFile(base, path, &table, followed, LayerToRead())) return false;
 
+    const KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     if (layerFile.LayerFileMode && layerFile.layer > 0) {
@@ -190,7 +226,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
         FitToFigure(master, isOld);
     }
     AfterMotionLoadUpdate(master);
-    TakeHostObjects(master, path, promptMode);
+    TakeHostObjects(master, grips, path, promptMode);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     AfterLoadRefresh(master, !waitCursor);
     master.NotifyControllersStructureChanged();

@@ -26,6 +26,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 namespace {
@@ -33,7 +34,11 @@ namespace {
 void DescribeFile(KavMaster& master, MotionFileInfo& info) {
     HostObjectAnims& table = *master.sources.hostObjects;
     info.DescribeHostObjects(table);
-    info.preview.RenderFrames(master, table.segmentStart, table.segmentEnd);
+    {
+        const KeptPose kept(master);
+        info.preview.RenderFrames(master, table.segmentStart, table.segmentEnd);
+    }
+    master.UpdatePostMatrices(*master.records.record);
 }
 
 bool Write(KavMaster& master, SkeletonRecord& record, const char* path, const MotionFileInfo& info) {
@@ -137,6 +142,7 @@ int KavMaster::SaveMotionWithHostObjects(const char* path) {
     DescribeFile(*this, info);
     if (IsDrivenByMotionFlow()) return SaveKavfileSegmentI(path, range.Start(), range.End(), 1, info);
 
+    table.isPlaced = 0;
     if (!layerFile.LayerFileMode) return Write(*this, record, path, info);
     SkeletonRecord* layer = GetLayerRecord(record, layerFile.layer);
     if (!layer) return 0;
@@ -168,11 +174,14 @@ int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int key
 
     // What is made up of several motions has no keys of its own.
     const bool isMixed = IsDrivenByMotionFlow() || record.layerAbove || record.layerBelow;
-    if (keyPerFrame || isMixed) {
+    const bool isBaked = keyPerFrame || isMixed;
+    // What carries the rig moves it: that is no motion of its own.
+    sources.hostObjects->isPlaced = isBaked && !IsCarriedByParent(*this);
+    if (isBaked) {
         BakeOptions options;
         options.from = BakeSource::ShownSegment;
         options.keyEveryFrame = keyPerFrame != 0;
-        options.applyMoveAll = true;
+        options.applyMoveAll = !IsCarriedByParent(*this);
         if (!BakeMotionSourceToKeys(record, *this, segment, start, end, options)) return 0;
     } else {
         CutOut(record, segment, start, end);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/hostmixer/clip_map_repair.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
@@ -25,7 +26,7 @@ constexpr int kClassName = 40524, kAssociationText = 40525, kBlockText = 456;
 constexpr int kNotifications[] = {NOTIFY_HOST_CLOSING, NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_OPEN,
                                   NOTIFY_BEFORE_NEW,   NOTIFY_AFTER_RESET,  NOTIFY_AFTER_NEW,
                                   NOTIFY_AFTER_OPEN,   NOTIFY_BEFORE_MERGE, NOTIFY_AFTER_MERGE,
-                                  NOTIFY_BEFORE_CLONE, NOTIFY_AFTER_CLONE};
+                                  NOTIFY_BEFORE_CLONE, NOTIFY_AFTER_CLONE,  NOTIFY_NODE_RENAMED};
 
 ClassDesc2* Description() {
     return ClassDescriptor(PluginClass::TavoMotionClipMaster);
@@ -145,6 +146,20 @@ void TavoMotionClipMaster::RemoveClipAssociation(ClipAssociation& association, b
         if (GetClipAssociation(i) == &association) return DeleteClipAssociation(i, bake, 0);
 }
 
+void TavoMotionClipMaster::MoveSelectedAssociations(int place) {
+    if (place < 0 || place > NumClipAssociations()) place = NumClipAssociations();
+    const PluginCall keepsMoved;
+    std::vector<ReferenceTarget*> moved;
+    for (int i = NumClipAssociations() - 1; i >= 0; --i) {
+        ClipAssociation* const association = GetClipAssociation(i);
+        if (!association || !association->mixer.selected) continue;
+        moved.push_back(association);
+        pblock->Remove(kAssociations, i, 1);
+        if (i < place) --place;
+    }
+    if (!moved.empty()) pblock->Insert(kAssociations, place, int(moved.size()), moved.data());
+}
+
 // ---- Scenes that come and go
 
 void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record) {
@@ -175,6 +190,8 @@ void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record)
         case NOTIFY_AFTER_CLONE:
             holder.suspendSlaveRepair = false;
             return;
+        case NOTIFY_NODE_RENAMED:
+            return RepairClipMapsOfAllMixers();
     }
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/panels/fields.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/damage.h"
@@ -21,6 +22,9 @@ namespace {
 using namespace kavel;
 
 constexpr int kTimes[] = {0, 400, 800, 1600};
+constexpr const char* kSeen[] = {"staff in the right hand", "gem on the staff", "left hand at the staff",
+                                 "lamp",                    "head",             "rig on the cart"};
+constexpr std::size_t kSeenCount = std::size(kSeen), kLeftHand = 2, kCart = 5;
 
 class HostObjects : public RigTest {
   protected:
@@ -85,10 +89,9 @@ class HostObjects : public RigTest {
 
     static void ExpectAlike(const std::vector<Matrix3>& now, const std::vector<Matrix3>& before) {
         ASSERT_EQ(now.size(), before.size());
-        constexpr const char* WHAT[] = {"staff in the right hand", "gem on the staff", "left hand at the staff",
-                                        "lamp", "head", "rig on the cart"};
         for (std::size_t i = 0; i < now.size(); ++i)
-            EXPECT_TRUE(now[i].Equals(before[i], 0.05f)) << WHAT[i % 6] << " at " << kTimes[i / 6];
+            EXPECT_TRUE(now[i].Equals(before[i], 0.05f))
+                << kSeen[i % kSeenCount] << " at " << kTimes[i / kSeenCount];
     }
 
     int Load(KavMaster& rig) {
@@ -118,6 +121,168 @@ TEST_F(HostObjects, ComeBackOnAnotherRigInOneStep) {
     EXPECT_TRUE(Load(rig));
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
     ExpectAlike(Look(rig, core), before);
+    EXPECT_TRUE(theHold.Undo());
+    EXPECT_EQ(SceneTree::Nodes().size(), nodes);
+    ExpectAlike(Look(rig, core), before);
+}
+
+TEST_F(HostObjects, GrowWithTheRig) {
+    KavMaster& actor = MakeActor();
+    const std::vector<Matrix3> before = Look(actor, core);
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
+    core->ResetScene();
+    KavMaster& rig = MakeRig({.height = 240});
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, true, true,
+                                nullptr, nullptr));
+    const std::vector<Matrix3> now = Look(rig, core);
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        SCOPED_TRACE(std::string(kSeen[i % kSeenCount]) + " at " + std::to_string(kTimes[i / kSeenCount]));
+        Point3 wanted = before[i].Translation() * (240 / 180.f);
+        float tolerance = 0.1f;
+        if (i % kSeenCount == kLeftHand) {  // a larger hand at the same place
+            wanted = before[i].Translation();
+            tolerance = 5;
+        } else if (i % kSeenCount == kCart) {  // the feet stay where they stand on it
+            wanted = {before[i].Translation().x, before[i].Translation().y, wanted.z};
+        }
+        EXPECT_LT(Length(now[i].Translation() - wanted), tolerance);
+        EXPECT_LT(Length(now[i].Row(0) - before[i].Row(0)) + Length(now[i].Row(1) - before[i].Row(1)),
+                  i % kSeenCount == kLeftHand ? 0.5f : 0.01f);
+    }
+}
+
+TEST_F(HostObjects, AreChosenInTheDialogs) {
+    constexpr int PICK = 1072, PICTURE = 1502, SLIDER = 1552, OBJECTS = 1562, ONLY_SELECTED = 1393;
+    KavMaster& actor = MakeActor();
+    AddBox("Tree", {80, 80, 0});
+    User::ChooseFile({file}, 1, [&](HWND panel) {
+        HostUser::PickNodes({"Tree"});
+        EXPECT_TRUE(User::Press(panel, PICK));
+    });
+    ASSERT_EQ(actor.SaveFileDlg(), 1);
+
+    core->ResetScene();
+    KavMaster& rig = MakeRig();
+    User::ChooseFile({file}, 1, [&](HWND panel) {
+        ICustImage* picture = GetICustImage(GetDlgItem(panel, PICTURE));
+        for (const int frame : {0, 4, 2}) {
+            EXPECT_TRUE(User::Slide(panel, SLIDER, frame));
+            EXPECT_EQ(picture->ImageIndex(), frame);
+        }
+        ReleaseICustImage(picture);
+        EXPECT_TRUE(User::Press(panel, ONLY_SELECTED));
+        EXPECT_TRUE(User::Select(panel, OBJECTS, {1, 4}));
+    });
+    rig.LoadFileDlg();
+    for (const auto& [name, isWanted] :
+         {std::pair("Tree", true), {"Lamp", true}, {"Staff", false}, {"Gem", false}, {"Cart", false}})
+        EXPECT_EQ(core->FindNode(name) != nullptr, isWanted) << name;
+    EXPECT_EQ(rig.GetHeadObject(), core->FindNode("Lamp"));
+}
+
+TEST_F(HostObjects, OfASegmentBeginWithIt) {
+    constexpr int START = 480, END = 1600, STEP = 280;
+    const char* const names[] = {"Staff", "Gem", "Lamp", "Cart"};
+    const auto look = [&](KavMaster& rig, int start) {
+        std::vector<Matrix3> places;
+        for (int t = start; t <= start + END - START; t += STEP)
+            for (const char* name : names)
+                places.push_back(core->FindNode(name)->WorldMatrix(t) *
+                                 Inverse(rig.GetNode(part::Horizontal, 0)->WorldMatrix(t)));
+        return places;
+    };
+    for (const int keyPerFrame : {0, 1}) {
+        KavMaster& actor = MakeActor();
+        const std::vector<Matrix3> places = look(actor, START);
+        ASSERT_TRUE(actor.SaveKavFileSegment(file.c_str(), START, END, keyPerFrame, false, true, nullptr,
+                                             nullptr));
+        core->ResetScene();
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        const std::vector<Matrix3> now = look(rig, 0);
+        for (std::size_t i = 0; i < now.size(); ++i)
+            EXPECT_TRUE(now[i].Equals(places[i], 0.3f))
+                << names[i % 4] << " at " << STEP * (i / 4) << ", keys in every frame " << keyPerFrame;
+        core->ResetScene();
+    }
+}
+
+TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
+    constexpr int SPINE_LINK = 1;
+    KavMaster& actor = MakeMovingRig();
+    const std::unique_ptr<Control> track(CreateInterpPosition());
+    actor.CreatePosSubAnims(track.get(), false);
+    {
+        const AnimateScope animate(true);
+        Control* control = actor.GetPartController(part::Spine, SPINE_LINK);
+        for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)})
+            static_cast<KavSlaveControl*>(control)->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
+    }
+    AddBox("Hat", {0, 0, 200}, actor.GetNode(part::Head, 0));
+    const auto look = [](KavMaster& rig) {
+        std::vector<Matrix3> places;
+        for (int t : kTimes) places.push_back(rig.GetNode(part::Spine, SPINE_LINK)->WorldMatrix(t));
+        return places;
+    };
+    const std::vector<Matrix3> before = look(actor);
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
+    core->ResetScene();
+
+    KavMaster& rig = MakeRig();
+    const std::size_t nodes = SceneTree::Nodes().size();
+    ExpectStepUndoable(rig, [&] {
+        EXPECT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
+                                    true, nullptr, nullptr));
+    });
+    const std::vector<Matrix3> now = look(rig);
+    for (std::size_t i = 0; i < now.size(); ++i)
+        EXPECT_TRUE(now[i].Equals(before[i], 0.05f)) << "at " << kTimes[i];
+    EXPECT_EQ(SceneTree::Nodes().size(), nodes) << "no hat, and no helper";
+}
+
+TEST_F(HostObjects, ThatAreMissingAreTold) {
+    ASSERT_TRUE(MakeActor().SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
+    std::string bytes = ReadAll(file);
+    // The first one stands in the header, the second tells what the object was to the rig.
+    const std::size_t name = bytes.find("Lamp", bytes.find("Lamp") + 1);
+    bytes[name] = 'D';
+    WriteAll(file, bytes);
+    core->ResetScene();
+    KavMaster& rig = MakeRig();
+    EXPECT_TRUE(Load(rig));
+    EXPECT_NE(core->FindNode("Staff"), nullptr);
+    ASSERT_FALSE(User::log.empty());
+    EXPECT_NE(User::log.back().text.find("Damp"), std::string::npos);
+}
+
+// The motion before them is sound.
+TEST_F(HostObjects, ThatAreDamagedAreRefusedOrLeaveTheRestWhole) {
+    KavMaster& actor = MakeActor();
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    const std::size_t begin = ReadAll(file).size();
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
+    const std::string bytes = ReadAll(file);
+    core->ResetScene();
+    KavMaster& rig = MakeRig();
+    const RigImage before(rig);
+    const std::size_t nodes = SceneTree::Nodes().size();
+    std::mt19937 random(5);
+    int refused = 0;
+    for (int round = 0; round < 60; ++round) {
+        std::string block = bytes.substr(begin);
+        const std::string what = Damage(block, random);
+        SCOPED_TRACE(what);
+        WriteAll(file, bytes.substr(0, begin) + block);
+        if (Load(rig)) {
+            ASSERT_TRUE(theHold.Undo());
+        } else {
+            ++refused;
+        }
+        ExpectSame(before, RigImage(rig));
+        ASSERT_EQ(SceneTree::Nodes().size(), nodes);
+        if (HasFailure()) return;
+    }
+    EXPECT_GT(refused, 5);
 }
 
 }  // namespace
