@@ -346,7 +346,6 @@ void Initialise(HWND page) {
     static const HIMAGELIST collectionImages = LoadButtonImages(16, 15, 16, 610, 611);
     static const HIMAGELIST smallImages = LoadButtonImages(12, 12, 12, 410, 411);
     static const HIMAGELIST pictureImages = LoadButtonImages(12, 12, 2, 559, 560);
-    SetDlgFont(page);
     for (int type = PostureType; type <= TrackType; ++type) {
         ICustButton* button = GetICustButton(GetDlgItem(page, type));
         if (!button) continue;
@@ -479,17 +478,14 @@ void KavMaster::UpdateCopyPasteRollout(bool) {
 
 LRESULT CopyPasteRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr unsigned TAKE_FOCUS = 0x402;
-    HWND& shown = GetMotionPanel().pages[PageCopyPaste].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
+        KavMaster& master = OpenMotionPage(PageCopyPaste, page, lParam);
         Initialise(page);
-        GetPageMaster(page)->UpdateCopyPasteRollout(true);
+        master.UpdateCopyPasteRollout(true);
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
-    if (message == WM_DESTROY) shown = nullptr;
+    KavMaster* master = GetMasterForMessage(PageCopyPaste, page, message, wParam, lParam);
+    if (!master) return 0;
     if (message == TAKE_FOCUS) SetFocus(page);
     if (message != WM_COMMAND) return 0;
     const int id = LOWORD(wParam);

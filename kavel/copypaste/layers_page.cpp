@@ -15,7 +15,6 @@
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -136,28 +135,18 @@ bool MayMarkLimb(KavMaster& master, int limb) {
     return layers == 0 || (layers == 1 && !GetIKObject(master, limb));
 }
 
-void SetUpSpinner(HWND page, int id, int edit) {
-    constexpr double MOST = 999999999;
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
-    if (!spinner) return;
-    spinner->SetRange(0, MOST, 0);
-    spinner->SetStep(0.1f);
-    spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_POSITIVE_INT);
-    ReleaseISpinner(spinner);
-}
-
 void Initialise(HWND page) {
     static const HIMAGELIST layerImages = LoadButtonImages(16, 15, 24, 304, 305);
     static const HIMAGELIST fileImages = LoadButtonImages(16, 15, 8, 175, 177);
     static const HIMAGELIST pickImages = LoadButtonImages(12, 12, 2, 207, 208);
-    SetDlgFont(page);
     FillPageToolbar(GetDlgItem(page, LayerButtons), layerImages, LAYER_BUTTONS);
     FillPageToolbar(GetDlgItem(page, FileButtons), fileImages, FILE_BUTTONS);
     FillPageToolbar(GetDlgItem(page, StepButtons), layerImages, STEP_BUTTONS);
     FillPageToolbar(GetDlgItem(page, LimbButtons), layerImages, LIMB_TOOLBAR);
     FillPageToolbar(GetDlgItem(page, PickReference), pickImages, PICK_TOOLBAR);
-    SetUpSpinner(page, VisibleBefore, VisibleBeforeEdit);
-    SetUpSpinner(page, VisibleAfter, VisibleAfterEdit);
+    constexpr double MOST = 999999999;
+    SetUpSpinner(page, VisibleBefore, VisibleBeforeEdit, 0, MOST, 0.1f, SPINNER_POSITIVE_INT);
+    SetUpSpinner(page, VisibleAfter, VisibleAfterEdit, 0, MOST, 0.1f, SPINNER_POSITIVE_INT);
     ShowText(page, ReferenceName, "");
 }
 
@@ -331,20 +320,15 @@ void KavMaster::LayersRolloutCommand(int control) {
 }
 
 LRESULT LayersRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageLayers].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
+        KavMaster& master = OpenMotionPage(PageLayers, page, lParam);
         Initialise(page);
-        GetPageMaster(page)->UpdateLayersRollout();
+        master.UpdateLayersRollout();
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageLayers, page, message, wParam, lParam);
+    if (!master) return 0;
     switch (message) {
-        case WM_DESTROY:
-            shown = nullptr;
-            break;
         case WM_COMMAND:
             if (LOWORD(wParam) != LayerName) master->LayersRolloutCommand(LOWORD(wParam));
             break;

@@ -99,13 +99,8 @@ void Open(HWND dialog, const KavMaster& master) {
     for (const KavMaster* rig : CollectSceneRigs()) former.rigs.push_back(rig->display);
     PlaceWindowNearCursor(dialog);
     SetDlgFont(dialog);
-    for (const auto& [id, edit] : {std::pair{AfterSpinner, AfterEdit}, {BeforeSpinner, BeforeEdit}}) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
-        spinner->SetRange(0, kMostTrajectoryFrames, 0);
-        spinner->SetStep(0.1f);
-        spinner->AttachEdit(GetDlgItem(dialog, edit), SPINNER_POSITIVE_INT);
-        ReleaseISpinner(spinner);
-    }
+    for (const auto& [id, edit] : {std::pair{AfterSpinner, AfterEdit}, {BeforeSpinner, BeforeEdit}})
+        SetUpSpinner(dialog, id, edit, 0, kMostTrajectoryFrames, 0.1f, SPINNER_POSITIVE_INT);
     ShowSettings(dialog, master);
     FillRigs(dialog, AllRigs, false);
     FillRigs(dialog, PlayedRigs, true);

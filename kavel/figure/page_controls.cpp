@@ -14,17 +14,6 @@ HWND ControlOf(PageWindow page, int control) {
 }
 
 template <class Action>
-void WithToolbarButton(PageWindow page, int toolbar, int id, Action action) {
-    ICustToolbar* bar = GetICustToolbar(ControlOf(page, toolbar));
-    if (!bar) return;
-    if (ICustButton* button = bar->Button(id)) {
-        action(*button);
-        ReleaseICustButton(button);
-    }
-    ReleaseICustToolbar(bar);
-}
-
-template <class Action>
 void WithSpinner(PageWindow page, int control, Action action) {
     auto* spinner = Take<ISpinnerControl>(ControlOf(page, control));
     if (!spinner) return;
@@ -33,6 +22,16 @@ void WithSpinner(PageWindow page, int control, Action action) {
 }
 
 }  // namespace
+
+void WithToolbarButton(PageWindow page, int toolbar, int id, const std::function<void(ICustButton&)>& action) {
+    ICustToolbar* bar = GetICustToolbar(ControlOf(page, toolbar));
+    if (!bar) return;
+    if (ICustButton* button = bar->Button(id)) {
+        action(*button);
+        ReleaseICustButton(button);
+    }
+    ReleaseICustToolbar(bar);
+}
 
 void ShowCheck(PageWindow page, int control, int state) {
     if (HWND window = ControlOf(page, control)) SendMessage(window, BM_SETCHECK, state, 0);

@@ -2,7 +2,11 @@
 // that isn't there is skipped.
 #pragma once
 
+#include <functional>
+
 #include "kavel/figure/motion_panel.h"
+
+class ICustButton;
 
 namespace kavel {
 
@@ -13,6 +17,9 @@ struct PageWindow {
 
     HWND window;
 };
+
+// What the operations below don't say. The action isn't run when there is no such button.
+void WithToolbarButton(PageWindow page, int toolbar, int button, const std::function<void(ICustButton&)>& action);
 
 void ShowCheck(PageWindow page, int control, int state);  // also BST_INDETERMINATE
 void ShowToolbarCheck(PageWindow page, int toolbar, int button, bool on);

@@ -186,25 +186,15 @@ int TakeValue(KavMaster& master, HWND page, int spinner) {
     return 0;
 }
 
-void LinkSpinner(HWND page, int id, int edit, double least, double most, float step, int kind) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
-    if (!spinner) return;
-    spinner->SetRange(least, most, 0);
-    spinner->SetStep(step);
-    spinner->AttachEdit(GetDlgItem(page, edit), kind);
-    ReleaseISpinner(spinner);
-}
-
 void LinkCountSpinners(HWND window) {
     for (const CountSpinner& count : COUNTS)
-        LinkSpinner(window, count.spinner, count.edit, count.least, count.most, 0.1f, SPINNER_POSITIVE_INT);
+        SetUpSpinner(window, count.spinner, count.edit, count.least, count.most, 0.1f, SPINNER_POSITIVE_INT);
 }
 
 void OpenPage(HWND page) {
     constexpr int BODY_TYPES[] = {40330, 40331, 40332, 40333};
-    SetDlgFont(page);
-    LinkSpinner(page, HeightSpinner, HeightEdit, 0.001, 1e30, 0.1f, SPINNER_POSITIVE_LENGTH);
-    LinkSpinner(page, AnkleSpinner, AnkleEdit, 0, 1, 0.01f, SPINNER_POSITIVE_FLOAT);
+    SetUpSpinner(page, HeightSpinner, HeightEdit, 0.001, 1e30, 0.1f, SPINNER_POSITIVE_LENGTH);
+    SetUpSpinner(page, AnkleSpinner, AnkleEdit, 0, 1, 0.01f, SPINNER_POSITIVE_FLOAT);
     LinkCountSpinners(page);
     if (const HWND files = GetDlgItem(page, LoadButton)) {
         constexpr PageButton BUTTONS[] = {{LoadButton, BUTTON_PUSH, 4, 31}};
@@ -250,12 +240,9 @@ LRESULT TwistLinksPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM 
 }
 
 LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[kind].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
+        KavMaster& master = OpenMotionPage(kind, page, lParam);
         OpenPage(page);
-        KavMaster& master = *GetPageMaster(page);
         RECT area = {};
         GetClientRect(page, &area);
         Sections().Make(page, area.bottom, lParam);
@@ -264,11 +251,10 @@ LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wPara
         master.RefreshStructureRollout();
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(kind, page, message, wParam, lParam);
+    if (!master) return 0;
     switch (message) {
         case WM_DESTROY:
-            shown = nullptr;
             Sections().Forget(page);
             return 0;
         case EDIT_RETURN:

@@ -202,12 +202,7 @@ bool GetCommonValue(const std::vector<int>& entries, Read read, Value& value) {
 void KavMaster::InitXtrasPanel(HWND window) {
     static const HIMAGELIST images = LoadButtonImages(16, 15, 10, 529, 486);
     const XtraList& list = GetXtraList();
-    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, LinkSpinner))) {
-        spinner->SetRange(1, kMaxLinks, 0);
-        spinner->SetStep(0.1f);
-        spinner->AttachEdit(GetDlgItem(window, LinkEdit), SPINNER_POSITIVE_INT);
-        ReleaseISpinner(spinner);
-    }
+    SetUpSpinner(window, LinkSpinner, LinkEdit, 1, kMaxLinks, 0.1f, SPINNER_POSITIVE_INT);
     FillPageToolbar(GetDlgItem(window, ToolBar), images, BUTTONS, {16, 15, 28, 23});
     for (int button : {SelectNodesButton, SymmetricButton})
         HighlightToolbarButton(window, ToolBar, button, GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));

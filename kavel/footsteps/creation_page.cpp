@@ -52,7 +52,6 @@ void LinkTimeSpinner(HWND page, int id, int edit) {
 void OpenPage(HWND page) {
     constexpr int SHORTEST_GROUND = 2;
     static const HIMAGELIST images = LoadButtonImages(16, 15, 12, 168, 169);
-    SetDlgFont(page);
     FillPageToolbar(GetDlgItem(page, TOOLBAR), images, BUTTONS);
     for (int button : {AppendFootsteps, CreateFootsteps})
         HighlightToolbarButton(page, TOOLBAR, button, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
@@ -92,16 +91,13 @@ void UpdateGaitControls() {
 }
 
 LRESULT FootstepCreationRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageFootstepCreation].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
+        OpenMotionPage(PageFootstepCreation, page, lParam);
         OpenPage(page);
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
-    if (message == WM_DESTROY) shown = nullptr;
+    KavMaster* master = GetMasterForMessage(PageFootstepCreation, page, message, wParam, lParam);
+    if (!master) return 0;
     if (message == WM_COMMAND) Command(*master, LOWORD(wParam));
     if (message == SPINNER_CHANGED) {
         const int spinner = LOWORD(wParam), ticks = int(ReadSpinner(page, spinner));

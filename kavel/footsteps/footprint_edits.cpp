@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -16,6 +17,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
@@ -57,13 +59,8 @@ LRESULT PasteTargetProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
     switch (message) {
         case WM_INITDIALOG: {
             SetDlgFont(dialog);
-            ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, SPINNER));
-            if (!spinner) return 1;
-            spinner->AttachEdit(GetDlgItem(dialog, EDIT), SPINNER_INT);
-            spinner->SetRange(0, 1e30);
-            spinner->SetStep(1);
-            spinner->ShowValue(target);
-            ReleaseISpinner(spinner);
+            SetUpSpinner(dialog, SPINNER, EDIT, 0, 1e30, 1, SPINNER_INT);
+            ShowSpinner(dialog, SPINNER, target);
             return 1;
         }
         case SPINNER_CHANGED:

@@ -247,23 +247,16 @@ void SetUpSpinners(HWND dialog) {
     constexpr int LATEST_FRAME = 10000;
     const int frame = GetTicksPerFrame();
     for (const auto& [id, edit, kind] : SPINNERS) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
-        if (!spinner) continue;
         const bool isCycle = id == CycleSpinner1 || id == CycleSpinner2;
         const bool isAir = id == AirSpinner1 || id == AirSpinner2;
         const int fewestFrames = isCycle ? 3 : !isAir ? 2 : Gait() == Jumping;
         if (kind == SPINNER_TIME) {
-            spinner->SetRange(fewestFrames * frame, LATEST_FRAME * frame, 0);
-            spinner->SetStep(10);
+            SetUpSpinner(dialog, id, edit, fewestFrames * frame, LATEST_FRAME * frame, 10, kind);
         } else if (kind == SPINNER_POSITIVE_INT) {
-            spinner->SetRange(1, MOST_FOOTSTEPS, 0);
-            spinner->SetStep(0.1f);
+            SetUpSpinner(dialog, id, edit, 1, MOST_FOOTSTEPS, 0.1f, kind);
         } else {
-            spinner->SetRange(-MOST, MOST, 0);
-            spinner->SetStep(0.01f);
+            SetUpSpinner(dialog, id, edit, -MOST, MOST, 0.01f, kind);
         }
-        spinner->AttachEdit(GetDlgItem(dialog, edit), kind);
-        ReleaseISpinner(spinner);
     }
 }
 

@@ -37,15 +37,6 @@ constexpr PageButton BUTTONS[] = {{ActivateFootsteps, BUTTON_PUSH, 0, 51},
 
 bool isDragged = false;
 
-void LinkSpinner(HWND page, int id, int edit, float step) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
-    if (!spinner) return;
-    spinner->SetRange(-1e30, 1e30, 0);
-    spinner->SetStep(step);
-    spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_FLOAT);
-    ReleaseISpinner(spinner);
-}
-
 // Both say how much more, so they rest at no change.
 void ResetSpinners(HWND page) {
     ShowSpinner(page, BendSpinner, 0);
@@ -54,11 +45,10 @@ void ResetSpinners(HWND page) {
 
 void OpenPage(HWND page) {
     static const HIMAGELIST images = LoadButtonImages(16, 15, 14, 162, 163);
-    SetDlgFont(page);
     FillPageToolbar(GetDlgItem(page, TOOLBAR), images, BUTTONS);
     HighlightToolbarButton(page, TOOLBAR, PasteFootsteps, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
-    LinkSpinner(page, BendSpinner, BendEdit, 0.05f);
-    LinkSpinner(page, ScaleSpinner, ScaleEdit, 0.01f);
+    SetUpSpinner(page, BendSpinner, BendEdit, -1e30, 1e30, 0.05f, SPINNER_FLOAT);
+    SetUpSpinner(page, ScaleSpinner, ScaleEdit, -1e30, 1e30, 0.01f, SPINNER_FLOAT);
     ResetSpinners(page);
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
     CheckDlgButton(page, ScaleLength, settings.scaleLength != 0);
@@ -150,19 +140,14 @@ void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool
 }  // namespace
 
 LRESULT FootstepOperationsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageFootstepOperations].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
+        OpenMotionPage(PageFootstepOperations, page, lParam);
         OpenPage(page);
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || !master->records.record || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageFootstepOperations, page, message, wParam, lParam);
+    if (!master || !master->records.record) return 0;
     switch (message) {
-        case WM_DESTROY:
-            shown = nullptr;
-            break;
         case WM_COMMAND:
             Command(*master, page, LOWORD(wParam));
             break;

@@ -10,6 +10,7 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
@@ -106,9 +107,9 @@ LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
         keyInfoSections.bodyKeys = section;
         SetPageMaster(section, lParam);
         SetDlgFont(section);
-        SetUpPositiveSpinner(section, BalanceSpinner, BalanceEdit, 2, 0.1f);
-        SetUpPositiveSpinner(section, FlightSpinner, FlightEdit, 1, 0.01f);
-        SetUpPositiveSpinner(section, DynamicsSpinner, DynamicsEdit, 1, 0.01f);
+        SetUpSpinner(section, BalanceSpinner, BalanceEdit, 0, 2, 0.1f, SPINNER_POSITIVE_FLOAT);
+        SetUpSpinner(section, FlightSpinner, FlightEdit, 0, 1, 0.01f, SPINNER_POSITIVE_FLOAT);
+        SetUpSpinner(section, DynamicsSpinner, DynamicsEdit, 0, 1, 0.01f, SPINNER_POSITIVE_FLOAT);
         return 1;
     }
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);

@@ -15,7 +15,6 @@
 #include "kavel/ui/motion_page.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
@@ -39,14 +38,12 @@ HIMAGELIST ChainTwistImages() {
     return images;
 }
 
-void OpenPage(HWND page, LPARAM master) {
-    GetMotionPanel().pages[PageLinkModes].window = page;
-    SetPageMaster(page, master);
-    SetDlgFont(page);
+void OpenPage(HWND page, LPARAM lParam) {
+    KavMaster& master = OpenMotionPage(PageLinkModes, page, lParam);
     FillPageToolbar(GetDlgItem(page, TOOLBAR), ChainTwistImages(), BUTTONS);
     SetUpWeightSpinner(page, BIAS_SPINNER, BIAS_EDIT);
     ShowSpinner(page, BIAS_SPINNER, keyToolOptions.chainTwistBias);
-    UpdateChainTwistButtons(*GetPageMaster(page));
+    UpdateChainTwistButtons(master);
 }
 
 void TakeBias() {
@@ -130,12 +127,9 @@ LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM
         OpenPage(page, lParam);
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageLinkModes, page, message, wParam, lParam);
+    if (!master) return 0;
     switch (message) {
-        case WM_DESTROY:
-            GetMotionPanel().pages[PageLinkModes].window = nullptr;
-            return 0;
         case WM_COMMAND:
             ChainTwistCommand(*master, LOWORD(wParam));
             return 0;

@@ -4,7 +4,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
@@ -70,18 +69,14 @@ void UpdateCOMTrackButtons(KavMaster& master) {
 }
 
 LRESULT COMTrackRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageCOMTracks].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
-        SetDlgFont(page);
+        KavMaster& master = OpenMotionPage(PageCOMTracks, page, lParam);
         FillPageToolbar(GetDlgItem(page, TOOLBAR), TrackImages(), BUTTONS);
-        UpdateCOMTrackButtons(*GetPageMaster(page));
+        UpdateCOMTrackButtons(master);
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
-    if (message == WM_DESTROY) shown = nullptr;
+    KavMaster* master = GetMasterForMessage(PageCOMTracks, page, message, wParam, lParam);
+    if (!master) return 0;
     if (message == WM_COMMAND) Command(*master, LOWORD(wParam));
     return 0;
 }

@@ -4,6 +4,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
@@ -37,12 +38,8 @@ void OpenDialog(HWND dialog, const KindDefaults& kind) {
     SetDlgFont(dialog);
     SetWindowText(dialog, LoadResourceCStr(kind.title).Data());
     for (int i = 0; i < 3; ++i) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, SPINNERS[i].spinner));
-        spinner->SetRange(0, 50, 0);
-        spinner->SetStep(0.1f);
-        spinner->AttachEdit(GetDlgItem(dialog, SPINNERS[i].edit), SPINNER_POSITIVE_FLOAT);
-        spinner->ShowValue(ikKeyDefaults.*kind.values[i]);
-        ReleaseISpinner(spinner);
+        SetUpSpinner(dialog, SPINNERS[i].spinner, SPINNERS[i].edit, 0, 50, 0.1f, SPINNER_POSITIVE_FLOAT);
+        ShowSpinner(dialog, SPINNERS[i].spinner, ikKeyDefaults.*kind.values[i]);
     }
     CheckDlgButton(dialog, USE_DEFAULTS, ikKeyDefaults.UseTcbIkDefaults != 0);
 }

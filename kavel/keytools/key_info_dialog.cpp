@@ -132,12 +132,7 @@ void TVKeyInfo::InitDialog(HWND dialog) {
         number->SetFormat(ICustStatus::CENTRED);
         ReleaseICustStatus(number);
     }
-    if (ISpinnerControl* time = GetISpinner(GetDlgItem(dialog, KeyInfoTime))) {
-        time->SetRange(0, LATEST, 0);
-        time->SetStep(10);
-        time->AttachEdit(GetDlgItem(dialog, KeyInfoTimeEdit), SPINNER_TIME);
-        ReleaseISpinner(time);
-    }
+    SetUpSpinner(dialog, KeyInfoTime, KeyInfoTimeEdit, 0, LATEST, 10, SPINNER_TIME);
     SetUpTCBSpinners(dialog);
     SetUpKindControls();
     UpdateDialog();

@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
+#include "kavel/figure/page_controls.h"
 #include "kavel/keytools/ik_key_dialog.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_info_sections.h"
@@ -24,7 +25,6 @@
 #include "kavel/ui/pivot_floater.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -198,11 +198,7 @@ void KavMaster::InitKeyInfoRollout(HWND window) {
         ReleaseICustButton(button);
     }
     ReleaseICustToolbar(bar);
-    ISpinnerControl* time = GetISpinner(GetDlgItem(window, KeyInfoTime));
-    time->SetRange(0, LATEST, 0);
-    time->SetStep(STEP);
-    time->AttachEdit(GetDlgItem(window, KeyInfoTimeEdit), SPINNER_TIME);
-    ReleaseISpinner(time);
+    SetUpSpinner(window, KeyInfoTime, KeyInfoTimeEdit, 0, LATEST, STEP, SPINNER_TIME);
 }
 
 void KavMaster::LayoutKeyInfoSections() {
@@ -341,22 +337,17 @@ int KavMaster::IsKeyActionEnabled(int action) {
 }
 
 LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageKeyInfo].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
-        SetDlgFont(page);
-        KavMaster& master = *GetPageMaster(page);
+        KavMaster& master = OpenMotionPage(PageKeyInfo, page, lParam);
         master.InitKeyInfoRollout(page);
         Sections().Make(page, FIRST_SECTION_TOP, lParam);
         master.LayoutKeyInfoSections();
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || !master->records.record || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageKeyInfo, page, message, wParam, lParam);
+    if (!master || !master->records.record) return 0;
     switch (message) {
         case WM_DESTROY:
-            shown = nullptr;
             Sections().Forget(page);
             break;
         case WM_COMMAND:

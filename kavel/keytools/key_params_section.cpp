@@ -2,6 +2,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/tcb_controls.h"
@@ -32,16 +33,6 @@ TCBParams* CurrentValues(KavMaster& master) {
     const int linkTrack = keyInfoSelection.selectedLinkTrack, now = GetCOREInterface()->GetTime();
     if (!track || linkTrack < 0 || !track->HasLinkKeyAtTime(now, LinkTrackBit(linkTrack))) return nullptr;
     return &track->LinkKeyTCB(track->FindKeyAtOrBeforeTime(now), linkTrack);
-}
-
-void SetUpPlaceSpinner(HWND section, int id) {
-    constexpr double FARTHEST = 1e30;
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(section, id));
-    if (!spinner) return;
-    spinner->SetRange(-FARTHEST, FARTHEST, 0);
-    spinner->SetStep(0.1f);
-    spinner->AttachEdit(GetDlgItem(section, id + 1), SPINNER_LENGTH);
-    ReleaseISpinner(spinner);
 }
 
 // Which coordinates of the node can be set, by axis.
@@ -94,7 +85,9 @@ void MoveTo(KavMaster& master, int axis, float value) {
 void KavMaster::InitKeyParamsSection(HWND section) {
     keyInfoSections.keyParams = section;
     SetUpTCBSpinners(section);
-    for (int spinner : PLACE_SPINNERS) SetUpPlaceSpinner(section, spinner);
+    constexpr double FARTHEST = 1e30;
+    for (int spinner : PLACE_SPINNERS)
+        SetUpSpinner(section, spinner, spinner + 1, -FARTHEST, FARTHEST, 0.1f, SPINNER_LENGTH);
 }
 
 void KavMaster::UpdateKeyParamsSection() {

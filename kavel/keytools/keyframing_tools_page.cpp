@@ -74,16 +74,12 @@ bool mirrorsInPlace = false;  // the choice of the mirror button
 
 void ShowMirrorChoice() {
     constexpr int MIRROR = 343, IN_PLACE = 654;
-    ICustToolbar* bar =
-        GetICustToolbar(GetDlgItem(GetMotionPanel().pages[PageKeyframingTools].window, LOWER_BAR));
-    if (!bar) return;
-    ICustButton* button = bar->Button(MirrorButton);
-    if (button->FlyoffEntryCount() == 0)
-        button->SetFlyoff({{{14, 14, 15, 15}}, {{44, 44, 45, 45}}}, GetCOREInterface()->FlyoffTime(),
-                          mirrorsInPlace);
-    button->SetTooltip(LoadResourceCStr(mirrorsInPlace ? IN_PLACE : MIRROR).Data());
-    ReleaseICustButton(button);
-    ReleaseICustToolbar(bar);
+    WithToolbarButton(PageKeyframingTools, LOWER_BAR, MirrorButton, [](ICustButton& button) {
+        if (button.FlyoffEntryCount() == 0)
+            button.SetFlyoff({{{14, 14, 15, 15}}, {{44, 44, 45, 45}}}, GetCOREInterface()->FlyoffTime(),
+                             mirrorsInPlace);
+        button.SetTooltip(LoadResourceCStr(mirrorsInPlace ? IN_PLACE : MIRROR).Data());
+    });
 }
 
 void Mirror(KavMaster& master, int notification) {
@@ -195,11 +191,7 @@ void KavMaster::InitKeyframingToolsRollout(HWND window) {
     HighlightToolbarButton(window, UPPER_BAR, ExtraTracks, highlight);
     for (int button : {Manipulate, ParentLinks}) HighlightToolbarButton(window, LOWER_BAR, button, highlight);
     ShowMirrorChoice();
-    ISpinnerControl* bend = GetISpinner(GetDlgItem(window, BendSpinner));
-    bend->SetRange(-1e30, 1e30, 0);
-    bend->SetStep(0.05f);
-    bend->AttachEdit(GetDlgItem(window, BendEdit), SPINNER_FLOAT);
-    ReleaseISpinner(bend);
+    SetUpSpinner(window, BendSpinner, BendEdit, -1e30, 1e30, 0.05f, SPINNER_FLOAT);
 }
 
 void KavMaster::UpdateKeyframingToolsRollout() {
@@ -258,21 +250,15 @@ void KavMaster::FillXtraTracksCombo(HWND window) {
 }
 
 LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageKeyframingTools].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
-        SetDlgFont(page);
-        GetPageMaster(page)->InitKeyframingToolsRollout(page);
-        GetPageMaster(page)->UpdateKeyframingToolsRollout();
+        KavMaster& master = OpenMotionPage(PageKeyframingTools, page, lParam);
+        master.InitKeyframingToolsRollout(page);
+        master.UpdateKeyframingToolsRollout();
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || !master->records.record || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageKeyframingTools, page, message, wParam, lParam);
+    if (!master || !master->records.record) return 0;
     switch (message) {
-        case WM_DESTROY:
-            shown = nullptr;
-            break;
         case WM_COMMAND:
             Command(*master, page, LOWORD(wParam), HIWORD(wParam));
             break;

@@ -2,6 +2,7 @@
 
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/fields.h"
+#include "platform/host/panels/spinner.h"
 #include "platform/windows/window.h"
 
 namespace kavel {
@@ -9,7 +10,7 @@ namespace kavel {
 void SetUpTCBSpinners(HWND dialog) {
     constexpr double MOST = 50;
     for (const TCBSpinner& value : TCB_SPINNERS)
-        SetUpPositiveSpinner(dialog, value.spinner, value.edit, MOST, 0.1f);
+        SetUpSpinner(dialog, value.spinner, value.edit, 0, MOST, 0.1f, SPINNER_POSITIVE_FLOAT);
 }
 
 void ShowTCBGraph(HWND dialog, const TCBParams* values) {

@@ -154,14 +154,9 @@ void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool
 }
 
 void OpenPage(HWND page) {
-    SetDlgFont(page);
     FillPageToolbar(GetDlgItem(page, StepBar), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
     SetUpWeightSpinner(page, BiasSpinner, BiasEdit);
-    ISpinnerControl* twist = GetISpinner(GetDlgItem(page, TwistSpinner));
-    twist->SetRange(-180, 180, 0);
-    twist->SetStep(1);
-    twist->AttachEdit(GetDlgItem(page, TwistEdit), SPINNER_INT);
-    ReleaseISpinner(twist);
+    SetUpSpinner(page, TwistSpinner, TwistEdit, -180, 180, 1, SPINNER_INT);
 }
 
 }  // namespace
@@ -196,20 +191,15 @@ void KavMaster::UpdateTwistPoseRollout() {
 
 LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr unsigned TAKE_FOCUS = 0x402;
-    HWND& shown = GetMotionPanel().pages[PageTwistPoses].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
+        KavMaster& master = OpenMotionPage(PageTwistPoses, page, lParam);
         OpenPage(page);
-        GetPageMaster(page)->UpdateTwistPoseRollout();
+        master.UpdateTwistPoseRollout();
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || !master->records.record || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageTwistPoses, page, message, wParam, lParam);
+    if (!master || !master->records.record) return 0;
     switch (message) {
-        case WM_DESTROY:
-            shown = nullptr;
-            break;
         case TAKE_FOCUS:
             SetFocus(page);
             break;

@@ -6,6 +6,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -72,13 +73,7 @@ LRESULT BalanceDialogProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
         const auto& mixer = *reinterpret_cast<const BaseMixer*>(lParam);
         SetWindowLong(dialog, GWL_USERDATA, mixer.id);
         PlaceWindowNearCursor(dialog);
-        for (const Field& field : kFields) {
-            WithSpinner(dialog, field, [&](ISpinnerControl& spinner) {
-                spinner.AttachEdit(GetDlgItem(dialog, field.edit), SPINNER_FLOAT);
-                spinner.SetRange(0, 1);
-                spinner.SetStep(0.01f);
-            });
-        }
+        for (const Field& field : kFields) SetUpWeightSpinner(dialog, field.spinner, field.edit);
         ShowValues(dialog, mixer);
         GetCOREInterface()->AddDialogWindow(dialog);
         return 1;

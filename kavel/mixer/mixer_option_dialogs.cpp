@@ -6,6 +6,7 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 
@@ -56,22 +57,13 @@ class OptionsDialog {
             auto* dialog = reinterpret_cast<OptionsDialog*>(lParam);
             dialog->window = window;
             PlaceWindowNearCursor(window);
-            dialog->SetUpSpinner(kRange, kRangeEdit, SPINNER_POSITIVE_INT, 100, 1);
-            dialog->SetUpSpinner(kKnee, kKneeEdit, SPINNER_POSITIVE_FLOAT, 180, 0.1f);
+            SetUpSpinner(window, kRange, kRangeEdit, 0, 100, 1, SPINNER_POSITIVE_INT);
+            SetUpSpinner(window, kKnee, kKneeEdit, 0, 180, 0.1f, SPINNER_POSITIVE_FLOAT);
             dialog->Show();
             return 1;
         }
         auto* dialog = reinterpret_cast<OptionsDialog*>(GetWindowLong(window, GWL_USERDATA));
         return dialog ? dialog->Handle(message, wParam) : 0;
-    }
-
-    void SetUpSpinner(int id, int edit, int kind, double high, float step) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, id));
-        if (!spinner) return;
-        spinner->AttachEdit(GetDlgItem(window, edit), kind);
-        spinner->SetRange(0, high, 0);
-        spinner->SetStep(step);
-        ReleaseISpinner(spinner);
     }
 
     void Show() {

@@ -191,14 +191,10 @@ void UpdateCapturePage(KavMaster& master) {
 }
 
 LRESULT MocapRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageMotionCapture].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
-        SetDlgFont(page);
+        KavMaster& master = OpenMotionPage(PageMotionCapture, page, lParam);
         FillPageToolbar(GetDlgItem(page, FILE_TOOLBAR), CaptureImages(), FILE_BUTTONS);
         FillPageToolbar(GetDlgItem(page, TALENT_TOOLBAR), CaptureImages(), TALENT_BUTTONS);
-        const KavMaster& master = *GetPageMaster(page);
         ShowToolbarCheck(page, FILE_TOOLBAR, ShowFigureButton, master.display.displayBuffer);
         ShowToolbarCheck(page, FILE_TOOLBAR, ShowTrajectoriesButton,
                          master.display.displayBufferTrajectories);
@@ -206,12 +202,11 @@ LRESULT MocapRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM l
                                GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));
         ShowToolbarCheck(page, TALENT_TOOLBAR, TalentModeButton,
                          master.records.record && master.records.record->talentFigMode);
-        UpdateCapturePage(*GetPageMaster(page));
+        UpdateCapturePage(master);
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
-    if (message == WM_DESTROY) shown = nullptr;
+    KavMaster* master = GetMasterForMessage(PageMotionCapture, page, message, wParam, lParam);
+    if (!master) return 0;
     if (message == WM_COMMAND && master->records.record) Command(*master, LOWORD(wParam));
     return 0;
 }

@@ -9,10 +9,10 @@
 #include "kavel/mocap/capture_file_dialogs.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/fields.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -145,14 +145,9 @@ class ConversionDialog {
         if (isBlank) ShowNoValue(window, spinner);
         EnableSpinner(spinner, edit, on);
     }
-    void SetUpSpinner(int spinner, int edit, int kind, double low, double high, float step, double value) {
-        ISpinnerControl* control = GetISpinner(GetDlgItem(window, spinner));
-        if (!control) return;
-        control->SetRange(low, high, 0);
-        control->AttachEdit(GetDlgItem(window, edit), kind);
-        control->SetStep(step);
-        control->ShowValue(value);
-        ReleaseISpinner(control);
+    void OpenSpinner(int spinner, int edit, int kind, double low, double high, float step, double value) {
+        SetUpSpinner(window, spinner, edit, low, high, step, kind);
+        ShowSpinner(window, spinner, value);
     }
     void SpreadToAllParts(auto KeyReduction::*value) {
         for (KeyReduction& part : import.keyReduction) part.*value = import.Of(CapturePart::All).*value;
@@ -170,14 +165,14 @@ void ConversionDialog::ShowAll() {
     SetWindowText(window, LoadResourceCStr(import.batchMode ? BATCH_TITLE : TITLE).Data());
     ShowFiles();
     for (const ReductionFields& fields : REDUCTIONS) {
-        SetUpSpinner(fields.tolerance, fields.toleranceEdit, SPINNER_FLOAT, 0, ANY, 0.01f, 0);
-        SetUpSpinner(fields.spacing, fields.spacingEdit, SPINNER_INT, 0, MOST, 0.1f, 0);
+        OpenSpinner(fields.tolerance, fields.toleranceEdit, SPINNER_FLOAT, 0, ANY, 0.01f, 0);
+        OpenSpinner(fields.spacing, fields.spacingEdit, SPINNER_INT, 0, MOST, 0.1f, 0);
     }
     ShowReductions();
     ShowRange();
-    SetUpSpinner(LOOPS, 1170, SPINNER_POSITIVE_INT, 0, MOST, 0.1f, import.loopFrameCount);
+    OpenSpinner(LOOPS, 1170, SPINNER_POSITIVE_INT, 0, MOST, 0.1f, import.loopFrameCount);
     for (const FloatField& field : FLOATS)
-        SetUpSpinner(field.spinner, field.edit, field.kind, field.low, field.high, field.step,
+        OpenSpinner(field.spinner, field.edit, field.kind, field.low, field.high, field.step,
                      import.*field.value);
     if (import.batchMode && import.fsExtractionMode == 2) import.fsExtractionMode = 1;
     ShowChoices();
@@ -188,8 +183,8 @@ void ConversionDialog::ShowRange() {
     import.endFrame = std::clamp(import.endFrame, 0, LastTime());
     import.startFrame = std::clamp(import.startFrame, 0, import.endFrame);
     constexpr float STEP = 10;
-    SetUpSpinner(START, 1213, SPINNER_TIME, 0, import.endFrame, STEP, import.startFrame);
-    SetUpSpinner(END, 1211, SPINNER_TIME, import.startFrame, LastTime(), STEP, import.endFrame);
+    OpenSpinner(START, 1213, SPINNER_TIME, 0, import.endFrame, STEP, import.startFrame);
+    OpenSpinner(END, 1211, SPINNER_TIME, import.startFrame, LastTime(), STEP, import.endFrame);
 }
 
 void ConversionDialog::ShowReductions() {

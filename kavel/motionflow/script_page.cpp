@@ -20,6 +20,7 @@
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/drawing.h"
@@ -86,18 +87,14 @@ HIMAGELIST ScriptImages() {
 }
 
 void Initialise(HWND page, MoFlow& flow) {
-    SetDlgFont(page);
     FillPageToolbar(GetDlgItem(page, FileBar), FileImages(), kFileButtons);
     FillPageToolbar(GetDlgItem(page, ScriptBar), ScriptImages(), kScriptButtons);
     FillPageToolbar(GetDlgItem(page, ItemBar), ScriptImages(), kItemButtons);
     HighlightToolbarButton(page, ItemBar, EditClipInPlace, kEditing);
     for (const PlaceSpinner& place : kPlaceSpinners) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, place.id));
-        if (!spinner) continue;
-        spinner->AttachEdit(GetDlgItem(page, place.edit), place.kind);
-        place.id == StartTime ? spinner->SetRange(0, 99999999) : spinner->SetRange(-1e30, 1e30, 0);
-        spinner->SetStep(place.step);
-        ReleaseISpinner(spinner);
+        const bool isTime = place.id == StartTime;
+        SetUpSpinner(page, place.id, place.edit, isTime ? 0 : -1e30, isTime ? 99999999 : 1e30, place.step,
+                     place.kind);
     }
     flow.RefreshDialogs();
 }
@@ -347,16 +344,13 @@ void MoFlow::UpdateSharedButtonImage() {
 }
 
 LRESULT MoFlowRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageMotionFlow].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
-        Initialise(page, *GetPageMaster(page)->sources.moflow);
+        KavMaster& master = OpenMotionPage(PageMotionFlow, page, lParam);
+        Initialise(page, *master.sources.moflow);
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (message == WM_DESTROY) shown = nullptr;
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageMotionFlow, page, message, wParam, lParam);
+    if (!master) return 0;
     MoFlow& flow = *master->sources.moflow;
     const int id = LOWORD(wParam);
     if (SpinnerDrag::IsSpinnerMessage(message)) {

@@ -75,19 +75,6 @@ HIMAGELIST ToolImages() {
     return images;
 }
 
-// The button of a toolbar while the page is open; the action isn't run else.
-template <class Action>
-void WithButton(int toolbar, int id, Action action) {
-    const HWND page = GetMotionPanel().pages[PageMain].window;
-    ICustToolbar* bar = page ? GetICustToolbar(GetDlgItem(page, toolbar)) : nullptr;
-    if (!bar) return;
-    if (ICustButton* button = bar->Button(id)) {
-        action(*button);
-        ReleaseICustButton(button);
-    }
-    ReleaseICustToolbar(bar);
-}
-
 SkeletonRecord& BaseLayer(KavMaster& master) {
     SkeletonRecord* layer = master.records.record;
     while (layer->layerBelow) layer = layer->layerBelow;
@@ -101,7 +88,7 @@ void ShowMode(int toolbar, int button, bool isOn, bool isEnabled) {
 
 void ShowInPlace(KavMaster& master) {
     const SkeletonRecord& base = BaseLayer(master);
-    WithButton(AID_BAR, InPlaceButton, [&](ICustButton& button) {
+    WithToolbarButton(PageMain, AID_BAR, InPlaceButton, [&](ICustButton& button) {
         const int kind = std::clamp(base.inPlaceKind, 0, 2);
         if (button.FlyoffEntryCount() == 0)
             button.SetFlyoff({{{22, 22, 23, 23}}, {{24, 24, 25, 25}}, {{26, 26, 27, 27}}},
@@ -114,7 +101,7 @@ void ShowInPlace(KavMaster& master) {
 }
 
 void ShowScaleStride() {
-    WithButton(AID_BAR, StrideButton, [](ICustButton& button) {
+    WithToolbarButton(PageMain, AID_BAR, StrideButton, [](ICustButton& button) {
         const int image = modeSwitches.ScaleStrideMode ? 18 : 20;
         button.SetImages(ToolImages(), image, image, image + 1, image + 1, 16, 15);
     });
@@ -139,7 +126,7 @@ void SwitchInPlace(KavMaster& master, int notification) {
     SkeletonRecord& base = BaseLayer(master);
     const RigEdit step(master, UNDO);
     if (notification == BUTTON_FLYOFF_CHOSEN)
-        WithButton(AID_BAR, InPlaceButton,
+        WithToolbarButton(PageMain, AID_BAR, InPlaceButton,
                    [&base](ICustButton& button) { base.inPlaceKind = button.FlyoffEntry(); });
     else
         base.inPlace = !base.inPlace;
@@ -247,11 +234,10 @@ int RunButton(KavMaster& master, int button, int notification) {
 }
 
 void Initialise(HWND page) {
-    SetDlgFont(page);
     FillPageToolbar(GetDlgItem(page, MODE_BAR), ModeImages(), MODE_BUTTONS, {20, 15, 38, 23});
     FillPageToolbar(GetDlgItem(page, TOOL_BAR), ToolImages(), TOOL_BUTTONS, {16, 15, 28, 23});
     FillPageToolbar(GetDlgItem(page, AID_BAR), ToolImages(), AID_BUTTONS, {16, 15, 28, 23});
-    WithButton(TOOL_BAR, PlayButton,
+    WithToolbarButton(PageMain, TOOL_BAR, PlayButton,
                [](ICustButton& button) { button.SetImages(ToolImages(), 0, 2, 1, 3, 16, 15); });
     const COLORREF highlight = GetColorManager()->Colour(COLOUR_HIGHLIGHT_3);
     const auto light = [&](int toolbar, auto& buttons) {
@@ -332,20 +318,15 @@ void DrawRolloutSectionHeader(const DRAWITEMSTRUCT& item, bool expanded, int tit
 
 LRESULT MainRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr int SECTION_TITLE = 545;
-    HWND& shown = GetMotionPanel().pages[PageMain].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
+        OpenMotionPage(PageMain, page, lParam);
         Initialise(page);
         UpdateModeButtons();
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageMain, page, message, wParam, lParam);
+    if (!master) return 0;
     switch (message) {
-        case WM_DESTROY:
-            shown = nullptr;
-            return 0;
         case WM_DRAWITEM:
             DrawRolloutSectionHeader(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), isExpanded,
                                      SECTION_TITLE);

@@ -1,10 +1,12 @@
 #include "kavel/ui/motion_page.h"
 
+#include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/toolbar_icons.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/drawing.h"
@@ -12,6 +14,19 @@
 #include "platform/windows/window.h"
 
 namespace kavel {
+
+KavMaster& OpenMotionPage(MotionPage kind, HWND page, LPARAM master) {
+    GetMotionPanel().pages[kind].window = page;
+    SetPageMaster(page, master);
+    SetDlgFont(page);
+    return *GetPageMaster(page);
+}
+
+KavMaster* GetMasterForMessage(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_DESTROY) GetMotionPanel().pages[kind].window = nullptr;
+    KavMaster* master = GetPageMaster(page);
+    return master && !PassMouseToPanel(page, message, wParam, lParam) ? master : nullptr;
+}
 
 void SetPageMaster(HWND page, LPARAM master) {
     SetWindowLong(page, GWL_USERDATA, master);
@@ -46,22 +61,17 @@ void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton>
     ReleaseICustToolbar(toolbar);
 }
 
-void SetUpWeightSpinner(HWND page, int id, int edit) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
+void SetUpSpinner(HWND window, int id, int edit, double low, double high, float step, int kind) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, id));
     if (!spinner) return;
-    spinner->SetRange(0, 1, 0);
-    spinner->SetStep(0.01f);
-    spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_FLOAT);
+    spinner->SetRange(low, high, 0);
+    spinner->SetStep(step);
+    spinner->AttachEdit(GetDlgItem(window, edit), kind);
     ReleaseISpinner(spinner);
 }
 
-void SetUpPositiveSpinner(HWND page, int id, int edit, double most, float step) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
-    if (!spinner) return;
-    spinner->SetRange(0, most, 0);
-    spinner->SetStep(step);
-    spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_POSITIVE_FLOAT);
-    ReleaseISpinner(spinner);
+void SetUpWeightSpinner(HWND window, int id, int edit) {
+    SetUpSpinner(window, id, edit, 0, 1, 0.01f, SPINNER_FLOAT);
 }
 
 HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks) {

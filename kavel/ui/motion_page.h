@@ -9,6 +9,14 @@
 namespace kavel {
 
 class KavMaster;
+enum MotionPage : int;
+
+// What every page's procedure begins with. A new page is the one shown from now on, for the rig that its
+// creation hands over.
+KavMaster& OpenMotionPage(MotionPage kind, HWND page, LPARAM master);
+// The rig, for a message that the page answers itself; null when there is none, or when the panel took the
+// message. A page that is destroyed is no longer shown.
+KavMaster* GetMasterForMessage(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 
 void SetPageMaster(HWND page, LPARAM master);  // as the page's creation hands it over
 KavMaster* GetPageMaster(HWND page);           // null before that
@@ -34,10 +42,10 @@ struct PageButtonSize {
 void FillPageToolbar(HWND toolbar, HIMAGELIST images, std::span<const PageButton> buttons,
                      const PageButtonSize& size = {});
 
-// A spinner for values from 0 to 1, and its edit field.
-void SetUpWeightSpinner(HWND page, int spinner, int edit);
-// The same for values from 0 up. What the control shows may lie beyond.
-void SetUpPositiveSpinner(HWND page, int spinner, int edit, double most, float step);
+// A spinner of a page or dialog, and its edit field of a kind of spinner.h. What the control shows may lie
+// beyond the range.
+void SetUpSpinner(HWND window, int spinner, int edit, double low, double high, float step, int kind);
+void SetUpWeightSpinner(HWND window, int spinner, int edit);  // from 0 to 1
 
 // Images with masks, from two strips of the resource library.
 HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks);

@@ -68,14 +68,8 @@ bool MayMove(KavMaster& master) {
 void SetUp(HWND window) {
     constexpr double MOST = 1e30;
     SetDlgFont(window);
-    for (const auto& [id, edit, kind, step] : SPINNERS) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, id));
-        if (!spinner) continue;
-        spinner->SetRange(-MOST, MOST, 0);
-        spinner->SetStep(step);
-        spinner->AttachEdit(GetDlgItem(window, edit), kind);
-        ReleaseISpinner(spinner);
-    }
+    for (const auto& [id, edit, kind, step] : SPINNERS)
+        SetUpSpinner(window, id, edit, -MOST, MOST, step, kind);
     ShowText(window, CollapseButton, LoadResourceCStr(COLLAPSE).Data());
 }
 

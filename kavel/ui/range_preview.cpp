@@ -6,6 +6,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
@@ -29,13 +30,8 @@ constexpr SpeedButton kSpeeds[] = {
 
 void SetUpTime(HWND dialog, int id, int edit, int value) {
     constexpr int kLongest = 99999999;
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
-    if (!spinner) return;
-    spinner->AttachEdit(GetDlgItem(dialog, edit), SPINNER_TIME);
-    spinner->SetStep(10);
-    spinner->SetRange(0, kLongest);
-    spinner->ShowValue(value);
-    ReleaseISpinner(spinner);
+    SetUpSpinner(dialog, id, edit, 0, kLongest, 10, SPINNER_TIME);
+    ShowSpinner(dialog, id, value);
 }
 
 }  // namespace

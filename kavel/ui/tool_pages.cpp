@@ -7,35 +7,17 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/host/panels/look.h"
 #include "platform/windows/window.h"
 
 namespace kavel {
-namespace {
-
-void OpenPage(MotionPage kind, HWND page, LPARAM master) {
-    GetMotionPanel().pages[kind].window = page;
-    SetPageMaster(page, master);
-    SetDlgFont(page);
-}
-
-// The rig, for commands that the page has to answer itself.
-KavMaster* ForCommand(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return nullptr;
-    if (message == WM_DESTROY) GetMotionPanel().pages[kind].window = nullptr;
-    return message == WM_COMMAND ? master : nullptr;
-}
-
-}  // namespace
-
 LRESULT ToolWindowsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr int MIXER = 1565, WORKBENCH = 1566;
     if (message == WM_INITDIALOG) {
-        OpenPage(PageApplications, page, lParam);
+        OpenMotionPage(PageApplications, page, lParam);
         return 1;
     }
-    if (KavMaster* master = ForCommand(PageApplications, page, message, wParam, lParam)) {
+    KavMaster* master = GetMasterForMessage(PageApplications, page, message, wParam, lParam);
+    if (master && message == WM_COMMAND) {
         if (LOWORD(wParam) == MIXER) GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), master);
         if (LOWORD(wParam) == WORKBENCH) OpenWorkbenchWindow();
     }
@@ -46,12 +28,13 @@ LRESULT MixerRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lPar
     constexpr int TOOLBAR = 1570, LOAD = 2014, SAVE = 2015;
     constexpr PageButton BUTTONS[] = {{LOAD, BUTTON_PUSH, 0, 31}, {SAVE, BUTTON_PUSH, 2, 32}};
     if (message == WM_INITDIALOG) {
-        OpenPage(PageMixerMode, page, lParam);
+        OpenMotionPage(PageMixerMode, page, lParam);
         static const HIMAGELIST images = LoadButtonImages(16, 15, 4, 565, 566);
         FillPageToolbar(GetDlgItem(page, TOOLBAR), images, BUTTONS, {16, 15, 28, 23});
         return 1;
     }
-    if (KavMaster* master = ForCommand(PageMixerMode, page, message, wParam, lParam)) {
+    KavMaster* master = GetMasterForMessage(PageMixerMode, page, message, wParam, lParam);
+    if (master && message == WM_COMMAND) {
         if (LOWORD(wParam) == LOAD) LoadMixWithDialog(*master);
         if (LOWORD(wParam) == SAVE) SaveMixWithDialog(*master);
     }

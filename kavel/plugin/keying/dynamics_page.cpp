@@ -6,7 +6,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 
@@ -17,12 +16,7 @@ enum Control : int { GravityEdit = 1071, GravitySpinner = 1072, FirstType = 1362
 constexpr int LOCKS[AdaptLockCount] = {1100, 1101, 1102, 1104, 1103, 1105, 1106};
 
 void OpenPage(HWND page) {
-    SetDlgFont(page);
-    ISpinnerControl* gravity = GetISpinner(GetDlgItem(page, GravitySpinner));
-    gravity->SetRange(0.01, 1e30, 0);
-    gravity->SetStep(1);
-    gravity->AttachEdit(GetDlgItem(page, GravityEdit), SPINNER_POSITIVE_LENGTH);
-    ReleaseISpinner(gravity);
+    SetUpSpinner(page, GravitySpinner, GravityEdit, 0.01, 1e30, 1, SPINNER_POSITIVE_LENGTH);
 }
 
 void SetType(KavMaster& master, int type) {
@@ -73,20 +67,15 @@ void KavMaster::UpdateDynamicsRollout() {
 }
 
 LRESULT DynamicsRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageDynamics].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetPageMaster(page, lParam);
+        KavMaster& master = OpenMotionPage(PageDynamics, page, lParam);
         OpenPage(page);
-        GetPageMaster(page)->UpdateDynamicsRollout();
+        master.UpdateDynamicsRollout();
         return 1;
     }
-    KavMaster* master = GetPageMaster(page);
-    if (!master || PassMouseToPanel(page, message, wParam, lParam)) return 0;
+    KavMaster* master = GetMasterForMessage(PageDynamics, page, message, wParam, lParam);
+    if (!master) return 0;
     switch (message) {
-        case WM_DESTROY:
-            shown = nullptr;
-            break;
         case WM_COMMAND:
             Command(*master, page, LOWORD(wParam));
             break;

@@ -74,12 +74,8 @@ void Select(KavMaster& master, HWND dialog, bool on) {
 void Open(KavMaster& master, HWND dialog) {
     SetDlgFont(dialog);
     for (const auto& [id, edit] : FACTORS) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
-        spinner->SetRange(-1e30, 1e30, 0);
-        spinner->SetStep(0.01f);
-        spinner->AttachEdit(GetDlgItem(dialog, edit), SPINNER_POSITIVE_FLOAT);
-        spinner->ShowValue(1);
-        ReleaseISpinner(spinner);
+        SetUpSpinner(dialog, id, edit, -1e30, 1e30, 0.01f, SPINNER_POSITIVE_FLOAT);
+        ShowSpinner(dialog, id, 1);
     }
     EnableSelection(dialog);
     master.UpdateTailKeySpinners();
