@@ -23,7 +23,8 @@ void WithSpinner(PageWindow page, int control, Action action) {
 
 }  // namespace
 
-void WithToolbarButton(PageWindow page, int toolbar, int id, const std::function<void(ICustButton&)>& action) {
+void WithToolbarButton(PageWindow page, int toolbar, int id,
+                       const std::function<void(ICustButton&)>& action) {
     ICustToolbar* bar = GetICustToolbar(ControlOf(page, toolbar));
     if (!bar) return;
     if (ICustButton* button = bar->Button(id)) {

@@ -19,7 +19,8 @@ struct PageWindow {
 };
 
 // What the operations below don't say. The action isn't run when there is no such button.
-void WithToolbarButton(PageWindow page, int toolbar, int button, const std::function<void(ICustButton&)>& action);
+void WithToolbarButton(PageWindow page, int toolbar, int button,
+                       const std::function<void(ICustButton&)>& action);
 
 void ShowCheck(PageWindow page, int control, int state);  // also BST_INDETERMINATE
 void ShowToolbarCheck(PageWindow page, int toolbar, int button, bool on);

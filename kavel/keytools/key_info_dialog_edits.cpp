@@ -100,7 +100,8 @@ float* TVKeyInfo::KindValue(int control, int key) {
 void TVKeyInfo::SetUpKindControls() {
     for (const KindSpinner& value : KIND_SPINNERS)
         if (value.kind == kind)
-            SetUpSpinner(window, value.spinner, value.edit, 0, value.most, value.step, SPINNER_POSITIVE_FLOAT);
+            SetUpSpinner(window, value.spinner, value.edit, 0, value.most, value.step,
+                         SPINNER_POSITIVE_FLOAT);
     if (kind != Prop) return;
     for (int list : {PLACE_PARENT, ROTATION_PARENT}) FillPropParentCombo(GetDlgItem(window, list));
 }

@@ -173,7 +173,7 @@ void ConversionDialog::ShowAll() {
     OpenSpinner(LOOPS, 1170, SPINNER_POSITIVE_INT, 0, MOST, 0.1f, import.loopFrameCount);
     for (const FloatField& field : FLOATS)
         OpenSpinner(field.spinner, field.edit, field.kind, field.low, field.high, field.step,
-                     import.*field.value);
+                    import.*field.value);
     if (import.batchMode && import.fsExtractionMode == 2) import.fsExtractionMode = 1;
     ShowChoices();
     UpdateEnabling();

@@ -127,7 +127,7 @@ void SwitchInPlace(KavMaster& master, int notification) {
     const RigEdit step(master, UNDO);
     if (notification == BUTTON_FLYOFF_CHOSEN)
         WithToolbarButton(PageMain, AID_BAR, InPlaceButton,
-                   [&base](ICustButton& button) { base.inPlaceKind = button.FlyoffEntry(); });
+                          [&base](ICustButton& button) { base.inPlaceKind = button.FlyoffEntry(); });
     else
         base.inPlace = !base.inPlace;
     if (!base.inPlace && notification == BUTTON_FLYOFF_CHOSEN) return;
@@ -238,7 +238,7 @@ void Initialise(HWND page) {
     FillPageToolbar(GetDlgItem(page, TOOL_BAR), ToolImages(), TOOL_BUTTONS, {16, 15, 28, 23});
     FillPageToolbar(GetDlgItem(page, AID_BAR), ToolImages(), AID_BUTTONS, {16, 15, 28, 23});
     WithToolbarButton(PageMain, TOOL_BAR, PlayButton,
-               [](ICustButton& button) { button.SetImages(ToolImages(), 0, 2, 1, 3, 16, 15); });
+                      [](ICustButton& button) { button.SetImages(ToolImages(), 0, 2, 1, 3, 16, 15); });
     const COLORREF highlight = GetColorManager()->Colour(COLOUR_HIGHLIGHT_3);
     const auto light = [&](int toolbar, auto& buttons) {
         for (const PageButton& button : buttons) HighlightToolbarButton(page, toolbar, button.id, highlight);
