@@ -44,20 +44,13 @@ void WriteFootContactSampleList(const FootContactList& contacts) {
 }
 
 void ReadFootContactSampleList(FootContactList& contacts) {
-    contacts.clear();
-    int count = 0;
-    RecordReadInt(&count);
-    if (count < 0) RefuseRecords();
-    for (int i = 0; i < count && RecordsAreGood(); ++i) {
-        FootContact contact;
+    ReadRecords(contacts, RecordReadCount(), [](FootContact& contact) {
         RecordReadInt(&contact.time);
         RecordReadInt(&contact.footstep);
         RecordReadInt(&contact.pivot);
         RecordReadQuat(contact.position);
         RecordReadInt(&contact.toeLink);
-        contacts.push_back(contact);
-    }
-    if (!RecordsAreGood()) contacts.clear();
+    });
 }
 
 }  // namespace kavel

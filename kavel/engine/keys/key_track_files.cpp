@@ -17,18 +17,6 @@ constexpr int kCarriedVersion = 14;
 
 constexpr int kHostDefaultTangent = 6;
 
-int ReadInt() {
-    int value = 0;
-    RecordReadInt(&value);
-    return value;
-}
-
-float ReadFloat() {
-    float value = 0;
-    RecordReadFloat(&value);
-    return value;
-}
-
 void ReadTCB(TCBParams& params) {
     for (float* value : {&params.easeTo, &params.easeFrom, &params.tension, &params.bias, &params.continuity})
         RecordReadFloat(value);
@@ -44,11 +32,11 @@ KeyTangents ReadTangents() {
     for (int c = 0; c < 3; ++c) {
         for (float& value : tangents.inHandle[c]) RecordReadFloat(&value);
         for (float& value : tangents.outHandle[c]) RecordReadFloat(&value);
-        tangents.componentType[c] = ReadInt() != 0;
+        tangents.componentType[c] = RecordReadInt() != 0;
     }
     const bool hasTypes = CurrentFileVersion() >= kTangentTypesVersion;
-    tangents.inType = hasTypes ? ReadInt() : kHostDefaultTangent;
-    tangents.outType = hasTypes ? ReadInt() : kHostDefaultTangent;
+    tangents.inType = hasTypes ? RecordReadInt() : kHostDefaultTangent;
+    tangents.outType = hasTypes ? RecordReadInt() : kHostDefaultTangent;
     return tangents;
 }
 
@@ -69,22 +57,22 @@ bool IsCount(int value, int most) {
 void ReadOldKey(KeyTrack& track, int i) {
     const int version = CurrentFileVersion();
     Key& key = track.keys[i];
-    track.SetKeyTime(i, ReadInt());
-    for (int unused = 0; unused < 5; ++unused) ReadFloat();
-    key.footstepLocked = ReadInt();
-    if (version >= kFootstepFractionVersion) key.footstepFraction = ReadFloat();
+    track.SetKeyTime(i, RecordReadInt());
+    for (int unused = 0; unused < 5; ++unused) RecordReadFloat();
+    key.footstepLocked = RecordReadInt();
+    if (version >= kFootstepFractionVersion) key.footstepFraction = RecordReadFloat();
     if (version < kCarriedVersion) return;
-    ReadInt();
-    key.carried = ReadFloat();
+    RecordReadInt();
+    key.carried = RecordReadFloat();
 }
 
 void ReadKey(KeyTrack& track, int i, bool hasWholeTangents) {
     Key& key = track.keys[i];
-    track.SetKeyTime(i, ReadInt());
-    ReadFloat();  // its number
-    key.footstepLocked = ReadInt();
-    key.footstepFraction = ReadFloat();
-    key.carried = ReadFloat();
+    track.SetKeyTime(i, RecordReadInt());
+    RecordReadFloat();  // its number
+    key.footstepLocked = RecordReadInt();
+    key.footstepFraction = RecordReadFloat();
+    key.carried = RecordReadFloat();
     if (track.type == 0 || CurrentFileVersion() >= kTCBBesideTangentsVersion) ReadTCB(key.tcb);
     for (KeyTangents& tangents : key.linkTangents) tangents = ReadTangents();
     if (track.type == 1 && hasWholeTangents) {
@@ -92,7 +80,7 @@ void ReadKey(KeyTrack& track, int i, bool hasWholeTangents) {
         if (track.wholeTangents) key.tangents = tangents;
     }
     if (!track.separateTracks) return;
-    key.linkTracks = std::uint32_t(ReadInt());
+    key.linkTracks = std::uint32_t(RecordReadInt());
     for (TCBParams& params : key.linkTcb) ReadTCB(params);
 }
 
@@ -100,21 +88,21 @@ void ReadKey(KeyTrack& track, int i, bool hasWholeTangents) {
 
 void KeyTrack::Read() {
     const int version = CurrentFileVersion();
-    const int count = ReadInt();
+    const int count = RecordReadInt();
     bool hasWholeTangents = wholeTangents;
     keys.clear();
     bool valid = count >= 0;
     if (version >= kLinkTracksVersion) {
-        separateTracks = ReadInt() != 0;
-        linkTrackCount = ReadInt();
-        ReadInt();
-        type = version >= kTangentsVersion ? ReadInt() : 0;
-        linkCount = version >= kTangentsVersion ? ReadInt() : 0;
+        separateTracks = RecordReadInt() != 0;
+        linkTrackCount = RecordReadInt();
+        RecordReadInt();
+        type = version >= kTangentsVersion ? RecordReadInt() : 0;
+        linkCount = version >= kTangentsVersion ? RecordReadInt() : 0;
         const bool hasDigits = version >= kDigitLayoutVersion;
-        baseLinks = hasDigits ? ReadInt() : 0;
-        digits = hasDigits ? ReadInt() : 0;
-        linksPerDigit = hasDigits ? ReadInt() : 0;
-        if (version >= kWholeTangentsVersion) hasWholeTangents = ReadInt() != 0;
+        baseLinks = hasDigits ? RecordReadInt() : 0;
+        digits = hasDigits ? RecordReadInt() : 0;
+        linksPerDigit = hasDigits ? RecordReadInt() : 0;
+        if (version >= kWholeTangentsVersion) hasWholeTangents = RecordReadInt() != 0;
         valid = valid && IsCount(linkTrackCount, kMaxLinkTracks) && IsCount(linkCount, kMaxLinkTracks) &&
                 IsCount(baseLinks, kMaxLinkTracks) && IsCount(digits, kMaxLinkTracks) &&
                 IsCount(linksPerDigit, kMaxLinkTracks);

@@ -17,6 +17,24 @@ void RefuseRecords() {
     FileStream.SetFailed();
 }
 
+int RecordReadInt() {
+    int value = 0;
+    RecordReadInt(&value);
+    return value;
+}
+
+float RecordReadFloat() {
+    float value = 0;
+    RecordReadFloat(&value);
+    return value;
+}
+
+int RecordReadCount() {
+    const int count = RecordReadInt();
+    if (count < 0) RefuseRecords();
+    return count;
+}
+
 void RecordReadInt(int* value) {
     FileStream.ReadInt(value);
 }
@@ -39,6 +57,14 @@ void RecordReadFloat(float* value) {
 
 void RecordWriteFloat(float value) {
     FileStream.WriteFloat(value);
+}
+
+void RecordReadFloats(float* values, int count) {
+    for (int i = 0; i < count; ++i) RecordReadFloat(&values[i]);
+}
+
+void RecordWriteFloats(const float* values, int count) {
+    for (int i = 0; i < count; ++i) RecordWriteFloat(values[i]);
 }
 
 void RecordReadQuat(float value[4]) {

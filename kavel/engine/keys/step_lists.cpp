@@ -43,22 +43,15 @@ void WriteSideStepList(const StepList& steps) {
 }
 
 void ReadSideStepList(StepList& steps) {
-    steps.clear();
-    int count = 0;
-    RecordReadInt(&count);
-    if (count < 0) RefuseRecords();
-    for (int i = 0; i < count && RecordsAreGood(); ++i) {
+    ReadRecords(steps, RecordReadCount(), [](StepEntry& entry) {
         char label[20];
         RecordReadString(label, sizeof label);
-        StepEntry entry;
         RecordReadInt(&entry.start);
         RecordReadInt(&entry.duration);
         RecordReadInt(&entry.step);
         if (entry.start != LimitStepTime(entry.start) || entry.duration != LimitStepTime(entry.duration))
             RefuseRecords();
-        steps.push_back(entry);
-    }
-    if (!RecordsAreGood()) steps.clear();
+    });
 }
 
 }  // namespace kavel

@@ -84,9 +84,7 @@ void WriteHorizontalKeys(const HorizontalKeyList& list) {
 
 void ReadHorizontalKeys(HorizontalKeyList& list) {
     const int version = CurrentFileVersion();
-    int count = 0;
-    RecordReadInt(&count);
-    if (count < 0) RefuseRecords();
+    const int count = RecordReadCount();
     list.records.clear();
     for (int i = 0; i < count && AddRecord(list); ++i) ReadHorizontalKey(list.records.back(), version);
     if (!RecordsAreGood()) list.Clear();

@@ -20,12 +20,6 @@ constexpr int kBaseVersion = 47;
 constexpr int kMaxValues = 3 * kMaxChainLinks;
 constexpr int kOldSpineValues = 13;  // four links and one value more
 
-int ReadInt() {
-    int value = 0;
-    RecordReadInt(&value);
-    return value;
-}
-
 void ReadValues(float values[kMaxValues], int count) {
     float unused;
     for (int i = 0; i < count && RecordsAreGood(); ++i)
@@ -36,7 +30,7 @@ void DropUnusedValues() {
     float unused[4];
     for (float& value : unused) RecordReadFloat(&value);
     for (int i = 0; i < 3; ++i) RecordReadQuat(unused);
-    for (int i = 0; i < 2; ++i) ReadInt();
+    for (int i = 0; i < 2; ++i) RecordReadInt();
 }
 
 // The first spines turned about other axes.
@@ -69,7 +63,7 @@ void WriteChainKeyRecord(const ChainKeyRecord& record, int valueCount) {
 void ReadChainKeyRecord(ChainKeyRecord& record, int valueCount, bool useOrder, int order) {
     const int version = CurrentFileVersion();
     const int expected = std::clamp(valueCount, 0, kMaxValues);
-    const int stored = version >= kValueCountVersion ? ReadInt() : valueCount;
+    const int stored = version >= kValueCountVersion ? RecordReadInt() : valueCount;
     if (stored < 0) RefuseRecords();
     ReadValues(record.eulers, stored);
     if (expected == kOldSpineValues && version < kNewAnglesVersion) ConvertOldChainAngles(record.eulers);
@@ -97,7 +91,7 @@ void WriteChainKeyList(ChainRecord& chain) {
 void ReadChainKeyList(ChainRecord& chain) {
     ChainKeyList& list = chain.keys;
     const int version = CurrentFileVersion();
-    const int count = ReadInt(), stored = ReadInt();
+    const int count = RecordReadInt(), stored = RecordReadInt();
     list.records.clear();
     list.eulerMode = list.eulerOrder = 0;
     if (version >= kEulerVersion) {

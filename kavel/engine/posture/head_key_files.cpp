@@ -51,18 +51,14 @@ void HeadKeyList::Write(int valueCount) const {
 }
 
 void HeadKeyList::Read(int valueCount) {
-    int count = 0;
-    RecordReadInt(&count);
+    const int count = RecordReadCount();
     eulerMode = eulerOrder = 0;
     if (CurrentFileVersion() >= kEulerVersion) {
         RecordReadBool(&eulerMode);
         RecordReadInt(&eulerOrder);
     }
-    if (count < 0) RefuseRecords();
-    records.clear();
-    for (int i = 0; i < count && RecordsAreGood(); ++i)
-        records.emplace_back().Read(valueCount, eulerMode != 0, eulerOrder);
-    if (!RecordsAreGood()) records.clear();
+    ReadRecords(records, count,
+                [&](HeadKeyRecord& key) { key.Read(valueCount, eulerMode != 0, eulerOrder); });
 }
 
 }  // namespace kavel

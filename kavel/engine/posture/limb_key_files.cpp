@@ -29,20 +29,6 @@ constexpr int kDigitAnglesVersion = 52;
 
 constexpr int kJoints = 4;
 
-int ReadInt() {
-    int value = 0;
-    RecordReadInt(&value);
-    return value;
-}
-
-void ReadFloats(float* values, int count) {
-    for (int i = 0; i < count; ++i) RecordReadFloat(&values[i]);
-}
-
-void WriteFloats(const float* values, int count) {
-    for (int i = 0; i < count; ++i) RecordWriteFloat(values[i]);
-}
-
 int JointCount(const LimbRecord& limb) {
     return std::clamp(limb.boxLinkCount, 0, kJoints);
 }
@@ -50,7 +36,7 @@ int JointCount(const LimbRecord& limb) {
 // What a file stores beyond the angles of a limb has no place.
 void ReadJoints(float joint[kJoints], int stored) {
     float unused;
-    ReadFloats(joint, std::min(stored, kJoints));
+    RecordReadFloats(joint, std::min(stored, kJoints));
     for (int i = kJoints; i < stored && RecordsAreGood(); ++i) RecordReadFloat(&unused);
 }
 
@@ -84,19 +70,19 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
         key.joint[2] = kHorsePitch;
         key.joint[3] = kHorseYaw;
     }
-    ReadFloats(key.upperRotation, 4);
+    RecordReadFloats(key.upperRotation, 4);
     if (isOldFrame) {
         const Rotation stored = key.upperRotation;
         MatrixMultiplyQuat(toNewFrame, stored, key.upperRotation);
         QuatAlign(stored, key.upperRotation);
     }
-    if (version >= kEulerVersion) ReadFloats(key.upperEuler, 3);
+    if (version >= kEulerVersion) RecordReadFloats(key.upperEuler, 3);
     if (version == kFootstepRotationVersion) {
         float unused[5];
-        ReadFloats(unused, 5);
+        RecordReadFloats(unused, 5);
     }
     if (version >= kClavicleVersion) {
-        ReadFloats(key.clavicle, 2);
+        RecordReadFloats(key.clavicle, 2);
         RecordReadInt(&key.ikSpace);
         RecordReadFloat(&key.ikBlend);
     }
@@ -121,10 +107,10 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
 }  // namespace
 
 void WriteLimbKeyRecord(const LimbRecord& limb, const LimbKeyRecord& key) {
-    WriteFloats(key.joint, JointCount(limb));
-    WriteFloats(key.upperRotation, 4);
-    WriteFloats(key.upperEuler, 3);
-    WriteFloats(key.clavicle, 2);
+    RecordWriteFloats(key.joint, JointCount(limb));
+    RecordWriteFloats(key.upperRotation, 4);
+    RecordWriteFloats(key.upperEuler, 3);
+    RecordWriteFloats(key.clavicle, 2);
     RecordWriteInt(key.ikSpace);
     RecordWriteFloat(key.ikBlend);
     RecordWriteFloat(key.swivel);
@@ -157,7 +143,7 @@ void ReadLimbKeyRecord(const LimbRecord& limb, LimbKeyRecord& key, bool isLayer)
 
 void ReadLimbKeyList(const LimbRecord& limb, LimbKeyList& list, bool isLayer) {
     const int version = CurrentFileVersion(), joints = JointCount(limb);
-    const int count = ReadInt(), storedJoints = ReadInt();
+    const int count = RecordReadInt(), storedJoints = RecordReadInt();
     list.records.clear();
     list.eulerMode = list.eulerOrder = list.digitEulerMode = list.digitEulerOrder = 0;
     if (version >= kEulerVersion) {
@@ -183,30 +169,30 @@ void DigitRecord::Write(bool compact) const {
     const int count = compact ? 1 : kMaxDigitLinks;
     RecordWriteInt(count);
     for (int l = 0; l < count; ++l) {
-        WriteFloats(links[l].rotation, 4);
-        WriteFloats(links[l].derivedRotation, 4);
+        RecordWriteFloats(links[l].rotation, 4);
+        RecordWriteFloats(links[l].derivedRotation, 4);
     }
     RecordWriteInt(compact);
     if (compact)
         for (int l : {1, 2}) RecordWriteFloat(GetBendAngle(l));
     else
-        for (const Link& link : links) WriteFloats(link.angles, 3);
+        for (const Link& link : links) RecordWriteFloats(link.angles, 3);
 }
 
 void DigitRecord::Read() {
     const int version = CurrentFileVersion();
     *this = DigitRecord();
-    int count = version >= kDigitLinksVersion ? ReadInt() : 1;
+    int count = version >= kDigitLinksVersion ? RecordReadInt() : 1;
     if (count < 0 || count > kMaxDigitLinks) {
         RefuseRecords();
         count = 0;
     }
     for (int l = 0; l < count; ++l) {
-        ReadFloats(links[l].rotation, 4);
-        if (version >= kSecondDigitRotationVersion) ReadFloats(links[l].derivedRotation, 4);
+        RecordReadFloats(links[l].rotation, 4);
+        if (version >= kSecondDigitRotationVersion) RecordReadFloats(links[l].derivedRotation, 4);
     }
-    if (version >= kDigitAnglesVersion && ReadInt() == 0) {
-        for (int l = 0; l < count; ++l) ReadFloats(links[l].angles, 3);
+    if (version >= kDigitAnglesVersion && RecordReadInt() == 0) {
+        for (int l = 0; l < count; ++l) RecordReadFloats(links[l].angles, 3);
         return;
     }
     for (int l : {1, 2}) {
@@ -220,20 +206,20 @@ void DigitRecord::Read() {
 }
 
 void HandFootPose::Write(bool compactDigits) const {
-    WriteFloats(rotation, 4);
-    WriteFloats(euler, 3);
-    WriteFloats(footstepRotation, 4);
-    WriteFloats(orientation, 4);
+    RecordWriteFloats(rotation, 4);
+    RecordWriteFloats(euler, 3);
+    RecordWriteFloats(footstepRotation, 4);
+    RecordWriteFloats(orientation, 4);
     for (int i : {1, 2, 0}) RecordWriteFloat(angles[i]);
     for (const DigitRecord& digit : digits) digit.Write(compactDigits);
 }
 
 void HandFootPose::Read() {
     const int version = CurrentFileVersion();
-    ReadFloats(rotation, 4);
-    if (version >= kEulerVersion) ReadFloats(euler, 3);
-    if (version >= kFootstepRotationVersion) ReadFloats(footstepRotation, 4);
-    ReadFloats(orientation, 4);
+    RecordReadFloats(rotation, 4);
+    if (version >= kEulerVersion) RecordReadFloats(euler, 3);
+    if (version >= kFootstepRotationVersion) RecordReadFloats(footstepRotation, 4);
+    RecordReadFloats(orientation, 4);
     for (int i : {1, 2, 0}) RecordReadFloat(&angles[i]);
     for (DigitRecord& digit : digits) digit.Read();
 }

@@ -27,12 +27,7 @@ void WritePropKeyList(const PropKeyList& list) {
 }
 
 void ReadPropKeyList(PropKeyList& list) {
-    int count = 0;
-    RecordReadInt(&count);
-    if (count < 0) RefuseRecords();
-    list.records.clear();
-    for (int i = 0; i < count && RecordsAreGood(); ++i) ReadPropKeyRecord(list.records.emplace_back());
-    if (!RecordsAreGood()) list.records.clear();
+    ReadRecords(list.records, RecordReadCount(), ReadPropKeyRecord);
 }
 
 }  // namespace kavel

@@ -10,14 +10,6 @@ namespace {
 constexpr int kRelativeRotationVersion = 5;
 constexpr int kEulerVersion = 35;
 
-void WriteFloats(const float* values, int count) {
-    for (int i = 0; i < count; ++i) RecordWriteFloat(values[i]);
-}
-
-void ReadFloats(float* values, int count) {
-    for (int i = 0; i < count; ++i) RecordReadFloat(&values[i]);
-}
-
 void WriteMode(const RotationMode& mode) {
     RecordWriteBool(mode.eulerMode);
     RecordWriteInt(mode.eulerOrder);
@@ -30,34 +22,19 @@ void ReadMode(RotationMode& mode) {
     RecordReadInt(&mode.eulerOrder);
 }
 
-int ReadCount() {
-    int count = 0;
-    RecordReadInt(&count);
-    if (count < 0) RefuseRecords();
-    return count;
-}
-
-// Only as many keys come to life as the file holds, whatever its count says.
-template <typename Record, typename ReadRecord>
-void ReadRecords(std::vector<Record>& records, int count, ReadRecord read) {
-    records.clear();
-    for (int i = 0; i < count && RecordsAreGood(); ++i) read(records.emplace_back());
-    if (!RecordsAreGood()) records.clear();
-}
-
 }  // namespace
 
 void WriteTurnKeyRecord(const TurnKeyRecord& record) {
     RecordWriteQuat(record.eulers);
-    WriteFloats(record.rotation, 4);
-    WriteFloats(record.relativeRotation, 4);
+    RecordWriteFloats(record.rotation, 4);
+    RecordWriteFloats(record.relativeRotation, 4);
     RecordWriteInt(record.support);
 }
 
 void ReadTurnKeyRecord(TurnKeyRecord& record) {
     RecordReadQuat(record.eulers);
-    ReadFloats(record.rotation, 4);
-    if (CurrentFileVersion() >= kRelativeRotationVersion) ReadFloats(record.relativeRotation, 4);
+    RecordReadFloats(record.rotation, 4);
+    if (CurrentFileVersion() >= kRelativeRotationVersion) RecordReadFloats(record.relativeRotation, 4);
     RecordReadInt(&record.support);
 }
 
@@ -68,19 +45,19 @@ void WriteTurnKeyList(const TurnKeyList& list) {
 }
 
 void ReadTurnKeyList(TurnKeyList& list) {
-    const int count = ReadCount();
+    const int count = RecordReadCount();
     ReadMode(list);
     ReadRecords(list.records, count, ReadTurnKeyRecord);
 }
 
 void WritePelvisKeyRecord(const PelvisKeyRecord& record) {
-    WriteFloats(record.rotation, 4);
-    WriteFloats(record.euler, 3);
+    RecordWriteFloats(record.rotation, 4);
+    RecordWriteFloats(record.euler, 3);
 }
 
 void ReadPelvisKeyRecord(PelvisKeyRecord& record) {
-    ReadFloats(record.rotation, 4);
-    if (CurrentFileVersion() >= kEulerVersion) ReadFloats(record.euler, 3);
+    RecordReadFloats(record.rotation, 4);
+    if (CurrentFileVersion() >= kEulerVersion) RecordReadFloats(record.euler, 3);
 }
 
 void WritePelvisKeyList(const PelvisKeyList& list) {
@@ -90,13 +67,13 @@ void WritePelvisKeyList(const PelvisKeyList& list) {
 }
 
 void ReadPelvisKeyList(PelvisKeyList& list) {
-    const int count = ReadCount();
+    const int count = RecordReadCount();
     ReadMode(list);
     ReadRecords(list.records, count, ReadPelvisKeyRecord);
 }
 
 void ReadOldPelvisKeyList(PelvisKeyList& list) {
-    const int count = ReadCount();
+    const int count = RecordReadCount();
     ReadRecords(list.records, count, [](PelvisKeyRecord& record) {
         float angle = 0;
         RecordReadFloat(&angle);

@@ -67,7 +67,7 @@ void ReportDamage() {
     Report(LoadResourceCStr(DAMAGED_RIG).Data());
 }
 
-bool IsMoved(INode* node) {
+bool IsConnectedToRig(INode* node) {
     int id = 0, link = 0;
     KavMaster* master = GetMasterPartLink(node, &id, &link);
     if (!master || !master->records.record) return false;
@@ -90,7 +90,7 @@ class RigCheck : public PostLoadCallback {
         const std::unique_ptr<RigCheck> self(this);
         if (sceneStorage.damageTold) return;
         for (INode* node : GetCOREInterface()->Root()->Subtree())
-            if (IsRigNode(node) && !IsMoved(node)) {
+            if (IsRigNode(node) && !IsConnectedToRig(node)) {
                 Report(LoadResourceCStr(DAMAGED_RIG).Data());
                 return;
             }

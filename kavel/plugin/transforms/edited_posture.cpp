@@ -37,6 +37,13 @@ bool IsHeld(const LimbRecord& limb) {
     return limb.current.ikSpace != 0 && limb.current.ikBlend > 0;
 }
 
+void ShowEditOfLimb(KavMaster& master, int part) {
+    constexpr int kObjectSpace = 2;
+    SkeletonRecord& record = *master.records.record;
+    if (GetIKObject(master, part & ~2) || GetLimbRecordOfPart(record, part)->current.ikSpace == kObjectSpace)
+        record.evaluatedAtTime = 1;
+}
+
 int GetLimbTime(const LimbRecord& limb, int t) {
     return limb.holdFlag ? limb.heldTime : t;
 }

@@ -24,6 +24,8 @@ void ShowEditedPosture(KavMaster& master);
 INode* GetIKObject(const KavMaster& master, int part);  // of an arm or leg; null without one
 // The hand or foot is kept in its place.
 bool IsHeld(const LimbRecord& limb);
+// An object would pull the limb back at once, so the scene shows what was edited as it is.
+void ShowEditOfLimb(KavMaster& master, int part);
 // The time whose keys count for a limb: an anchored one keeps to that of its anchor.
 int GetLimbTime(const LimbRecord& limb, int t);
 

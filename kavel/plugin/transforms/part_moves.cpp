@@ -132,14 +132,9 @@ class PartMove {
         UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
     }
 
-    void ShowEditOf(const LimbRecord& limb) {
-        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE)
-            record.evaluatedAtTime = 1;
-    }
-
     Result MoveLimb() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        ShowEditOf(limb);
+        ShowEditOfLimb(master, part);
         switch (GetPartLinkRole(record, part, link)) {
             case UpperLink:
                 resizes ? MoveJoint(limb, 1) : SwingLimb(limb);
@@ -211,7 +206,7 @@ class PartMove {
     Result MoveDigit() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (GetLinkCount(record, part) == 0) return Result::Applied;
-        ShowEditOf(limb);
+        ShowEditOfLimb(master, part);
         if (!inFigure) {
             MoveLimbEnd(limb);
             return Result::Applied;
@@ -361,7 +356,7 @@ void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
     PartMove move(*this, part, link, now, Point3(x, y, z));
     if (IsLimbPartId(part)) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        if (GetIKObject(*this, part) || limb.current.ikSpace == OBJECT_SPACE) record.evaluatedAtTime = 1;
+        ShowEditOfLimb(*this, part);
         const LinkRole role = GetPartLinkRole(record, part, link);
         if (role == EndLink || role == HorseLink) move.MoveLimbEnd(limb);
     } else if (part == part::Vertical && z != 0) {

@@ -114,14 +114,9 @@ class PartTurn {
 
     // ---- Limbs.
 
-    void ShowEditOf(const LimbRecord& limb) {
-        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE)
-            record.evaluatedAtTime = 1;
-    }
-
     void TurnLimb() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        ShowEditOf(limb);
+        ShowEditOfLimb(master, part);
         switch (GetPartLinkRole(record, part, link)) {
             case UpperLink:
                 TurnNode();
@@ -216,7 +211,7 @@ class PartTurn {
 
     void TurnDigit() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        ShowEditOf(limb);
+        ShowEditOfLimb(master, part);
         int digit = 0, linkInDigit = 0;
         SplitLinkIndex(record, part, link, &digit, &linkInDigit);
         if (digit < 0 || digit >= limb.hand.digitCount) return;
