@@ -4,10 +4,9 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/plugin/resource_texts.h"
-#include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
+#include "kavel/script/value_properties.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/parser.h"
 
@@ -34,7 +33,7 @@ void Print(CharStream* stream, const char* className, const std::string* name) {
     if (name)
         stream->format("%s: #%s", className, name->c_str());
     else
-        stream->format("<%s%s", className, LoadResourceCStr(TextGone).Data());
+        PrintDeleted(stream, className);
 }
 
 // A name that is too long changes nothing, and is no error.
@@ -43,16 +42,6 @@ Value* SetName(Item& item, Value* name) {
     item.SetName(name->as_text());
     RefreshOpenPanel();
     return name;
-}
-
-// The collection counts as an argument.
-void ExpectWithCollection(const char* generic, int expected, int count) {
-    ExpectCount(generic, expected, count + 1);
-}
-
-int IndexArgument(const char* usage, Value* index) {
-    if (index->class_tag != &Integer_class) throw TypeError(usage, index, &Integer_class);
-    return index->as_int() - 1;
 }
 
 }  // namespace
@@ -102,7 +91,7 @@ Value* TSCopyCollection::set_property(Value** args, int count) {
 }
 
 Value* TSCopyCollection::numCopies(Value** args, int count) {
-    ExpectWithCollection(__func__, 2, count);
+    ExpectArguments(__func__, 1, count);
     const int type = CopyTypeOf(args[0]);
     CopyCollection& collection = Collection();
     if (type < 0) return &undefined;
@@ -110,7 +99,7 @@ Value* TSCopyCollection::numCopies(Value** args, int count) {
 }
 
 Value* TSCopyCollection::getCopy(Value** args, int count) {
-    ExpectWithCollection(__func__, 3, count);
+    ExpectArguments(__func__, 2, count);
     CopyCollection& collection = Collection();
     const int type = CopyTypeOf(args[0]);
     if (type < 0) return &undefined;
@@ -122,7 +111,7 @@ Value* TSCopyCollection::getCopy(Value** args, int count) {
 }
 
 Value* TSCopyCollection::deleteCopy(Value** args, int count) {
-    ExpectWithCollection(__func__, 3, count);
+    ExpectArguments(__func__, 2, count);
     CopyCollection& collection = Collection();
     const int type = CopyTypeOf(args[0]);
     if (type < 0) return &undefined;
@@ -135,7 +124,7 @@ Value* TSCopyCollection::deleteCopy(Value** args, int count) {
 }
 
 Value* TSCopyCollection::deleteAllCopies(Value** args, int count) {
-    ExpectWithCollection(__func__, 2, count);
+    ExpectArguments(__func__, 1, count);
     CopyCollection& collection = Collection();
     const int type = CopyTypeOf(args[0]);
     if (type < 0) return &undefined;

@@ -41,10 +41,6 @@ Value* NodeArray(const INodeTab& nodes) {
     return array;
 }
 
-int IndexArgument(const char* usage, Value* value) {
-    return Expect<Integer>(usage, value, Integer_class).as_int() - 1;
-}
-
 bool SwitchArgument(const char* usage, Value* value) {
     return &Expect<Value>(usage, value, Boolean_class) == &true_value;
 }

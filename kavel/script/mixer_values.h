@@ -188,8 +188,6 @@ INodeTab NodesArgument(Value* array);
 INodeTab NodesOfArray(const Array& array);
 Value* NodeArray(const INodeTab& nodes);
 
-// Numbers count from 1, and must be whole.
-int IndexArgument(const char* usage, Value* value);
 bool SwitchArgument(const char* usage, Value* value);
 int TrackTypeArgument(Value* value);
 float ScaleArgument(Value* value);

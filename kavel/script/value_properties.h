@@ -23,6 +23,11 @@ Wrapper& Expect(const char* operation, Value* value, ValueMetaClass& c) {
     return static_cast<Wrapper&>(*value);
 }
 
+// Scripts count from 1, in whole numbers.
+inline int IndexArgument(const char* usage, Value* index) {
+    return Expect<Integer>(usage, index, Integer_class).as_int() - 1;
+}
+
 // Of a function on a value, which scripts count too.
 inline void ExpectArguments(const char* operation, int expected, int count) {
     if (count != expected) throw ArgCountError(operation, expected + 1, count + 1);
