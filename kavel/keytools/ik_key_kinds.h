@@ -3,6 +3,8 @@
 
 namespace kavel {
 
+class KavMaster;
+
 enum IKKeyKind : int { PlantedKey = 2129, SlidingKey = 2130, FreeKey = 2131 };
 
 struct IKKeyDefaults {
@@ -13,5 +15,8 @@ struct IKKeyDefaults {
 };
 
 inline IKKeyDefaults ikKeyDefaults;
+
+// Keys the selection now. Only limbs have kinds: other parts get an ordinary key.
+void KeySelectionAs(KavMaster& master, int kind);
 
 }  // namespace kavel

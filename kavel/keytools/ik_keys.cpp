@@ -100,6 +100,13 @@ void SetKindOfNode(KavMaster& master, int t, INode* node, int kind) {
 
 }  // namespace
 
+void KeySelectionAs(KavMaster& master, int kind) {
+    if (keyInfoSelection.limbOrDigitSelectionOnly)
+        master.SetIKKeyKindOnSelection(kind, true, 0);
+    else
+        master.SetPartKeyNow(false, true, true, -1, -1);
+}
+
 void KavMaster::SetPlantedKey(int t, INode* node) {
     SetKindOfNode(*this, t, node, PlantedKey);
 }

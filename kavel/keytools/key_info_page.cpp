@@ -98,14 +98,6 @@ void ShowKeyNumber(const KeyTrack* track, bool isKeyHere, int now) {
     EnableControl(PageKeyInfo, KeyInfoNumber, isKeyHere);
 }
 
-void KeyKind(KavMaster& master, int kind, int notification) {
-    if (notification == BUTTON_RIGHT_CLICKED) return ShowIKKeyDefaultsDialog(kind);
-    if (keyInfoSelection.limbOrDigitSelectionOnly)
-        master.SetIKKeyKindOnSelection(kind, true, 0);
-    else
-        master.SetPartKeyNow(false, true, true, -1, -1);
-}
-
 void Command(KavMaster& master, int button, int notification) {
     switch (button) {
         case KeyInfoPrevious:
@@ -120,7 +112,8 @@ void Command(KavMaster& master, int button, int notification) {
         case PlantedKey:
         case SlidingKey:
         case FreeKey:
-            return KeyKind(master, button, notification);
+            return notification == BUTTON_RIGHT_CLICKED ? ShowIKKeyDefaultsDialog(button)
+                                                        : KeySelectionAs(master, button);
         case KeyInfoTrajectories:
             return ShowTrajectories(master, !displayOptions.trajectoriesShown);
         default:

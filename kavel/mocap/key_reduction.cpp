@@ -391,6 +391,14 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
 
 constexpr float kRadians = 0.017453292f;
 
+// unit: of the tolerance. The first pass may have a spacing of its own.
+void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int firstSpacing,
+                const int* range) {
+    ThinKeys(keys, settings, firstSpacing, range);
+    keys.MakeContinuous();
+    RefineKeys(keys, settings.tolerance * unit, settings.spacing, range);
+}
+
 class Reduction {
   public:
     Reduction(SkeletonRecord& target, const KeyReductionJob& job) : target(target), job(job) {}
@@ -467,13 +475,10 @@ class Reduction {
     const KeyReduction& Settings(CapturePart part) const { return job.parts[int(part)]; }
     bool IsReduced(CapturePart part) const { return Settings(part).filter == 1; }
 
-    // unit: of the tolerance.
-    void Reduce(ReducedKeys& keys, CapturePart part, float unit, int spacing = 0) {
+    void Reduce(ReducedKeys& keys, CapturePart part, float unit, int firstSpacing = 0) {
         if (!IsReduced(part)) return;
         const KeyReduction& settings = Settings(part);
-        ThinKeys(keys, settings, spacing ? spacing : settings.spacing, job.range);
-        keys.MakeContinuous();
-        RefineKeys(keys, settings.tolerance * unit, settings.spacing, job.range);
+        ReduceList(keys, settings, unit, firstSpacing ? firstSpacing : settings.spacing, job.range);
     }
 
     // Footsteps say when legs have keys.
@@ -514,9 +519,7 @@ bool ReduceKeys(SkeletonRecord& target, const KeyReductionJob& job) {
 void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& reference,
                             const std::vector<AppendageReduction>& parts, const int* range) {
     const auto reduce = [&](ReducedKeys& keys, const KeyReduction& settings) {
-        ThinKeys(keys, settings, settings.spacing, range);
-        keys.MakeContinuous();
-        RefineKeys(keys, settings.tolerance * kRadians, settings.spacing, range);
+        ReduceList(keys, settings, kRadians, settings.spacing, range);
     };
     for (const AppendageReduction& appendage : parts) {
         const int part = appendage.part;

@@ -193,28 +193,34 @@ class MarkerReader {
         if (!missing.empty()) throw CaptureError{CaptureText::MissingMarkers, missing};
     }
 
-    // ---- Frames. Both return how many of them there are in a frame of the host.
+    // ---- Frames.
 
-    double ReadSamples() {
-        std::string_view label;
-        while (words.Next(label)) {
-            std::vector<Point3> frame;
-            for (size_t column = 0; column < columns.size(); ++column) {
-                float values[3] = {DROPOUT, 0, 0};
-                for (int i = 0; i < 3; ++i) {
-                    std::string_view word;
-                    if (!words.Next(word)) return SampleStep();  // only whole frames count
-                    if (BeginsWith(word, "d")) break;
-                    values[i] = CaptureWords::ToNumber(word);
-                }
-                frame.push_back(Place(values));
+    // Only whole frames count: false when the file ends before.
+    template <class Next>
+    bool ReadFrame(Next next) {
+        std::vector<Point3> frame;
+        for (size_t column = 0; column < columns.size(); ++column) {
+            float values[3] = {DROPOUT, 0, 0};
+            for (float& value : values) {
+                std::string_view word;
+                if (!next(word)) return false;
+                if (BeginsWith(word, "d")) break;
+                value = word.empty() ? 0 : CaptureWords::ToNumber(word);
             }
-            AddFrame(frame);
+            frame.push_back(Place(values));
         }
-        return SampleStep();
+        for (size_t column = 0; column < columns.size(); ++column)
+            capture.tracks[columns[column]].positions.push_back(frame[column]);
+        ++capture.frameCount;
+        return true;
     }
 
-    double SampleStep() {
+    // Both return how many frames there are in one of the host.
+    double ReadSamples() {
+        const auto next = [this](std::string_view& word) { return words.Next(word); };
+        std::string_view label;
+        while (next(label) && ReadFrame(next)) {
+        }
         if (!(rate > 0)) return 1;
         capture.frameTime = 1 / rate;
         return FramesPerHostFrame(capture.frameTime);
@@ -227,18 +233,8 @@ class MarkerReader {
             if (capture.frameCount > 0 && !NextField(number)) break;
             const float time = Field();
             if (capture.frameCount < 2) times[capture.frameCount] = time;
-            std::vector<Point3> frame;
-            for (size_t column = 0; column < columns.size(); ++column) {
-                float values[3] = {DROPOUT, 0, 0};
-                for (int i = 0; i < 3; ++i) {
-                    std::string_view field;
-                    if (!NextField(field)) throw CaptureError{CaptureText::EndOfFile, {}};
-                    if (BeginsWith(field, "d")) break;
-                    values[i] = field.empty() ? 0 : CaptureWords::ToNumber(field);
-                }
-                frame.push_back(Place(values));
-            }
-            AddFrame(frame);
+            if (!ReadFrame([this](std::string_view& field) { return NextField(field); }))
+                throw CaptureError{CaptureText::EndOfFile, {}};
         }
         if (!(times[1] > times[0])) return 1;
         capture.frameTime = times[1] - times[0];
@@ -266,12 +262,6 @@ class MarkerReader {
             default:
                 return Point3(x, z, -y) * scale;
         }
-    }
-
-    void AddFrame(const std::vector<Point3>& frame) {
-        for (size_t column = 0; column < columns.size(); ++column)
-            capture.tracks[columns[column]].positions.push_back(frame[column]);
-        ++capture.frameCount;
     }
 
     // What was never seen isn't there.

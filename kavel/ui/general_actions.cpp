@@ -15,7 +15,6 @@
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/ik_key_kinds.h"
-#include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
@@ -85,10 +84,7 @@ void PressTwist(KavMaster& master, int) {
 
 template <int Kind>
 void SetIKKey(KavMaster& master, int) {
-    if (keyInfoSelection.limbOrDigitSelectionOnly)
-        master.SetIKKeyKindOnSelection(Kind, true, 0);
-    else
-        master.SetPartKeyNow(false, true, true, -1, -1);
+    KeySelectionAs(master, Kind);
 }
 
 template <int Limb>
