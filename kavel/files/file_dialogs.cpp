@@ -233,6 +233,30 @@ bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[256], con
     return false;
 }
 
+static void ProposeFileName(const std::string& name, const char* extension) {
+    FileDialogs& dialogs = GetFileDialogs();
+    CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, name + "." + extension);
+}
+
+bool ChooseFileToWrite(const std::string& name, const char* extension) {
+    FileDialogs& dialogs = GetFileDialogs();
+    ProposeFileName(name, extension);
+    return GetSaveFileNameA(&dialogs.FileDialogRecord) &&
+           CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, extension) &&
+           (!FileExists(dialogs.CurrentFilePath) || ConfirmOverwrite(dialogs.CurrentFilePath));
+}
+
+bool ChooseFileToRead(const std::string& name, const char* extension) {
+    FileDialogs& dialogs = GetFileDialogs();
+    for (;;) {
+        ProposeFileName(name, extension);
+        if (!GetOpenFileNameA(&dialogs.FileDialogRecord)) return false;
+        if (!CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, extension)) continue;
+        if (FileExists(dialogs.CurrentFilePath)) return true;
+        ReportFileError(dialogs.CurrentFilePath);
+    }
+}
+
 void SplitDialogFileName(bool withName) {
     FileDialogs& dialogs = GetFileDialogs();
     const OPENFILENAME& record = dialogs.FileDialogRecord;

@@ -4,6 +4,7 @@
 
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/track_controllers.h"
+#include "kavel/hostmixer/value_blending.h"
 #include "platform/host/base/euler.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/scene/node.h"
@@ -66,14 +67,6 @@ std::vector<SlaveControl*> SlavesOfPart(const MasterTavoClip& master, const INod
     return {};
 }
 
-template <class T>
-T Read(Control& control, int t) {
-    T value{};
-    Interval valid = Interval::AllTime();
-    control.GetValue(t, &value, valid, METHOD_ABSOLUTE);
-    return value;
-}
-
 }  // namespace
 
 BlendSlaves CollectBlendSlaves(const MasterTavoClip& master, INode& node) {
@@ -96,18 +89,18 @@ BlendNode::BlendNode(const MasterTavoClip& master, INode& node)
                                                                         PartOf(node, &Control::RotationPart);
     if (rotation && !slaves.rotations.empty()) {
         Control* const own = slaves.euler ? slaves.euler : slaves.rotations[0];
-        if (own != rotation) addedTurn = Inverse(Read<Quat>(*own, t)) * Read<Quat>(*rotation, t);
+        if (own != rotation) addedTurn = Inverse(ReadValue<Quat>(*own, t)) * ReadValue<Quat>(*rotation, t);
     }
     if (position && !slaves.positions.empty() && slaves.positions[0] != position) {
         Point3 own;
         for (SlaveControl* slave : slaves.positions) {
             const int axis = AxisOf(*slave, kPositionAxes);
             if (slaves.positions.size() == 1)
-                own = Read<Point3>(*slave, t);
+                own = ReadValue<Point3>(*slave, t);
             else
-                own[axis] = Read<float>(*slave, t);
+                own[axis] = ReadValue<float>(*slave, t);
         }
-        addedWay = Read<Point3>(*position, t) - own;
+        addedWay = ReadValue<Point3>(*position, t) - own;
     }
 }
 

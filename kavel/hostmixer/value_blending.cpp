@@ -4,19 +4,10 @@
 #include <numbers>
 #include <type_traits>
 
-#include "platform/host/controllers/control.h"
 #include "platform/host/controllers/part_transform_record.h"
 
 namespace kavel {
 namespace {
-
-template <class T>
-T Read(Control& control, int t) {
-    T value{};
-    Interval valid = Interval::AllTime();
-    control.GetValue(t, &value, valid, METHOD_ABSOLUTE);
-    return value;
-}
 
 // The world's identity stands in for a parent.
 Matrix3 ReadTransform(Control& control, int t) {
@@ -31,16 +22,16 @@ Matrix3 ReadTransform(Control& control, int t) {
 TrackNumbers ReadController(Control& control, int t) {
     switch (control.SuperClassID()) {
         case SUPER_CLASS_FLOAT:
-            return Read<float>(control, t);
+            return ReadValue<float>(control, t);
         case SUPER_CLASS_POINT3:
         case SUPER_CLASS_POSITION:
-            return Read<Point3>(control, t);
+            return ReadValue<Point3>(control, t);
         case SUPER_CLASS_ROTATION:
-            return Read<Quat>(control, t);
+            return ReadValue<Quat>(control, t);
         case SUPER_CLASS_SCALE:
-            return Read<ScaleValue>(control, t);
+            return ReadValue<ScaleValue>(control, t);
         case SUPER_CLASS_POINT4:
-            return Read<Point4>(control, t);
+            return ReadValue<Point4>(control, t);
         case SUPER_CLASS_TRANSFORM:
             return ReadTransform(control, t);
         default:

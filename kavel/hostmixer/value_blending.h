@@ -4,12 +4,20 @@
 #include <variant>
 
 #include "platform/host/base/matrix3.h"
-
-class Control;
+#include "platform/host/controllers/control.h"
 
 namespace kavel {
 
 using TrackNumbers = std::variant<std::monostate, float, Point3, Quat, ScaleValue, Point4, Matrix3>;
+
+// Of a controller that has values of this type.
+template <class T>
+T ReadValue(Control& control, int t) {
+    T value{};
+    Interval valid = Interval::AllTime();
+    control.GetValue(t, &value, valid, METHOD_ABSOLUTE);
+    return value;
+}
 
 TrackNumbers ReadController(Control& control, int t);  // nothing for a kind that can't be mixed
 void WriteController(Control& control, int t, const TrackNumbers& value);

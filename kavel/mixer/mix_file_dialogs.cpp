@@ -9,7 +9,6 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
-#include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
@@ -30,20 +29,9 @@ class MixFileDialog {
     MixFileDialog(const MixFileDialog&) = delete;
     MixFileDialog& operator=(const MixFileDialog&) = delete;
 
-    bool ChooseFileToWrite() {
-        Propose(lastName);
-        if (!GetSaveFileNameA(&dialogs.FileDialogRecord) || !HasRightExtension()) return false;
-        return !FileExists(Path()) || ConfirmOverwrite(Path());
-    }
-    // Asks again until there is such a file.
+    bool ChooseFileToWrite() { return kavel::ChooseFileToWrite(lastName, kExtension); }
     bool ChooseFileToRead() {
-        for (;;) {
-            Propose(FileExists(lastPath) ? lastName : "*");
-            if (!GetOpenFileNameA(&dialogs.FileDialogRecord)) return false;
-            if (!HasRightExtension()) continue;
-            if (FileExists(Path())) return true;
-            ReportFileError(Path());
-        }
+        return kavel::ChooseFileToRead(FileExists(lastPath) ? lastName : "*", kExtension);
     }
     const char* Path() const { return dialogs.CurrentFilePath; }
     void Remember() {
@@ -53,13 +41,6 @@ class MixFileDialog {
     }
 
   private:
-    void Propose(const std::string& name) {
-        CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, name + "." + kExtension);
-    }
-    bool HasRightExtension() {
-        return CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kExtension);
-    }
-
     static inline std::string lastName = "*", lastPath;
     FileDialogs& dialogs = GetFileDialogs();
     FilterList filter;

@@ -24,12 +24,7 @@ const KavMaster* MasterOf(const EditorPlace& at) {
 }  // namespace
 
 Matrix3 ClipPlacementMatrix(const MXclip& clip) {
-    const Point3 pivot(clip.entryPosition[0], -clip.entryPosition[2], 0);
-    const Point3 offset(clip.pathOffset[0], -clip.pathOffset[2], clip.pathOffset[1]);
-    Matrix3 transform;
-    transform.PreRotateZ(clip.headingOffset);
-    transform.SetTranslation(offset + pivot - pivot * transform);
-    return transform;
+    return GetClipPlacement(clip.entryPosition, clip.headingOffset, clip.pathOffset);
 }
 
 void MixTransitionEditor::PrepareGhosts(const EditorPlace& at) {

@@ -48,19 +48,11 @@ class Dialog {
     // False when the user cancels, or keeps the file that there is.
     bool ChooseFileToWrite() {
         const std::string name = BareFileName(current);
-        Propose(name.empty() || name == "*" ? kind.defaultName : name);
-        if (!GetSaveFileNameA(&dialogs.FileDialogRecord) || !HasRightExtension()) return false;
-        return !FileExists(Path()) || ConfirmOverwrite(Path());
+        return kavel::ChooseFileToWrite(name.empty() || name == "*" ? kind.defaultName : name,
+                                        kind.extension);
     }
-    // Asks again until the file can be read.
     bool ChooseFileToRead() {
-        for (;;) {
-            Propose(FileExists(current) ? BareFileName(current) : "*");
-            if (!GetOpenFileNameA(&dialogs.FileDialogRecord)) return false;
-            if (!HasRightExtension()) continue;
-            if (FileExists(Path())) return true;
-            ReportFileError(Path());
-        }
+        return kavel::ChooseFileToRead(FileExists(current) ? BareFileName(current) : "*", kind.extension);
     }
 
     const char* Path() const { return dialogs.CurrentFilePath; }
@@ -71,13 +63,6 @@ class Dialog {
     }
 
   private:
-    void Propose(const std::string& name) {
-        CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, name + "." + kind.extension);
-    }
-    bool HasRightExtension() {
-        return CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kind.extension);
-    }
-
     FileDialogs& dialogs = GetFileDialogs();
     const Kind& kind;
     FileName& current;

@@ -82,13 +82,9 @@ int Open(FileKind& kind, Action load) {
 
 template <class Action>
 int Save(FileKind& kind, const ClipList& clips, Action write) {
-    FileDialogs& dialogs = GetFileDialogs();
     PrepareDialog(kind, SAVE_FLAGS, false);
-    if (!GetSaveFileNameA(&dialogs.FileDialogRecord) ||
-        !CheckChosenFileExtension(dialogs.FileDialogRecord, dialogs.CurrentFilePath, kind.extension))
-        return 0;
-    const char* path = dialogs.CurrentFilePath;
-    if (FileExists(path) && !ConfirmOverwrite(path)) return 0;
+    if (!ChooseFileToWrite(kind.lastName, kind.extension)) return 0;
+    const char* path = GetFileDialogs().CurrentFilePath;
     const WaitCursor wait;
     WarnModifiedClips(clips);
     KeepName(kind);

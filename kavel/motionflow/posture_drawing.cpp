@@ -190,4 +190,12 @@ void DrawPosture(const SkeletonRecord& motion, GraphicsWindow* window, Box3& box
     Drawing(motion, window, box, transform, colour, white).Draw();
 }
 
+Matrix3 GetClipPlacement(const float place[3], float heading, const float way[3]) {
+    const Point3 pivot(place[0], -place[2], 0), offset(way[0], -way[2], way[1]);
+    Matrix3 transform;
+    transform.PreRotateZ(heading);
+    transform.SetTranslation(offset + pivot - pivot * transform);
+    return transform;
+}
+
 }  // namespace kavel

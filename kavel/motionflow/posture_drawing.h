@@ -21,4 +21,8 @@ struct WhiteLinks {
 void DrawPosture(const SkeletonRecord& motion, GraphicsWindow* window, Box3& box, const Matrix3& transform,
                  const Point3& colour, const WhiteLinks& white = {});
 
+// Where a clip stands that was turned about its own place on the ground, and then moved. Both are in the
+// rig's axes, with y up.
+Matrix3 GetClipPlacement(const float place[3], float heading, const float way[3]);
+
 }  // namespace kavel

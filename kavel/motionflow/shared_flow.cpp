@@ -23,7 +23,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kClassName = 457, kFirstName = 453, kParametersName = 456, kParameterName = 433;
+constexpr int kClassName = 457, kFirstName = 453, kParameterName = 433;
 constexpr int kTitle = 12, kDeleteUndo = 229;
 constexpr int kNoScriptUsesSelection = 234, kScriptsUseSelection = 235, kDeleteThemToo = 236;
 
@@ -112,22 +112,6 @@ void GlobalMoFlow::SetName(const char* name) {
 
 void GlobalMoFlow::GetClassName(CStr& name) {
     name = LoadResourceCStr(kClassName);
-}
-
-Animatable* GlobalMoFlow::SubAnim(int i) {
-    return i == 0 ? parameters : nullptr;
-}
-
-CStr GlobalMoFlow::SubAnimName(int i) {
-    return i == 0 ? LoadResourceCStr(kParametersName) : CStr("");
-}
-
-ReferenceTarget* GlobalMoFlow::GetReference(int i) {
-    return i == 0 ? parameters : nullptr;
-}
-
-void GlobalMoFlow::SetReference(int i, ReferenceTarget* target) {
-    if (i == 0) parameters = dynamic_cast<IParamBlock2*>(target);
 }
 
 // Rigs that are gone leave the list; undo brings them back.

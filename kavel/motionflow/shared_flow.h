@@ -10,11 +10,10 @@
 #include <vector>
 
 #include "kavel/motionflow/clip_list.h"
-#include "platform/host/scene/references.h"
+#include "kavel/motionflow/parameter_holder.h"
 #include "platform/windows/handles.h"
 
 class AssetEnumCallback;
-class IParamBlock2;
 
 namespace kavel {
 
@@ -25,7 +24,7 @@ struct SkeletonRecord;
 
 constexpr Class_ID SHARED_FLOW_CLASS_ID(0x29FB5745, 0x00CA7D7D);
 
-class GlobalMoFlow : public ReferenceTarget {
+class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
   public:
     GlobalMoFlow();
     ~GlobalMoFlow() override;
@@ -81,15 +80,6 @@ class GlobalMoFlow : public ReferenceTarget {
     // As a scene object.
     Class_ID ClassID() override { return SHARED_FLOW_CLASS_ID; }
     void GetClassName(CStr& name) override;
-    int NumSubs() override { return 1; }
-    Animatable* SubAnim(int i) override;
-    CStr SubAnimName(int i) override;
-    int ParamBlockCount() override { return 1; }
-    IParamBlock2* ParamBlockAt(int i) override { return i == 0 ? parameters : nullptr; }
-    IParamBlock2* ParamBlockById(int id) override { return id == 0 ? parameters : nullptr; }
-    int NumRefs() override { return 1; }
-    ReferenceTarget* GetReference(int i) override;
-    void SetReference(int i, ReferenceTarget* target) override;
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
     ReferenceTarget* Clone(RemapDir& remap) override;
     IOResult Save(ISave* save) override;
@@ -103,7 +93,6 @@ class GlobalMoFlow : public ReferenceTarget {
     bool AskAboutScripts(const std::vector<std::vector<bool>>& marked, bool ask) const;
     std::vector<std::vector<bool>> MarkScriptsUsingSelection(const MoFlow& editor);
 
-    IParamBlock2* parameters = nullptr;
     std::uint64_t computedClips = 0;  // their fingerprint when the paths were computed
     bool filesPending = false;        // the scene was loaded, the clips' motion not yet
 };

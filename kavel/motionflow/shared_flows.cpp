@@ -18,7 +18,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kClassName = 455, kParametersName = 456, kParameterName = 433;
+constexpr int kClassName = 455, kParameterName = 433;
 constexpr Class_ID kOldNode(0x9155, 0);  // of the track view
 
 enum Parameter { kFlows, kEdited };
@@ -142,26 +142,6 @@ SharedFlowHolder<Base>::SharedFlowHolder() {
 template <class Base>
 void SharedFlowHolder<Base>::GetClassName(CStr& name) {
     name = LoadResourceCStr(kClassName);
-}
-
-template <class Base>
-Animatable* SharedFlowHolder<Base>::SubAnim(int i) {
-    return i == 0 ? parameters : nullptr;
-}
-
-template <class Base>
-CStr SharedFlowHolder<Base>::SubAnimName(int i) {
-    return i == 0 ? LoadResourceCStr(kParametersName) : CStr("");
-}
-
-template <class Base>
-ReferenceTarget* SharedFlowHolder<Base>::GetReference(int i) {
-    return i == 0 ? parameters : nullptr;
-}
-
-template <class Base>
-void SharedFlowHolder<Base>::SetReference(int i, ReferenceTarget* target) {
-    if (i == 0) parameters = dynamic_cast<IParamBlock2*>(target);
 }
 
 // Flows that are gone leave the list.

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "kavel/motionflow/parameter_holder.h"
 #include "kavel/plugin/global_holders.h"
 #include "platform/windows/handles.h"
 
@@ -36,27 +37,18 @@ SharedFlowList GetSharedFlows();  // of the present scene; empty while nothing h
 
 // The two kinds of holders have the same parameters. The old one is found in scenes of former versions only.
 template <class Base>
-class SharedFlowHolder : public Base {
+class SharedFlowHolder : public ParameterHolder<Base> {
   public:
     SharedFlowHolder();
     ~SharedFlowHolder() override { this->DeleteAllRefsFromMe(); }
     SharedFlowList Flows() const { return SharedFlowList(parameters); }
 
     void GetClassName(CStr& name) override;
-    int NumSubs() override { return 1; }
-    Animatable* SubAnim(int i) override;
-    CStr SubAnimName(int i) override;
-    int ParamBlockCount() override { return 1; }
-    IParamBlock2* ParamBlockAt(int i) override { return i == 0 ? parameters : nullptr; }
-    IParamBlock2* ParamBlockById(int id) override { return id == 0 ? parameters : nullptr; }
-    int NumRefs() override { return 1; }
-    ReferenceTarget* GetReference(int i) override;
-    void SetReference(int i, ReferenceTarget* target) override;
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
     ReferenceTarget* Clone(RemapDir& remap) override;
 
   private:
-    IParamBlock2* parameters = nullptr;
+    using ParameterHolder<Base>::parameters;
 };
 
 class GlobMain2 : public SharedFlowHolder<Control> {

@@ -20,12 +20,7 @@ namespace kavel {
 namespace {
 
 Matrix3 GetScriptItemTransform(const ScriptItem& item) {
-    const Point3 pivot(item.clipStartPos[0], -item.clipStartPos[2], 0);
-    const Point3 offset(item.startPos[0], -item.startPos[2], item.startPos[1]);
-    Matrix3 transform;
-    transform.PreRotateZ(item.heading);
-    transform.SetTranslation(offset + pivot - pivot * transform);
-    return transform;
+    return GetClipPlacement(item.clipStartPos, item.heading, item.startPos);
 }
 
 // The transition whose postures can be shown now; null without one.
