@@ -283,6 +283,8 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
         }
     }
     AlignFlowSampleRotations(mix);
+    // The feet are measured on the track alone: what lies below it is of another time here.
+    const WeightCurve weights = std::exchange(track.weightCurve, WeightCurve());
     std::size_t entered = 0;
     for (const TransitionFeet& feet : GetTransitionFeet(track)) {
         ++entered;
@@ -293,6 +295,7 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
         for (std::size_t i = entered; i < clips.size(); ++i)
             VecAdd(clips[i].clip->pathOffset, offset, clips[i].clip->pathOffset);
     }
+    track.weightCurve = weights;
 }
 
 std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
