@@ -3,6 +3,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_descriptor.h"
@@ -81,7 +82,8 @@ void KavMaster::AttachSelectedXtras(INode* node) {
 
 int KavMaster::DrawRigExtras(int t, ViewExp* view, unsigned flags) {
     Unbuilt("KavMaster::DrawRigExtras");
-    const int drawn = sources.moflow->DrawTransitionGhosts(t, view);
+    int drawn = sources.moflow->DrawTransitionGhosts(t, view);
+    if (display.displayBuffer) drawn |= DrawCaptureFigure(t, *view);
     return sources.mixer->DisplayTransitionGhosts(t, *view) || drawn;
 }
 
@@ -104,6 +106,7 @@ int KavMaster::DrawLegStateLabel(int part, int link, ViewExp* view, Box3* box) {
 int KavMaster::GetNodeWorldBox(int part, int link, int t, INode* node, ViewExp* view, Box3& box) {
     Unbuilt("KavMaster::GetNodeWorldBox");
     if (part == part::Horizontal) sources.moflow->GetTransitionGhostBounds(box);
+    if (part == part::Horizontal && display.displayBuffer) GrowBoxByCaptureFigure(t, box);
     return 0;
 }
 

@@ -12,6 +12,7 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "platform/host/core/core_interface.h"
@@ -58,6 +59,16 @@ class MarkerDrawing {
 const Capture* ShownMarkers() {
     const MocapImport& import = GetMocapImport();
     return import.hasMarkerData ? import.converted.get() : nullptr;
+}
+
+// ---- The figure.
+
+const SkeletonRecord* PoseCaptureFigure(int t) {
+    if (!GetMocapImport().hasCaptureData) return nullptr;
+    SkeletonRecord& figure = GetWorkRecord(WorkRecord::MotionCapture);
+    EvaluatePosture(figure, t, 1);
+    RunForwardKinematics(figure, true);
+    return &figure;
 }
 
 // ---- Paths.
@@ -137,6 +148,22 @@ int KavMaster::DrawNodeMarkers(int part, int link, int t, ViewExp* view, unsigne
     if (import.dispUnKnownMarkers) drawn = DrawUnknownMarkers(t, *view);
     if (import.dispPropMarkers) drawn = DrawPropMarkers(t, *view);
     return drawn;
+}
+
+int DrawCaptureFigure(int t, ViewExp& view) {
+    const SkeletonRecord* figure = PoseCaptureFigure(t);
+    if (!figure) return 0;
+    const Point3 red(1, 0, 0);
+    GraphicsWindow& window = *view.Graphics();
+    window.SetLineColour(red.x, red.y, red.z);
+    window.SetTransform(Matrix3());
+    Box3 unused;
+    DrawPosture(*figure, &window, unused, Matrix3(), red);
+    return 1;
+}
+
+void GrowBoxByCaptureFigure(int t, Box3& box) {
+    if (const SkeletonRecord* figure = PoseCaptureFigure(t)) DrawPosture(*figure, nullptr, box, Matrix3(), Point3());
 }
 
 void BuildCaptureJointCache() {

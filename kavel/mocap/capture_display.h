@@ -15,6 +15,10 @@ int DrawKnownMarkers(int part, int link, int t, ViewExp& view, Box3* box = nullp
 int DrawUnknownMarkers(int t, ViewExp& view, Box3* box = nullptr);
 int DrawPropMarkers(int t, ViewExp& view, Box3* box = nullptr);
 
+// The converted figure as lines.
+int DrawCaptureFigure(int t, ViewExp& view);
+void GrowBoxByCaptureFigure(int t, Box3& box);
+
 // Where the joints of the converted figure are in every frame. Built once for each conversion.
 void BuildCaptureJointCache();
 int DrawCaptureTrajectory(KavMaster& master, int part, int link, ViewExp& view);
