@@ -163,7 +163,8 @@ int DrawCaptureFigure(int t, ViewExp& view) {
 }
 
 void GrowBoxByCaptureFigure(int t, Box3& box) {
-    if (const SkeletonRecord* figure = PoseCaptureFigure(t)) DrawPosture(*figure, nullptr, box, Matrix3(), Point3());
+    if (const SkeletonRecord* figure = PoseCaptureFigure(t))
+        DrawPosture(*figure, nullptr, box, Matrix3(), Point3());
 }
 
 void BuildCaptureJointCache() {
