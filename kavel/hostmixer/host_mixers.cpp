@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/hostmixer/clip_map_repair.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
@@ -25,7 +26,7 @@ constexpr int kClassName = 40524, kAssociationText = 40525, kBlockText = 456;
 constexpr int kNotifications[] = {NOTIFY_HOST_CLOSING, NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_OPEN,
                                   NOTIFY_BEFORE_NEW,   NOTIFY_AFTER_RESET,  NOTIFY_AFTER_NEW,
                                   NOTIFY_AFTER_OPEN,   NOTIFY_BEFORE_MERGE, NOTIFY_AFTER_MERGE,
-                                  NOTIFY_BEFORE_CLONE, NOTIFY_AFTER_CLONE};
+                                  NOTIFY_BEFORE_CLONE, NOTIFY_AFTER_CLONE,  NOTIFY_NODE_RENAMED};
 
 ClassDesc2* Description() {
     return ClassDescriptor(PluginClass::TavoMotionClipMaster);
@@ -175,6 +176,8 @@ void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record)
         case NOTIFY_AFTER_CLONE:
             holder.suspendSlaveRepair = false;
             return;
+        case NOTIFY_NODE_RENAMED:
+            return RepairClipMapsOfAllMixers();
     }
 }
 

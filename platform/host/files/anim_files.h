@@ -105,9 +105,10 @@ class IAnimationFiles : public BaseInterface {
 
     // A map has a line for each track: its name in the file, a tab, its name in the scene.
     bool WriteMap(const Tab<INode*>& nodes, const char* file);
-    // Gives the tracks named in oldNames their new names; also onto the same file.
+    // Gives the tracks named in oldNames their new names; also onto the same file. inFile: their names in the
+    // animation file, not those in the scene.
     bool CopyMap(const char* from, const char* to, const std::vector<std::string>& oldNames,
-                         const std::vector<std::string>& newNames, bool flag);
+                         const std::vector<std::string>& newNames, bool inFile);
     void MapWritten(const char* file);  // follows each new map, which is known to the assets from then on
 
   private:

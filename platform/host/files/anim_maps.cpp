@@ -77,12 +77,13 @@ bool IAnimationFiles::WriteMap(const Tab<INode*>& nodes, const char* file) {
 }
 
 bool IAnimationFiles::CopyMap(const char* from, const char* to, const std::vector<std::string>& oldNames,
-                              const std::vector<std::string>& newNames, bool) {
+                              const std::vector<std::string>& newNames, bool ofFile) {
     TrackMap map;
     if (!ReadTrackMap(from, map)) return false;
     for (auto& [inFile, inScene] : map) {
-        size_t i = std::find(oldNames.begin(), oldNames.end(), inScene) - oldNames.begin();
-        if (i < oldNames.size() && i < newNames.size()) inScene = newNames[i];
+        std::string& name = ofFile ? inFile : inScene;
+        size_t i = std::find(oldNames.begin(), oldNames.end(), name) - oldNames.begin();
+        if (i < oldNames.size() && i < newNames.size()) name = newNames[i];
     }
     return Write(map, to);
 }

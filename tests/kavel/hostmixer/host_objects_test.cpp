@@ -1,4 +1,7 @@
 // Objects that the user puts into a mixer, and takes out of it.
+#include <filesystem>
+
+#include "platform/host/files/assets.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
@@ -126,6 +129,97 @@ TEST_F(MixerObjects, AreChosenForATrackgroup) {
         EXPECT_EQ(chosen(), expected);
     }
     EXPECT_FALSE(TheMixer().EditTrackgroupFilter(group)) << "closed";
+}
+
+// Clips know the tracks of their objects by name.
+TEST_F(MixerObjects, CanBeRenamed) {
+    const std::string folder = testing::TempDir() + "renamed/";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+    const std::string move = SaveClip("renamed/move.tva", start, end), rest = SaveClip("renamed/rest.tva", other, end);
+    MakeMixer();
+    AddClip(0, move);
+    AddClip(1, rest).weightCurve.SetWeightAtTime(0.25f, 0);
+    TheMixer().SetDirty(true);
+    const std::vector<Scene> mixed = Frames(kEnd);
+    const auto maps = [&] {
+        int count = 0;
+        for (const auto& file : std::filesystem::directory_iterator(folder)) count += file.path().extension() != ".tva";
+        return count;
+    };
+    const std::string scene = folder + "scene.tavo";
+    const auto reopen = [&] {
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        ASSERT_TRUE(core->OpenScene(scene.c_str()));
+        std::filesystem::remove(scene);
+        ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
+        INodeTab nodes;
+        TheMixer().GetNodes(nodes);
+        box = nodes[0];
+        camera = nodes[1];
+    };
+
+    User::log.clear();
+    AddBox("Lid", Point3())->SetName("Cover");
+    EXPECT_TRUE(User::log.empty()) << "of no mixer";
+    box->SetName("Crate");  // the dialog is closed
+    ASSERT_EQ(User::log.size(), 1u);
+    EXPECT_EQ(maps(), 0);
+    User::InDialog(2307, [](HWND dialog) {
+        User::SavePicture(dialog, testing::TempDir() + "renamed.png");
+        User::Press(dialog, 1663);
+        User::Press(dialog, IDOK);
+    });
+    camera->SetName("Eye");
+    EXPECT_EQ(maps(), 2);
+    reopen();
+    ExpectFrames(mixed, "opened");
+
+    // Once more, which the user takes back. The objects exchange their names.
+    theHold.Begin();
+    box->SetName("Third");
+    camera->SetName("Crate");
+    box->SetName("Eye");
+    theHold.Accept("Rename");
+    reopen();
+    ExpectFrames(mixed, "exchanged");
+    box->SetName("Crate");
+    theHold.Begin();
+    box->SetName("Barrel");
+    theHold.Accept("Rename");
+    theHold.Undo();
+    EXPECT_STREQ(box->Name(), "Crate");
+    reopen();
+    ExpectFrames(mixed, "undone");
+}
+
+// The host lists the files of clips, and its user may choose others.
+TEST_F(MixerObjects, PlayFilesThatTheHostKnows) {
+    const std::string move = SaveClip("listed.tva", start, end), rest = SaveClip("listed2.tva", other, other);
+    MakeMixer();
+    AddClip(0, move);
+    class Listing : public AssetEnumCallback {
+      public:
+        void TakeFile(const AssetUser& asset) override { files.push_back(asset.FileName()); }
+        void TakeAccessor(IAssetAccessor& accessor) override {
+            clients.push_back(accessor.GetAssetClientDesc());
+            if (!next.empty()) isTaken = accessor.SetAsset(IAssetManager::Get().AssetFor(next.c_str()));
+        }
+        Strings files, clients;
+        std::string next;
+        bool isTaken = false;
+    } listing;
+    GetTavoMotionClipMaster()->EnumAuxFiles(listing, 0);
+    EXPECT_EQ(listing.files, Strings({move}));
+    listing.next = testing::TempDir() + "no_such.tva";
+    GetTavoMotionClipMaster()->EnumAuxFiles(listing, LIST_ACCESSORS);
+    EXPECT_EQ(listing.clients, Strings({"Props"}));
+    EXPECT_FALSE(listing.isTaken);
+    ExpectScene(middle, kEnd / 2, "as before");
+    listing.next = rest;
+    GetTavoMotionClipMaster()->EnumAuxFiles(listing, LIST_ACCESSORS);
+    EXPECT_TRUE(listing.isTaken);
+    ExpectScene(other, kEnd / 2, "another file");
 }
 
 }  // namespace

@@ -58,6 +58,9 @@ TEST_F(AnimationFiles, ReachOtherTracksThroughAMap) {
     ASSERT_TRUE(files.CopyMap(map.c_str(), map.c_str(), oldNames, newNames, false));
     EXPECT_EQ(files.Load(path.c_str(), Nodes({ball}), 0, 0, true, map.c_str()), 1);
     EXPECT_EQ(At(ball, kEnd / 2), Point3(50, 0, 0));
+    // The file's own names can be exchanged as well: then it has no such tracks.
+    ASSERT_TRUE(files.CopyMap(map.c_str(), map.c_str(), oldNames, newNames, true));
+    EXPECT_EQ(files.Load(path.c_str(), Nodes({ball}), 0, 0, true, map.c_str()), 0);
 }
 
 TEST_F(AnimationFiles, ThatAreBrokenChangeNothing) {
