@@ -358,6 +358,26 @@ void KavMasterCreationManager::LoadFigure() {
     if (!isLoaded) TellFigureNotLoaded(FigureFilePath);
 }
 
+void KavMasterCreationManager::LoadFigureFromDialog() {
+    constexpr int UNDO_NAME = 97;
+    if (!master || !attached || dragging_) return;
+    SkeletonRecord& record = *master->records.record;
+    const Point3 place = node_->WorldMatrix(host_->GetTime()).Translation();
+    position_ = Point3(place.x, place.y, position_.z);
+    theHold.Begin();
+    master->SaveUndo(0);
+    record.figureMode = 1;
+    const bool isLoaded = master->LoadFigureDialog(true, 0);
+    master->records.record->figureMode = 0;
+    if (!isLoaded) return theHold.Cancel();
+    ResizeAllTracksToStructure(record);
+    kavel::SyncLinkTrackCounts(record);
+    height_ = master->GetHeight();
+    StandOnPlace();
+    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    ShowRig();
+}
+
 void KavMasterCreationManager::PlaceAt(ViewExp& view, IPoint2 mouse) {
     Matrix3 grid;
     view.TrackGrid(mouse, grid);

@@ -1,7 +1,6 @@
 // Operations of this folder that are not built yet. Each disappears from here when it is.
 #include "platform/windows/unbuilt.h"
 
-#include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/crowd_interfaces.h"
 
 namespace kavel {
@@ -13,11 +12,6 @@ void* NewCrowdInterface(unsigned long, KavMaster*, int) {
 
 void DeleteCrowdInterface(unsigned long, void*) {
     Unbuilt("DeleteCrowdInterface");
-}
-
-LRESULT MultipleFootstepsDlgProc(HWND, unsigned, WPARAM, LPARAM) {
-    Unbuilt("MultipleFootstepsDlgProc");
-    return 0;
 }
 
 }  // namespace kavel

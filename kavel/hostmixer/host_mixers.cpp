@@ -146,6 +146,20 @@ void TavoMotionClipMaster::RemoveClipAssociation(ClipAssociation& association, b
         if (GetClipAssociation(i) == &association) return DeleteClipAssociation(i, bake, 0);
 }
 
+void TavoMotionClipMaster::MoveSelectedAssociations(int place) {
+    if (place < 0 || place > NumClipAssociations()) place = NumClipAssociations();
+    const PluginCall keepsMoved;
+    std::vector<ReferenceTarget*> moved;
+    for (int i = NumClipAssociations() - 1; i >= 0; --i) {
+        ClipAssociation* const association = GetClipAssociation(i);
+        if (!association || !association->mixer.selected) continue;
+        moved.push_back(association);
+        pblock->Remove(kAssociations, i, 1);
+        if (i < place) --place;
+    }
+    if (!moved.empty()) pblock->Insert(kAssociations, place, int(moved.size()), moved.data());
+}
+
 // ---- Scenes that come and go
 
 void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record) {

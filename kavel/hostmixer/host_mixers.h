@@ -40,6 +40,10 @@ class TavoMotionClipMaster : public Control {
     void DeleteAllClipAssociations(bool bake, int mode);
     void RemoveClipAssociation(ClipAssociation& association, bool bake);
 
+    // Those that are selected in the mixer editor, to before the i-th, or to the end with -1. What was the last of
+    // them is the first then.
+    void MoveSelectedAssociations(int i);
+
     unsigned SuperClassID() override { return SUPER_CLASS_NO_VALUE; }
     Class_ID ClassID() override { return TAVO_MOTION_CLIP_MASTER_CLASS_ID; }
     void GetClassName(CStr& name) override;

@@ -165,6 +165,12 @@ void MXclip::ClampTransitionPoints() {
 void MXclip::ScaleCurves(float factor) {
     weightCurve.ScaleTimesFromSnapshot(factor);
     timeWarps.ScaleFromSnapshot(factor);
+    if (!timeWarps.IsUsable()) return;
+    // The warp ends with the clip, however both are rounded.
+    WarpPoint& end = timeWarps.points.back();
+    const int length = SnapTimeToFrame(globend) - SnapTimeToFrame(globstart);
+    end.warp = end.warp == end.org ? length : std::min(end.warp, length);
+    end.org = length;
 }
 
 void MXclip::KeepTransitions(float factor) {
@@ -337,7 +343,7 @@ int MXclip::SetWeightAtTime(int t, float weight) {
 int MXclip::ActivateTimeWarp() {
     if (timeWarpActive) return 0;
     Edit(kWarpOn, [&] {
-        if (!timeWarps.IsUsable()) timeWarps.Initialize(LocalToScaledLocal(trimend));
+        if (!timeWarps.IsUsable()) timeWarps.Initialize(globend - globstart);
         timeWarpActive = 1;
     });
     return 1;
@@ -351,7 +357,7 @@ int MXclip::DeactivateTimeWarp() {
 
 void MXclip::InitializeTimeWarp() {
     Edit(kWarpOn, [&] {
-        timeWarps.Initialize(LocalToScaledLocal(trimend));
+        timeWarps.Initialize(globend - globstart);
         timeWarpActive = 1;
     });
 }

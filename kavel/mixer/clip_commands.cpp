@@ -45,7 +45,7 @@ void MixerMain::SetSelectedClipsTimeWarp(bool on) {
         mixer.ForEachClip([&](MXclip& clip) {
             if (!clip.selected || bool(clip.timeWarpActive) == on) return;
             if (on && !clip.timeWarps.IsUsable())
-                clip.timeWarps.Initialize(clip.LocalToScaledLocal(clip.trimend));
+                clip.timeWarps.Initialize(clip.globend - clip.globstart);
             clip.timeWarpActive = on;
             changed = true;
         });

@@ -149,6 +149,11 @@ void MixerMain::RemoveSelectedMixers() {
     const std::vector<KavMaster*> shown = displayedKavs;
     for (KavMaster* master : shown)
         if (master->sources.mixer->selected) RemoveKavelFromDisplay(*master);
+    // Host objects keep their mix as keys.
+    TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster();
+    for (int i = hostMixers ? hostMixers->NumClipAssociations() - 1 : -1; i >= 0; --i)
+        if (const ClipAssociation* group = hostMixers->GetClipAssociation(i); group && group->mixer.selected)
+            hostMixers->DeleteClipAssociation(i, true, 0);
 }
 
 void MixerMain::ClearDisplayedKavs() {

@@ -1,6 +1,7 @@
 // Where dragged things go when the mouse button is released.
 #include <algorithm>
 
+#include "kavel/hostmixer/host_mixers.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/plugin/master/master.h"
 
@@ -185,6 +186,8 @@ void MixerMain::MoveSelectedMixers() {
     std::stable_partition(displayedKavs.begin(), middle, [&](const KavMaster* master) { return !isSelected(master); });
     std::stable_partition(middle, displayedKavs.end(), isSelected);
     RenumberDisplayedKavels();
+    if (TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster())
+        hostMixers->MoveSelectedAssociations(drag.dropMixerIndex < 0 ? -1 : drag.dropMixerIndex - place);
 }
 
 }  // namespace kavel

@@ -200,6 +200,40 @@ void MixerMain::TrackPaneHitTest(POINT point) {
     if (hit.hitKind == HitKind::Clip) FindClipDragSource();
 }
 
+// ---- Items that are gone
+
+namespace {
+
+template <class Item>
+bool IsIn(const std::vector<std::unique_ptr<Item>>& list, const Item* item) {
+    return !item || std::any_of(list.begin(), list.end(), [&](const auto& own) { return own.get() == item; });
+}
+
+bool IsShown(const MixerMain& editor, const BaseMixer* mixer, const MXtrackgroup* group, const MXtrack* track,
+             const MXclip* clip) {
+    if (!mixer) return !group && !track && !clip;
+    return editor.IndexOfMixer(*mixer) >= 0 && IsIn(mixer->trackgroups, group) &&
+           (!track || (group && IsIn(group->tracks, track))) &&
+           (!clip || (track && (IsIn(track->rowA, clip) || IsIn(track->rowB, clip))));
+}
+
+bool IsShown(const MixerMain& editor, const ClipPlace& place) {
+    return IsShown(editor, place.mixer, place.trackgroup, place.track, nullptr);
+}
+
+}  // namespace
+
+void ForgetLostItems(MixerMain& editor) {
+    const EditorHit& hit = editor.hit;
+    const bool isThere = IsShown(editor, hit.hitMixer, hit.hitTrackgroup, hit.hitTrack, hit.hitClip) &&
+                         IsShown(editor, editor.drag.dragSource) && IsShown(editor, editor.drag.dropTarget);
+    const bool hasKey = hit.hitKind != HitKind::WeightKey || !isThere ||
+                        hit.hitWeightKey < int(hit.Curve()->keys.size());
+    const bool hasPoint = hit.hitKind != HitKind::TimeWarpPoint || !isThere ||
+                          hit.hitTimeWarpKey < int(hit.hitClip->timeWarps.points.size());
+    if (!isThere || !hasKey || !hasPoint) editor.EndDrag();
+}
+
 // ---- Dragged clips
 
 // Clips of one track can go to another one; those of several tracks only move along their own.

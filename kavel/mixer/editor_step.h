@@ -21,4 +21,7 @@ class EditorStep {
     bool cancelled = false;
 };
 
+// What is dragged, or was found under the cursor, may be gone: a script has removed it, or undo.
+void ForgetLostItems(MixerMain& editor);
+
 }  // namespace kavel

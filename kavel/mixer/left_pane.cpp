@@ -68,6 +68,7 @@ unsigned MixerMain::MakeMouseState(WPARAM keys, LPARAM position, POINT& point) c
 }
 
 void MixerMain::OnLeftPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam) {
+    ForgetLostItems(*this);
     POINT point;
     const unsigned held = MakeMouseState(wParam, lParam, point);
     switch (message) {
@@ -113,7 +114,7 @@ void MixerMain::OnLeftPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam
     SyncSelectionCombo();
 }
 
-// acts: a box that is hit changes what it stands for.
+// acts: a box that is hit changes what it stands for. An edit forgets the hit, so it is noted afterwards.
 void MixerMain::HitLeftPane(POINT point, bool acts) {
     hit = {};
     const auto found = [&](HitKind kind, BaseMixer& mixer, MXtrackgroup* group) {
@@ -130,34 +131,32 @@ void MixerMain::HitLeftPane(POINT point, bool acts) {
         BaseMixer& mixer = *GetMixer(i);
         if (Holds(mixer.nameRect, point)) return found(HitKind::MixerName, mixer, nullptr);
         if (Holds(mixer.expandRect, point)) {
-            found(HitKind::Box, mixer, nullptr);
             if (acts) fold(mixer.minimized);
-            return;
+            return found(HitKind::Box, mixer, nullptr);
         }
         if (mixer.minimized) continue;
         if (mixerOptions.showBalance && !mixer.IsTavoMixer() && Holds(mixer.balanceBoxRect, point)) {
-            found(HitKind::Box, mixer, nullptr);
-            if (!acts) return;
-            const EditorStep step(*this, MuteStep);
-            mixer.SetBalanceMute(!mixer.balanceMute);
-            return;
+            if (acts) {
+                const EditorStep step(*this, MuteStep);
+                mixer.SetBalanceMute(!mixer.balanceMute);
+            }
+            return found(HitKind::Box, mixer, nullptr);
         }
         for (const auto& group : mixer.trackgroups) {
             if (Holds(group->nameRect, point)) return found(HitKind::TrackgroupName, mixer, group.get());
             if (Holds(group->expandRect, point)) {
-                found(HitKind::Box, mixer, group.get());
                 if (acts) fold(group->minimized);
-                return;
+                return found(HitKind::Box, mixer, group.get());
             }
             if (group->minimized) continue;
             for (const auto& track : group->tracks) {
                 const bool isMute = Holds(track->muteRect, point);
                 if (!isMute && !Holds(track->soloRect, point)) continue;
-                found(HitKind::Box, mixer, group.get());
-                if (!acts) return;
-                isMute ? track->SetMute(!track->mute) : track->SetSolo(!track->solo);
-                InvalidateSidePanes();
-                return;
+                if (acts) {
+                    isMute ? track->SetMute(!track->mute) : track->SetSolo(!track->solo);
+                    InvalidateSidePanes();
+                }
+                return found(HitKind::Box, mixer, group.get());
             }
         }
     }

@@ -89,8 +89,7 @@ bool MixerMain::BakeChosenMixes() {
     busy = true;
     ShowPromptString(kPrompt, GetCOREInterface(), false);
     BakeProgress progress = {GetDlgItem(windows.trackPane, kProgressBar), float(mixers.size()), 0};
-    RECT pane;
-    GetClientRect(windows.trackPane, &pane);
+    const RECT pane = VisiblePart(windows.trackPane);
     MoveWindow(progress.bar, 0, pane.bottom - kProgressHeight, pane.right, kProgressHeight, true);
     ShowWindow(progress.bar, SW_SHOW);
     bool isDone = true;

@@ -231,6 +231,7 @@ const Command* Find(const Command (&commands)[Count], int id) {
 }  // namespace
 
 bool MixerMain::HandleCommand(int command) {
+    if (drag.holds) return true;  // a key was pressed; the drag comes first
     if (const EditCommand* edit = Find(kEditCommands, command)) {
         EditorStep step(*this, edit->undoText, edit->kept);
         if (!edit->run(*this)) step.Cancel();

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
@@ -369,6 +370,7 @@ void DrawNames(PaneCanvas& canvas, const MixerMain& editor) {
 }  // namespace
 
 void MixerMain::PaintTrackPane() {
+    ForgetLostItems(*this);
     const RECT visible = VisiblePart(windows.trackPane);
     const PanePicture picture(windows.trackPane, trackPaneBuffer, visible, BackgroundBrush());
     PaneCanvas canvas(trackPaneBuffer.Work(), visible);

@@ -48,6 +48,7 @@ bool LoadMixerChunk(Mixer& mixer, ILoad& load) {
     if (chunk < mixtag::Version || chunk > mixtag::Mixdown) return false;
     if (chunk == mixtag::Mixdown) {
         mixer.mixdownValid = ReadMixdown(mixer, load);
+        mixer.ComputeInterval(mixer.mixdownRange, true);
         return true;
     }
     MIX_IOProcessor stream;

@@ -307,7 +307,7 @@ void TrackDrawing::DrawLabel(const RowDrawing& row, const ShownClip& shown) {
     const int left = std::max(shown.left, -1000000), width = shown.right - left;
     const bool hasWarp = mixerOptions.showTimeWarps && clip.timeWarpActive;  // in the middle of the row
     const int y = hasWarp ? row.top - 1 : row.bottom - kTextAboveBottom;
-    int timesWidth = 0;
+    int timesWidth = 0, textLeft = left, textRight = shown.right;
     if (mixerOptions.showClipBounds) {
         const bool isGlobal = mixerOptions.showGlobal;
         const std::string start =
@@ -315,12 +315,17 @@ void TrackDrawing::DrawLabel(const RowDrawing& row, const ShownClip& shown) {
         const std::string end = TimeToString(isGlobal ? shown.end : clip.LocalToScaledLocal(clip.trimend));
         timesWidth = canvas.TextWidth(start) + canvas.TextWidth(end) + kTimesGap;
         if (timesWidth > width) return;
+        textLeft += canvas.TextWidth(start) + kTimesGap / 2;
+        textRight -= canvas.TextWidth(end) + kTimesGap / 2;
         canvas.Text(left + kTextMargin, y, start, kWhite);
         canvas.Text(shown.right - canvas.TextWidth(end) - kTextMargin, y, end, kWhite);
     }
     if (canvas.TextWidth(text) > width - timesWidth)
         text = ShortenTextToWidth(canvas, text, width - timesWidth);
-    if (!text.empty()) canvas.Text(left + (width - canvas.TextWidth(text)) / 2, y, text, kWhite);
+    if (text.empty()) return;
+    // In the middle of the clip, unless a long time is in the way.
+    const int textWidth = canvas.TextWidth(text), middle = left + (width - textWidth) / 2;
+    canvas.Text(std::max(std::min(middle, textRight - textWidth), textLeft), y, text, kWhite);
 }
 
 // ---- Weight curves

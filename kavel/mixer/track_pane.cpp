@@ -105,6 +105,7 @@ LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
 }
 
 void MixerMain::OnTrackPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam) {
+    ForgetLostItems(*this);
     const bool isPress = message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_MBUTTONDOWN;
     if (isPress && message != WM_RBUTTONDOWN) {
         drag.buttonDown = true;
@@ -178,9 +179,10 @@ void MixerMain::CancelDragStep() {
     if (std::exchange(drag.holds, false)) theHold.Cancel();
 }
 
-// When its window or a rig that it shows goes meanwhile.
+// When its window goes meanwhile, or what it drags.
 void MixerMain::EndDrag() {
     CancelDragStep();
+    if (drag.buttonDown) ReleaseCapture();
     drag = {};
     hit = {};
 }
@@ -613,7 +615,7 @@ void MixerMain::DrawSelectionBand(bool moves) {
         draw(drag.bandCorner);
         draw(drag.currentPoint);
     }
-    drag.bandCorner = drag.currentPoint;
+    drag.bandCorner = moves ? drag.currentPoint : drag.pressPoint;
 }
 
 // ---- The context menu

@@ -48,7 +48,7 @@ class FilterDialog {
         auto* dialog = reinterpret_cast<FilterDialog*>(GetWindowLong(window, GWL_USERDATA));
         if (!dialog) return 0;
         if (message == WM_COMMAND) return dialog->Command(LOWORD(wParam));
-        if (message == WM_CLOSE) return EndDialog(window, IDCANCEL);
+        if (message == WM_CLOSE) return dialog->Command(IDOK);
         return 0;
     }
 

@@ -61,16 +61,6 @@ const Capture* ShownMarkers() {
     return import.hasMarkerData ? import.converted.get() : nullptr;
 }
 
-// ---- The figure.
-
-const SkeletonRecord* PoseCaptureFigure(int t) {
-    if (!GetMocapImport().hasCaptureData) return nullptr;
-    SkeletonRecord& figure = GetWorkRecord(WorkRecord::MotionCapture);
-    EvaluatePosture(figure, t, 1);
-    RunForwardKinematics(figure, true);
-    return &figure;
-}
-
 // ---- Paths.
 
 struct CaptureJointCache {
@@ -111,7 +101,31 @@ int PathPart(int part) {
     return IsBodyTrackPartId(part) ? part::Horizontal : part;
 }
 
+// ---- The figure.
+
+const SkeletonRecord& PoseCaptureFigure(int t) {
+    SkeletonRecord& figure = GetWorkRecord(WorkRecord::MotionCapture);
+    EvaluatePosture(figure, t, 1);
+    RunForwardKinematics(figure, true);
+    return figure;
+}
+
 }  // namespace
+
+int DrawCaptureFigure(int t, ViewExp& view) {
+    if (!GetMocapImport().hasCaptureData) return 0;
+    GraphicsWindow& window = *view.Graphics();
+    constexpr Point3 RED(1, 0, 0);
+    window.SetLineColour(RED.x, RED.y, RED.z);
+    window.SetTransform(Matrix3());
+    Box3 unused;
+    DrawPosture(PoseCaptureFigure(t), &window, unused, Matrix3(), RED);
+    return 1;
+}
+
+void GrowBoxByCaptureFigure(int t, Box3& box) {
+    if (GetMocapImport().hasCaptureData) DrawPosture(PoseCaptureFigure(t), nullptr, box, Matrix3(), Point3());
+}
 
 int DrawKnownMarkers(int part, int link, int t, ViewExp& view, Box3* box) {
     const Capture* capture = ShownMarkers();
@@ -148,23 +162,6 @@ int KavMaster::DrawNodeMarkers(int part, int link, int t, ViewExp* view, unsigne
     if (import.dispUnKnownMarkers) drawn = DrawUnknownMarkers(t, *view);
     if (import.dispPropMarkers) drawn = DrawPropMarkers(t, *view);
     return drawn;
-}
-
-int DrawCaptureFigure(int t, ViewExp& view) {
-    const SkeletonRecord* figure = PoseCaptureFigure(t);
-    if (!figure) return 0;
-    const Point3 red(1, 0, 0);
-    GraphicsWindow& window = *view.Graphics();
-    window.SetLineColour(red.x, red.y, red.z);
-    window.SetTransform(Matrix3());
-    Box3 unused;
-    DrawPosture(*figure, &window, unused, Matrix3(), red);
-    return 1;
-}
-
-void GrowBoxByCaptureFigure(int t, Box3& box) {
-    if (const SkeletonRecord* figure = PoseCaptureFigure(t))
-        DrawPosture(*figure, nullptr, box, Matrix3(), Point3());
 }
 
 void BuildCaptureJointCache() {

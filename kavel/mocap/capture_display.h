@@ -1,4 +1,5 @@
-// What a capture shows in the viewports beside the rig: its markers, and the paths of the converted figure.
+// What a capture shows in the viewports beside the rig: its markers, and the converted figure
+// with the paths of its joints.
 // All answer whether something was drawn.
 #pragma once
 
@@ -15,7 +16,7 @@ int DrawKnownMarkers(int part, int link, int t, ViewExp& view, Box3* box = nullp
 int DrawUnknownMarkers(int t, ViewExp& view, Box3* box = nullptr);
 int DrawPropMarkers(int t, ViewExp& view, Box3* box = nullptr);
 
-// The converted figure as lines.
+// The converted figure beside the rig, as lines.
 int DrawCaptureFigure(int t, ViewExp& view);
 void GrowBoxByCaptureFigure(int t, Box3& box);
 

@@ -10,11 +10,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footprint_control.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
@@ -23,6 +25,7 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/playback.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/resources.h"
@@ -126,6 +129,20 @@ void ShowWholeMotion(KavMaster& master, int) {
     if (range.Start() != range.End()) GetCOREInterface()->SetAnimRange(range);
 }
 
+void SwitchPivotSelection(KavMaster& master, int) {
+    if (IsPivotSelectionActive())
+        EndPivotSelection();
+    else
+        StartPivotSelection(master);
+    master.RefreshKeyInfoUI();
+}
+
+template <int Button>
+void SelectFootstepEdges(KavMaster& master, int) {
+    auto* control = static_cast<FootprintControl*>(GetNodeControl(master, part::Footprints, 0));
+    if (control) control->SetFootstepEditFlags(Button);
+}
+
 void ResetLimbKeys(KavMaster& master, int) {
     constexpr int DONE = 177, MILLISECONDS = 2000;
     master.ResetAllLimbKeys();
@@ -217,7 +234,11 @@ constexpr GeneralAction ACTIONS[] = {
     {40138, 426, SetIKKey<PlantedKey>, MayKey},
     {40142, 428, SetIKKey<FreeKey>, MayKey},
     {40141, 427, SetIKKey<SlidingKey>, MayKey},
-    {40201, 625, [](KavMaster& master, int) { PivotFloater::Open(master); }, IsPanelOpen},
+    {40201, 625, [](KavMaster& master, int) { PivotFloater::OpenFor(master); }, IsPanelOpen},
+    {40198, 429, SwitchPivotSelection, MayKey, [](KavMaster&, int) { return IsPivotSelectionActive(); }},
+    {40008, 124, SelectFootstepEdges<2059>},
+    {40009, 125, SelectFootstepEdges<2060>},
+    {40010, 126, SelectFootstepEdges<2061>},
     {40005, 463, [](KavMaster& master, int) { master.CopyIntoActiveCollection(); }, MayCopyOrPaste, nullptr,
      true},
     {40006, 618, [](KavMaster& master, int) { master.PasteCurrentCopy(false); }, MayCopyOrPaste, nullptr,

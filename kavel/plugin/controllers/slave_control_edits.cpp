@@ -74,7 +74,7 @@ void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable*
 
 void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     if (!master) return;
-    LeavePivotSelection();
+    EndPivotSelection();
     master->EndEditParams(ip, flags, next);
     if (subAnims) subAnims->EndEditTracks(master, ip, flags, next);
 }

@@ -207,7 +207,6 @@ class KavMaster : public ReferenceTarget,
     void ResetLimbHoldButtons();
     void UpdateDynamicsRollout();
     void UpdateMocapRolloutButtons();
-    void UpdateRandMotionDialog(HWND window);
     void UpdateTailKeySpinners();
 
     // Layers and in-place mode.
@@ -567,8 +566,6 @@ class KavMaster : public ReferenceTarget,
     void UpdateStructureControlsIfOpen(HWND window);
     int OnStructureCommand(HWND window, WPARAM wParam, LPARAM lParam);
     int OnStructureSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
-    void OnTwistSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
-    void GetExistingParts(int (&present)[400]);
     void RefreshHeightSpinner();
 
     // Xtra chains, by index.

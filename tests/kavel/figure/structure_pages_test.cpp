@@ -1,17 +1,28 @@
 // The structure pages: what is set there the rig has, at once and in one undo step.
 #include "kavel/figure/structure_pages.h"
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace kavel {
 namespace {
 
-using StructurePages = PanelTest;
+class StructurePages : public PanelTest {
+  protected:
+    static void OpenSections(HWND page) {
+        for (int header : {0, 1}) {
+            const HWND line = User::Find(420, header);
+            if (line && GetParent(line) == page && !IsWindowVisible(header ? GetXtrasPanel() : GetTwistLinksPanel()))
+                User::Press(line, 1514);
+        }
+    }
+};
 
 TEST_F(StructurePages, ShapeTheRigInFigureMode) {
     KavMaster& rig = MakeMovingRig();
@@ -49,10 +60,68 @@ TEST_F(StructurePages, ShapeTheRigInFigureMode) {
     EXPECT_TRUE(IsDlgButtonChecked(page, 1021));
     ASSERT_TRUE(User::Press(page, 1024));
     EXPECT_TRUE(rig.GetProp1Exists());
-    ASSERT_TRUE(User::Press(page, 1393));
+    OpenSections(page);
+    Draw("sections");
+    ASSERT_TRUE(User::Press(GetTwistLinksPanel(), 1393));
     EXPECT_TRUE(rig.GetTwists());
-    ASSERT_TRUE(HostUser::TypeValue(page, 1638, "3"));
+    ASSERT_TRUE(HostUser::TypeValue(GetTwistLinksPanel(), 1638, "3"));
     EXPECT_EQ(rig.GetNumLinks(part::LeftThighTwist), 3);
+}
+
+TEST_F(StructurePages, MakeAndHangExtraChains) {
+    enum { Pick = 1080, SelectNodes = 1123, Links = 1641, Create = 1662, Delete = 1665, Parent = 1666, List = 1669,
+           Name = 1670, Symmetric = 2031, Opposites = 2086 };
+    KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
+    Open(rig);
+    ASSERT_TRUE(Press(1079));
+    OpenSections(OpenPage(PageFigureStructure));
+    const HWND panel = GetXtrasPanel();
+    const SkeletonRecord& record = *rig.records.record;
+    const auto node = [&](int xtra) { return rig.GetNode(XtraIndexToId(xtra), 0); };
+    const auto text = [&](int control) {
+        char shown[100] = "";
+        GetWindowText(GetDlgItem(panel, control), shown, sizeof shown);
+        return std::string(shown);
+    };
+    EXPECT_FALSE(User::Press(panel, Delete));
+    EXPECT_FALSE(User::Press(panel, Opposites));
+
+    ASSERT_TRUE(User::Press(panel, Create));
+    ASSERT_EQ(GetXtraCount(record), 1);
+    EXPECT_TRUE(node(0)->Selected());
+    ASSERT_TRUE(HostUser::Return(panel, Name, "Wing"));
+    EXPECT_STREQ(rig.GetXtraName(node(0)), "Wing");
+    ASSERT_TRUE(HostUser::Spin(panel, Links, {10, 20}));
+    const int links = rig.GetPartLinkCount(part::FirstXtra);
+    EXPECT_GT(links, 1);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(rig.GetPartLinkCount(part::FirstXtra), 1);
+    ASSERT_TRUE(theHold.Redo());
+
+    ASSERT_TRUE(User::Press(panel, Pick));
+    HostUser::Click(other.GetNode(part::Spine, 0));
+    EXPECT_NE(text(Parent), rig.GetNode(part::LeftArm, 0)->Name());
+    HostUser::Click(rig.GetNode(part::LeftArm, 0));
+    EXPECT_EQ(node(0)->Parent(), rig.GetNode(part::LeftArm, 0));
+    EXPECT_EQ(text(Parent), rig.GetNode(part::LeftArm, 0)->Name());
+
+    ASSERT_TRUE(User::Press(panel, Opposites));
+    ASSERT_EQ(GetXtraCount(record), 2);
+    EXPECT_FALSE(User::Press(panel, Opposites)) << "both have a partner";
+    EXPECT_EQ(rig.GetXtraOpposite(node(0)), node(1));
+    Draw("xtras");
+    ASSERT_TRUE(User::Press(panel, Symmetric));
+    ASSERT_TRUE(User::Select(panel, List, {1}));
+    EXPECT_TRUE(node(0)->Selected() && node(1)->Selected());
+    EXPECT_EQ(text(Name), "");
+    HostUser::Click(rig.GetNode(part::Spine, 0));
+    EXPECT_FALSE(User::Press(panel, Delete)) << "the list follows the scene";
+    HostUser::Click(node(0));
+    ASSERT_TRUE(User::Press(panel, Delete));
+    EXPECT_EQ(GetXtraCount(record), 0);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(GetXtraCount(record), 2);
+    ASSERT_TRUE(User::Press(panel, Symmetric));
 }
 
 TEST_F(StructurePages, TellHowTheNextRigWillBe) {

@@ -182,6 +182,21 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
     }
 }
 
+TEST_F(MixerGestures, EndWhenAScriptTakesAwayWhatTheyDrag) {
+    const std::string before = State();
+    const POINT at = OnClip(0), to = {at.x + 20, at.y};
+    Mouse(WM_LBUTTONDOWN, at);
+    Mouse(WM_MOUSEMOVE, to);
+    editor.Notify();  // the Delete key has to wait
+    EXPECT_EQ(Layer().rowA.size(), 2u);
+    Layer().ClearClips();
+    Mouse(WM_MOUSEMOVE, at);
+    Mouse(WM_LBUTTONUP, at);
+    EXPECT_FALSE(theHold.Holding());
+    EXPECT_EQ(GetCapture(), nullptr);
+    EXPECT_EQ(State(), before);
+}
+
 TEST_F(MixerGestures, SelectByClickAndBand) {
     const auto selected = [&] { return std::vector<int>{Clip(0).selected, Clip(1).selected}; };
     const auto click = [&](POINT at) { Drag(at, at); };

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "kavel/hostmixer/tavo_mixer_manager.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
@@ -131,6 +132,20 @@ TEST_F(MixerWindow, ShowsWhatTheSceneHas) {
     EXPECT_EQ(editor.NumMixers(), 0);
 }
 
+TEST_F(MixerWindow, ShowsAMixdownAgainWhenItsSceneIsOpened) {
+    Mixer& mixer = ShowRig(2);
+    mixdownOptions.showMixdownOpts = 0;
+    ClickName(MiddleOf(mixer.nameRect));
+    ASSERT_TRUE(User::Press(editor.windows.window, 40083));
+    const Interval range = mixer.mixdownRange;
+    const std::string scene = testing::TempDir() + "shown_mixdown.scene";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    ASSERT_EQ(editor.NumMixers(), 1);
+    EXPECT_TRUE(editor.GetMixer(0)->mixdownValid);
+    EXPECT_EQ(editor.GetMixer(0)->mixdownRange.End(), range.End());
+}
+
 TEST_F(MixerWindow, BoxesMuteAndSoloInOneStep) {
     Mixer& mixer = ShowRig(0);
     MXtrack &upper = *mixer.trackgroups[1]->tracks[0], &lower = *mixer.trackgroups[0]->tracks[0];
@@ -145,6 +160,13 @@ TEST_F(MixerWindow, BoxesMuteAndSoloInOneStep) {
     theHold.Undo();
     EXPECT_TRUE(upper.solo);
     EXPECT_FALSE(lower.solo);
+
+    ClickName(MiddleOf(mixer.nameRect));
+    const unsigned steps = theHold.StepsMade();
+    ClickName(MiddleOf(mixer.balanceBoxRect));
+    EXPECT_TRUE(mixer.balanceMute);
+    EXPECT_TRUE(mixer.selected);
+    EXPECT_EQ(theHold.StepsMade(), steps + 1);
 }
 
 TEST_F(MixerWindow, SpinnersWeightTheClipBelowTheTimeOrTheSelectedKeys) {
@@ -163,6 +185,47 @@ TEST_F(MixerWindow, SpinnersWeightTheClipBelowTheTimeOrTheSelectedKeys) {
     EXPECT_FALSE(spinner.IsEnabled());  // between two clips
     theHold.Undo();
     EXPECT_EQ(clip.weightCurve.GetWeightAtTime(20 * 160), 1);
+}
+
+TEST_F(MixerWindow, RowsAreDraggedByTheirNames) {
+    ShowRig(1).master->SetRootName("A", false);
+    ShowRig(1).master->SetRootName("B", false);
+    for (const char* name : {"c", "d", "e"}) {
+        INodeTab nodes = Nodes({AddBox(name, Point3(0, 0, 0))});
+        ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(nodes, name));
+    }
+    const auto order = [&] {
+        std::string names;
+        editor.ForEachMixer([&](BaseMixer& mixer) { names += mixer.GetName(); });
+        return names;
+    };
+    ASSERT_EQ(order(), "ABcde");
+    const auto drag = [&](int mixer, POINT to) {
+        ProcessMessages();
+        const POINT from = MiddleOf(editor.GetMixer(mixer)->nameRect);
+        User::Mouse(editor.windows.leftPane, WM_LBUTTONDOWN, from.x, from.y);
+        User::Mouse(editor.windows.leftPane, WM_MOUSEMOVE, to.x, to.y);
+        User::Mouse(editor.windows.leftPane, WM_LBUTTONUP, to.x, to.y);
+    };
+    const auto above = [&](int mixer) { return POINT{20, editor.GetMixer(mixer)->nameRect.top}; };
+    drag(1, above(0));
+    EXPECT_EQ(order(), "BAcde");
+    drag(2, above(4));  // between the other two
+    EXPECT_EQ(order(), "BAdce");
+    theHold.Undo();
+    EXPECT_EQ(order(), "BAcde");
+    drag(4, above(0));  // they stay behind the rigs
+    EXPECT_EQ(order(), "BAecd");
+
+    // Deleted from the window, they go from the scene, and come back.
+    const unsigned steps = theHold.StepsMade();
+    ClickName(MiddleOf(editor.GetMixer(3)->nameRect));
+    ASSERT_TRUE(User::Press(editor.windows.window, 40024));
+    EXPECT_EQ(order(), "BAed");
+    theHold.Undo();
+    ProcessMessages();
+    EXPECT_EQ(order(), "BAecd");
+    EXPECT_EQ(theHold.StepsMade(), steps + 2);
 }
 
 }  // namespace
