@@ -98,7 +98,8 @@ void ShowRootName(INode* node) {
     constexpr int NAME = 1114, LOAD_FIGURE = 1443;
     HWND page = GetMotionPanel().pages[PageCreationStructure].window;
     if (!page || !node) return;
-    for (int control : {NAME, LOAD_FIGURE}) EnableWindow(GetDlgItem(page, control), true);
+    EnableWindow(GetDlgItem(page, NAME), true);
+    EnableToolbarButton(page, LOAD_FIGURE, LOAD_FIGURE, true);
     ShowText(PageCreationStructure, NAME, node->Name());
 }
 

@@ -296,7 +296,7 @@ void Activate(HWND window, WPARAM how) {
 void TakeInputFrom(HWND window) {
     Input& input = TheInput();
     if (IsInside(input.focus, window)) SetFocus(nullptr);
-    if (IsInside(input.capture, window)) ReleaseCapture();
+    if (IsInside(input.capture, window)) SendMessage(std::exchange(input.capture, nullptr), WM_CAPTURECHANGED, 0, 0);
     auto first = std::find_if(input.active.begin(), input.active.end(),
                               [window](HWND active) { return IsInside(active, window); });
     if (first == input.active.end()) return;

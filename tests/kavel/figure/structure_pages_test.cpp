@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "platform/host/core/class_desc.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/panel_test.h"
@@ -119,12 +120,34 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     HostUser::Click(node(0));
     ASSERT_TRUE(User::Press(panel, Delete));
     EXPECT_EQ(GetXtraCount(record), 0);
+    const auto shown = [&] { return SendMessage(GetDlgItem(panel, List), LB_GETCOUNT, 0, 0); };
+    EXPECT_EQ(shown(), 0);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(GetXtraCount(record), 2);
+    EXPECT_EQ(shown(), 2);
+    rig.DeleteXtra(node(1));
+    EXPECT_EQ(shown(), 1) << "whoever does it";
     ASSERT_TRUE(User::Press(panel, Symmetric));
 }
 
+TEST_F(StructurePages, GiveUpADragThatTheyDontSeeTheEndOf) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    ASSERT_TRUE(Press(1079));
+    const float height = rig.GetHeight();
+    const HWND spinner = GetDlgItem(OpenPage(PageFigureStructure), 1017);
+    User::Mouse(spinner, WM_LBUTTONDOWN, 3, 10);
+    User::Mouse(spinner, WM_MOUSEMOVE, 3, -200);
+    EXPECT_GT(rig.GetHeight(), height + 1);
+    HostUser::ShowTask(TASK_NONE);
+    EXPECT_FALSE(theHold.Holding());
+    EXPECT_NEAR(rig.GetHeight(), height, 0.01f);
+}
+
 TEST_F(StructurePages, TellHowTheNextRigWillBe) {
+    KavMaster& model = MakeRig({.height = 90, .tailLinks = 7});
+    const std::string file = core->Folder(Interface::FOLDER_TEMPORARY) + "/model.fig";
+    ASSERT_TRUE(model.SaveFigFile(file.c_str()));
     ChooseCreateClass(ClassDescriptor(PluginClass::Master));
     const HWND page = Page(PageCreationStructure);
     ASSERT_TRUE(page);
@@ -137,6 +160,15 @@ TEST_F(StructurePages, TellHowTheNextRigWillBe) {
     EXPECT_EQ(rig.GetNumLinks(part::Tail), 3);
     ASSERT_TRUE(HostUser::TypeValue(Page(PageCreationStructure), 1045, "6"));
     EXPECT_EQ(rig.GetNumLinks(part::Spine), 6) << "it can still be shaped";
+
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const Point3 place = PlaceOf(centre);
+    User::ChooseFile({file});
+    ASSERT_TRUE(User::Press(Page(PageCreationStructure), 1443));
+    EXPECT_EQ(rig.GetNumLinks(part::Tail), 7);
+    EXPECT_NEAR(rig.GetHeight(), model.GetHeight(), 0.1f);
+    EXPECT_NEAR(PlaceOf(centre).x, place.x, 0.01f);
+    EXPECT_NEAR(PlaceOf(centre).y, place.y, 0.01f);
     structureParams = {};
 }
 
