@@ -1,5 +1,6 @@
 // Keys, menus and toolbars run these commands on the rig of the selection, by way of the buttons' own
 // operations.
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/ui/general_actions.h"
 
 #include <algorithm>
@@ -108,7 +109,7 @@ void SwitchTrajectories(KavMaster& master, int) {
 }
 
 void SwitchNonUniformScale(KavMaster& master, int) {
-    displayOptions.removeNonUniformScale = !displayOptions.removeNonUniformScale;
+    removeNonUniformScale = !removeNonUniformScale;
     TellCentreOfMassChanged(master);
     RedrawNow();
 }
@@ -210,7 +211,7 @@ constexpr GeneralAction ACTIONS[] = {
     {40160, 613, SwitchTrajectories, nullptr,
      [](KavMaster&, int) { return displayOptions.trajectoriesShown != 0; }},
     {40016, 465, SwitchNonUniformScale, nullptr,
-     [](KavMaster&, int) { return displayOptions.removeNonUniformScale != 0; }},
+     [](KavMaster&, int) { return removeNonUniformScale; }},
     {40135, 233,
      [](KavMaster& master, int) { master.SetShowKavelInTrackBar(!master.GetShowKavelInTrackBar()); }, nullptr,
      [](KavMaster& master, int) { return master.GetShowKavelInTrackBar(); }},
@@ -235,10 +236,10 @@ constexpr GeneralAction ACTIONS[] = {
     {40142, 428, SetIKKey<FreeKey>, MayKey},
     {40141, 427, SetIKKey<SlidingKey>, MayKey},
     {40201, 625, [](KavMaster& master, int) { PivotFloater::OpenFor(master); }, IsPanelOpen},
-    {40198, 429, SwitchPivotSelection, MayKey, [](KavMaster&, int) { return IsPivotSelectionActive(); }},
-    {40008, 124, SelectFootstepEdges<2059>},
-    {40009, 125, SelectFootstepEdges<2060>},
-    {40010, 126, SelectFootstepEdges<2061>},
+    {40198, 429, SwitchPivotSelection, MayKey, [](KavMaster&, int) { return IsPivotSelectionActive(); }, true},
+    {40008, 124, SelectFootstepEdges<2059>, nullptr, nullptr, true},
+    {40009, 125, SelectFootstepEdges<2060>, nullptr, nullptr, true},
+    {40010, 126, SelectFootstepEdges<2061>, nullptr, nullptr, true},
     {40005, 463, [](KavMaster& master, int) { master.CopyIntoActiveCollection(); }, MayCopyOrPaste, nullptr,
      true},
     {40006, 618, [](KavMaster& master, int) { master.PasteCurrentCopy(false); }, MayCopyOrPaste, nullptr,

@@ -1,8 +1,12 @@
 // The window that shows and sets where a whole rig stands.
 #include "kavel/ui/move_all_dialog.h"
 
+#include <functional>
+#include <string>
+
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/pivot_floater.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace kavel {
@@ -51,6 +55,31 @@ TEST_F(MoveAllDialog, PlacesTheRigWithoutItsKeys) {
     KavMaster& other = MakeMovingRig();
     HostUser::Click(other.GetNode(part::Spine, 0), true);
     EXPECT_FALSE(IsMoveAllDialogOpen()) << "it serves one rig";
+}
+
+TEST_F(MoveAllDialog, GoesWithItsRigLikeThePivots) {
+    const struct {
+        const char* how;
+        std::function<void()> end;
+    } ENDS[] = {{"deleted", [] { HostUser::PressDelete(); }},
+                {"creation undone", [] { while (theHold.Undo()) continue; }},
+                {"another scene", [this] { core->ResetScene(); }},
+                {"the program ends", [] {}}};
+    for (const auto& [how, end] : ENDS) {
+        SCOPED_TRACE(how);
+        core->ResetScene();
+        theHold.Begin();
+        KavMaster& rig = MakeMovingRig();
+        theHold.Accept("Create");
+        Open(rig, part::LeftArm, 3);
+        rig.EnterMode(ModeMoveAll, 1);
+        HostUser::Click(rig.GetNode(part::LeftArm, 3));
+        PivotFloater::OpenFor(rig);
+        EXPECT_TRUE(IsMoveAllDialogOpen() && PivotFloater::IsOpen());
+        end();
+        if (how == std::string("the program ends")) return;
+        EXPECT_FALSE(IsMoveAllDialogOpen() || PivotFloater::IsOpen());
+    }
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // The point about which a hand or foot is held: clicked in the viewport, or chosen in the window beside it.
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/ui/general_actions.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
 #include "platform/host/views/view_exp.h"
@@ -36,7 +37,9 @@ TEST_F(Pivots, AreCountedByJoints) {
 
 TEST_F(Pivots, AreClickedInTheViewport) {
     KavMaster& rig = OpenHeld(part::RightLeg);
-    ASSERT_TRUE(StartPivotSelection(rig));
+    constexpr int CHOOSE_PIVOT = 40198;
+    ASSERT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, CHOOSE_PIVOT));
+    ASSERT_TRUE(IsPivotSelectionActive());
     ViewExp* view = core->ActiveView();
     view->Frame(nullptr);
     Point3 places[MAX_PIVOTS];
