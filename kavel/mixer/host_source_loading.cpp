@@ -186,7 +186,7 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     const bool isRead = files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) == 1;
     const int clip = isRead ? master->AddClip(proxies.CaughtTracks(), source.name) : -1;
     if (clip < 0) {
-        constexpr int kNothingFits = 548;
+        constexpr int kNothingFits = 40530;
         if (ResolveQuietPromptMode(promptMode) == AskUser)
             ShowMixerMessage(LoadResourceText(kNothingFits, group.file.FileName()));
         return false;

@@ -97,6 +97,25 @@ TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
     EXPECT_GT(Get(8 * kFrame).box.x, 300);
 }
 
+// Its parent is gone: the camera goes over like any other track, also in the scene that is opened again.
+TEST_F(HostTransitions, GoOnWithoutALostObject) {
+    GoOver(SaveClip("lost.tva", start, end), SaveClip("lost2.tva", other, other));
+    from->SetVelocityBlends(Nodes({box}));
+    from->SetSubBlendNodes(Nodes({camera}));
+    const float beside = Get(6 * kFrame).cameraX;
+    box->Delete(0, false);
+    const auto cameraX = [&] {
+        return Read<float>(Axis(camera->Controller()->PositionPart(), 0), 6 * kFrame);
+    };
+    EXPECT_NEAR(cameraX(), (6 + 20) / 2.0f, 0.001f);
+    EXPECT_GT(std::abs(cameraX() - beside), 1);
+    const std::string path = testing::TempDir() + "lost_object.tavo";
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    camera = core->FindNode("Camera");
+    EXPECT_NEAR(cameraX(), (6 + 20) / 2.0f, 0.001f);
+}
+
 // The second clip goes the same way, from another place on it.
 TEST_F(HostTransitions, FindWhereTheClipsAreAlike) {
     GoOver(SaveClip("way.tva", start, {{100, 0, 0}, 0, 1, 0, 0, 30}),
