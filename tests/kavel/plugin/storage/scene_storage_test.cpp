@@ -125,7 +125,9 @@ TEST_F(SavedRigs, KeepAPoseWithoutKeys) {
     rig.SetKavelRotation(QFromAngAxis(0.5f, Point3(0, 1, 0)) * rig.GetKavelRotation(0, arm, 0), 0, arm, 0);
     const Point3 posed = PlaceOf(hand);
     ASSERT_GT(Length(posed - keyed), 5);
-    const auto expectPosed = [&](const char* file) { EXPECT_LT(Length(PlaceOf(hand) - posed), 1e-3f) << file; };
+    const auto expectPosed = [&](const char* file) {
+        EXPECT_LT(Length(PlaceOf(hand) - posed), 1e-3f) << file;
+    };
     const std::string folder = core->Folder(Interface::FOLDER_TEMPORARY);
     ASSERT_TRUE(core->SaveScene((folder + "/posed.tavo").c_str()));
     expectPosed("scene");
