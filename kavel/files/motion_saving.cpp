@@ -47,7 +47,9 @@ bool Write(KavMaster& master, SkeletonRecord& record, const char* path, const Mo
     IKObjectPlaces places;
     places.Capture(&master);
     const KeptRig kept(record);  // put back: it is posed on the way
-    return WriteMotionFile(record, path, isAlone ? nullptr : &table, &info, &places);
+    const bool isWritten = WriteMotionFile(record, path, isAlone ? nullptr : &table, &info, &places);
+    table.ClearTables();
+    return isWritten;
 }
 
 // A layer by itself, as long as this lives.
@@ -128,6 +130,7 @@ bool IsLayerFileOperation() {
 
 int KavMaster::SaveMotionWithHostObjects(const char* path) {
     if (!records.record || !path) return 0;
+    const KeptPose kept(*this);
     SkeletonRecord& record = *records.record;
     UpdatePostMatrices(record);
     StoreMeasures(record);
@@ -151,6 +154,8 @@ int KavMaster::SaveMotionWithHostObjects(const char* path) {
 }
 
 int KavMaster::SaveMotionSegment(const char* path, int start, int end, int keyPerFrame) {
+    if (!records.record) return 0;
+    const KeptPose kept(*this);
     const Interval segment = ClampToMotion(*this, start, end), motion = GetMotionRange(*this);
     HostObjectAnims& table = *sources.hostObjects;
     table.isSegment = 1;

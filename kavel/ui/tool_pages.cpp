@@ -6,10 +6,12 @@
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/workbench/workbench_window.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/windows/window.h"
 
 namespace kavel {
+
 LRESULT ToolWindowsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr int MIXER = 1565, WORKBENCH = 1566;
     if (message == WM_INITDIALOG) {
@@ -18,7 +20,11 @@ LRESULT ToolWindowsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARA
     }
     KavMaster* master = GetMasterForMessage(PageApplications, page, message, wParam, lParam);
     if (master && message == WM_COMMAND) {
-        if (LOWORD(wParam) == MIXER) GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), master);
+        if (LOWORD(wParam) == MIXER) {
+            theHold.SuperBegin();  // the rig leaves its other modes for the mixer's
+            GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), master);
+            theHold.SuperAccept("");
+        }
         if (LOWORD(wParam) == WORKBENCH) OpenWorkbenchWindow();
     }
     return 0;
