@@ -152,8 +152,7 @@ void TVCurveHandler::MarkFollowersStale(const ChangedTimes& stretches) {
     for (TVCurveHandler* handler : CollectDependents()) {
         // Keys of limbs and props are solved again when what they hang on moves, and so shape more than that.
         const int part = handler->controller->part;
-        const bool isSolved =
-            IsLimbPartId(part) || IsDigitPartId(part) || (part >= part::Prop1 && part <= part::Prop3);
+        const bool isSolved = IsLimbPartId(part) || IsDigitPartId(part) || IsPropPartId(part);
         if (handler->state == SAMPLES_STALE || !isSolved) {
             handler->MarkStale(stretches);
             continue;

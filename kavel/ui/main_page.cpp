@@ -4,6 +4,7 @@
 #include <iterator>
 #include <optional>
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/com_track_selection.h"
@@ -76,19 +77,13 @@ HIMAGELIST ToolImages() {
     return images;
 }
 
-SkeletonRecord& BaseLayer(KavMaster& master) {
-    SkeletonRecord* layer = master.records.record;
-    while (layer->layerBelow) layer = layer->layerBelow;
-    return *layer;
-}
-
 void ShowMode(int toolbar, int button, bool isOn, bool isEnabled) {
     ShowToolbarCheck(PageMain, toolbar, button, isOn);
     EnableToolbarButton(PageMain, toolbar, button, isEnabled);
 }
 
 void ShowInPlace(KavMaster& master) {
-    const SkeletonRecord& base = BaseLayer(master);
+    const SkeletonRecord& base = GetBaseLayer(*master.records.record);
     WithToolbarButton(PageMain, AID_BAR, InPlaceButton, [&](ICustButton& button) {
         const int kind = std::clamp(base.inPlaceKind, 0, 2);
         if (button.FlyoffEntryCount() == 0)
@@ -124,7 +119,7 @@ void ShowMore(HWND page) {
 
 void SwitchInPlace(KavMaster& master, int notification) {
     constexpr int UNDO = 338;
-    SkeletonRecord& base = BaseLayer(master);
+    SkeletonRecord& base = GetBaseLayer(*master.records.record);
     const RigEdit step(master, UNDO);
     if (notification == BUTTON_FLYOFF_CHOSEN)
         WithToolbarButton(PageMain, AID_BAR, InPlaceButton,

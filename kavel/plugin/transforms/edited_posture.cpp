@@ -38,7 +38,6 @@ bool IsHeld(const LimbRecord& limb) {
 }
 
 void ShowEditOfLimb(KavMaster& master, int part) {
-    constexpr int kObjectSpace = 2;
     SkeletonRecord& record = *master.records.record;
     if (GetIKObject(master, part & ~2) || GetLimbRecordOfPart(record, part)->current.ikSpace == kObjectSpace)
         record.evaluatedAtTime = 1;
