@@ -57,8 +57,7 @@ constexpr Follower FOLLOWERS[] = {
 };
 
 bool HasHeldFeet(const SkeletonRecord& record) {
-    constexpr int OBJECT_SPACE = 2;
-    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == OBJECT_SPACE; };
+    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; };
     return std::any_of(std::begin(record.legs), std::end(record.legs), [&](const LimbRecord& leg) {
         return std::any_of(leg.keys.records.begin(), leg.keys.records.end(), isHeld);
     });
