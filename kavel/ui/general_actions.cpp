@@ -1,5 +1,6 @@
 // Keys, menus and toolbars run these commands on the rig of the selection, by way of the buttons' own
 // operations.
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/ui/general_actions.h"
 
 #include <algorithm>
@@ -108,7 +109,7 @@ void SwitchTrajectories(KavMaster& master, int) {
 }
 
 void SwitchNonUniformScale(KavMaster& master, int) {
-    displayOptions.removeNonUniformScale = !displayOptions.removeNonUniformScale;
+    removeNonUniformScale = !removeNonUniformScale;
     TellCentreOfMassChanged(master);
     RedrawNow();
 }
@@ -210,7 +211,7 @@ constexpr GeneralAction ACTIONS[] = {
     {40160, 613, SwitchTrajectories, nullptr,
      [](KavMaster&, int) { return displayOptions.trajectoriesShown != 0; }},
     {40016, 465, SwitchNonUniformScale, nullptr,
-     [](KavMaster&, int) { return displayOptions.removeNonUniformScale != 0; }},
+     [](KavMaster&, int) { return removeNonUniformScale; }},
     {40135, 233,
      [](KavMaster& master, int) { master.SetShowKavelInTrackBar(!master.GetShowKavelInTrackBar()); }, nullptr,
      [](KavMaster& master, int) { return master.GetShowKavelInTrackBar(); }},
