@@ -60,6 +60,27 @@ TEST_F(Panel, HasThePagesOfTheModeAlsoAfterUndo) {
     }
 }
 
+TEST_F(Panel, GoesFromModeToModeInOneStep) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    const int own = rig.GetActiveModes();
+    constexpr int BUTTONS[] = {1079, 2153, 2075, 1079, 2075, 2153, 1079};
+    std::vector<int> modes = {own};
+    for (int button : BUTTONS) {
+        ASSERT_TRUE(Press(button));
+        modes.push_back(rig.GetActiveModes());
+    }
+    for (size_t i = modes.size() - 1; i-- > 0;) {
+        ASSERT_TRUE(theHold.Undo());
+        EXPECT_EQ(rig.GetActiveModes(), modes[i]) << i;
+    }
+    EXPECT_EQ(std::string(theHold.UndoName()), "Select");
+    for (size_t i = 1; i < modes.size(); ++i) {
+        ASSERT_TRUE(theHold.Redo());
+        EXPECT_EQ(rig.GetActiveModes(), modes[i]) << i;
+    }
+}
+
 TEST_F(Panel, OutlivesNoRig) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);

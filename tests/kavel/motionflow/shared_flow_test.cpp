@@ -11,7 +11,10 @@
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/track_view/track_tree.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/damage.h"
@@ -291,6 +294,27 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     EXPECT_FALSE(flow.sharedFlow);
     EXPECT_EQ(flow.NumSnippets(), 2);
     EXPECT_EQ(Edited().Participants().size(), 2u);
+}
+
+TEST_F(SharedFlows, ComeFromTheListOfFormerScenes) {
+    const auto make = [](PluginClass kind) { return ClassDescriptor(kind)->Create(1); };
+    ITrackViewNode* root = core->TrackViewRoot();
+    for (bool isMerged : {false, true}) {
+        auto* old = static_cast<GlobMain*>(make(PluginClass::GlobMain));
+        for (const char* name : {"a", "b"}) {
+            auto* flow = static_cast<GlobalMoFlow*>(make(PluginClass::GlobalMoFlow));
+            flow->SetName(name);
+            old->Flows().Insert(*flow);
+        }
+        if (!isMerged) root->AddNode(CreateITrackViewNode(), "old", Class_ID(0x9155, 0));
+        EXPECT_EQ(ConvertOldSharedMoFlowList(), 1);
+        FinishMergedSharedFlows();
+        EXPECT_EQ(GetSharedFlows().Count(), 2) << "a merged list goes";
+        EXPECT_EQ(Edited().GetName(), "a");
+        EXPECT_FALSE(root->FindNode(Class_ID(0x9155, 0)));
+        EXPECT_EQ(ConvertOldSharedMoFlowList(), 0);
+        if (!isMerged) old->DeleteTarget();
+    }
 }
 
 TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
