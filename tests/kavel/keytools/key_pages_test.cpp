@@ -103,6 +103,12 @@ TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     ASSERT_TRUE(HostUser::TypeValue(held, 1096, "0.5"));
     EXPECT_FLOAT_EQ(arm().current.ikBlend, 0.5f);
     Draw("arm");
+    core->SetTime(SECOND);
+    rig.SetTalentFigMode(1);
+    EXPECT_FALSE(HostUser::Spin(values, 1081, {5})) << "a captured person's figure has no keys";
+    rig.SetTalentFigMode(0);
+    EXPECT_TRUE(HostUser::Spin(values, 1081, {5}));
+    core->SetTime(0);
 
     HostUser::Click(rig.GetNode(part::Spine, 0));
     EXPECT_FALSE(HostUser::TypeValue(held, 1096, "1")) << "a spine isn't held";
