@@ -8,6 +8,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/euler_settings.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"
@@ -116,29 +117,22 @@ void UpdateEulerRollout() {
 }
 
 LRESULT EulerRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    HWND& shown = GetMotionPanel().pages[PageEuler].window;
     if (message == WM_INITDIALOG) {
-        shown = page;
-        SetWindowLong(page, GWL_USERDATA, lParam);
-        SetDlgFont(page);
+        OpenMotionPage(PageEuler, page, lParam);
         FillEulerOrderList(page);
         UpdateEulerRollout();
         return 1;
     }
-    auto* master = reinterpret_cast<KavMaster*>(GetWindowLong(page, GWL_USERDATA));
+    KavMaster* master = GetMasterForMessage(PageEuler, page, message, wParam, lParam);
     if (!master) return 0;
     switch (message) {
         case WM_DESTROY:
             SaveSettingsFile();
-            shown = nullptr;
             return 0;
         case WM_COMMAND:
             Command(*master, page, int(wParam & 0xFFFF), int(wParam >> 16 & 0xFFFF));
             return 0;
         case WM_MOUSEACTIVATE:
-        case WM_LBUTTONDOWN:
-        case WM_LBUTTONUP:
-        case WM_MOUSEMOVE:
             GetCOREInterface()->PageMouse(page, message, wParam, lParam);
             return 0;
         default:

@@ -4,6 +4,7 @@
 
 #include "kavel/curves/base_curve.h"
 #include "kavel/curves/curve_handler.h"
+#include "kavel/figure/page_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
@@ -60,17 +61,6 @@ void WithButton(int id, Action action) {
     ReleaseICustButton(button);
 }
 
-template <class Action>
-void WithToolButton(int bar, int id, Action action) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(workbenchWindow.toolbar, bar));
-    ICustButton* button = toolbar ? toolbar->Button(id) : nullptr;
-    if (button) {
-        action(*button);
-        ReleaseICustButton(button);
-    }
-    ReleaseICustToolbar(toolbar);
-}
-
 std::string Text(int id) {
     return LoadResourceCStr(id).Data();
 }
@@ -95,9 +85,10 @@ void FillToolbars(HWND toolbar) {
             highlight(button);
         });
     }
-    for (const PageButton& tool : kTools) WithToolButton(CurveTools, tool.id, highlight);
-    WithToolButton(PickNode, PickNode,
-                   [&](ICustButton& button) { button.SetHighlight(colours->Colour(COLOUR_HIGHLIGHT)); });
+    for (const PageButton& tool : kTools)
+        WithToolbarButton(workbenchWindow.toolbar, CurveTools, tool.id, highlight);
+    WithToolbarButton(workbenchWindow.toolbar, PickNode, PickNode,
+                      [&](ICustButton& button) { button.SetHighlight(colours->Colour(COLOUR_HIGHLIGHT)); });
 }
 
 // The space becomes that of the first shown track, which may be measured from another one.
@@ -128,7 +119,7 @@ void UpdatePositionSpaceButtons() {
     const INode* node = curveDisplay.ReferenceNode();
     WithButton(ThisNode,
                [&](ICustButton& button) { button.SetText(node ? node->Name() : Text(kNoNode).c_str()); });
-    WithToolButton(PickNode, PickNode, [&](ICustButton& button) {
+    WithToolbarButton(workbenchWindow.toolbar, PickNode, PickNode, [&](ICustButton& button) {
         button.SetChecked(false);
         button.Enable(showsPositions);
     });
@@ -251,7 +242,7 @@ void RefreshWorkbenchToolbar() {
         WithButton(id, [on](ICustButton& button) { button.SetChecked(on); });
     };
     const auto showTool = [](int id, bool on) {
-        WithToolButton(CurveTools, id, [on](ICustButton& button) { button.SetChecked(on); });
+        ShowToolbarCheck(workbenchWindow.toolbar, CurveTools, id, on);
     };
     FillDropList(workbenchWindow.toolbar, KindList, kKinds, curveDisplay.curveKind);
     FillRotationOrderList();
