@@ -11,6 +11,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/progress.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
@@ -198,6 +199,27 @@ TEST_F(Recordings, GiveTheSameFigureInEveryUnit) {
         std::copy_n(rig.records.record->legs[0].hand.size, 4, sizes[inMetres]);
     }
     for (int i = 0; i < 4; ++i) EXPECT_NEAR(100 * sizes[1][i], sizes[0][i], 0.01f);
+}
+
+// The feet stay where they were recorded: legs that became longer bend, and the person's own are straight at
+// times.
+TEST_F(Recordings, BendLongerLegsForward) {
+    Record(RecordedPerson());
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    core->SetTime(0);
+    rig.SetTalentFigMode(1);
+    theHold.Begin();
+    for (int leg : {part::LeftLeg, part::RightLeg}) rig.ScaleNode({1.2f, 1, 1}, 0, rig.GetNode(leg, 0));
+    theHold.Accept("scale");
+    rig.SetTalentFigMode(0);
+    for (int frame = 0; frame < 75; ++frame) {
+        for (int leg : {part::LeftLeg, part::RightLeg}) {
+            const Point3 hip = Place(rig, leg, 0, frame), knee = Place(rig, leg, 1, frame);
+            const Point3 middle = (hip + Place(rig, leg, 2, frame)) / 2;
+            EXPECT_LT(knee.y, middle.y - 5) << "part " << leg << " frame " << frame;
+        }
+    }
 }
 
 // Footsteps begin later than the recording: the motion then begins with them. It is the same whether it is
