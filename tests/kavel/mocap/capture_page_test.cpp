@@ -116,7 +116,9 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
         User::Press(dialog, IDOK);
     });
     User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDOK); });
+    GetMocapImport().bufferOnly = 1;  // the files get the motion all the same
     ASSERT_TRUE(Press(2103));
+    EXPECT_TRUE(GetMocapImport().bufferOnly);
     EXPECT_FALSE(GetMocapImport().batchMode);
     const std::string log = ReadAll(folder + "/ErrLog.txt");
     EXPECT_NE(log.find(broken), std::string::npos) << log;
