@@ -31,6 +31,7 @@
 #include "kavel/figure/node_fitting.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/capture.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_figure.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/frame_conversion.h"
@@ -343,6 +344,7 @@ int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     const OnlyConversion only(import, master);
     if (!Conversion(import, master, quiet).Run()) return 0;
     import.hasCaptureData = 1;
+    if (master.display.displayBufferTrajectories) BuildCaptureJointCache();
     master.UpdateMocapRolloutButtons();
     if (import.bufferOnly) return 1;
     master.evaluation.evalValid = 0;
