@@ -184,6 +184,7 @@ class Conversion {
         for (int i = 0; i < import.loopFrameCount; ++i) {
             AppendMotion(*source, once, longer);
             CopySkeletonRecord(*source, longer);
+            source->motionEndFrame = source->horizontalKeys.track->GetLastKeyTime();  // the next one joins on
         }
         SetFreeForm(*source, true);
         return true;

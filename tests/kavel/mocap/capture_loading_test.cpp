@@ -333,6 +333,19 @@ TEST_F(Recordings, CanBeMotionFiles) {
         }
     }
 
+    // Repeated, the motion goes on from where it ends.
+    import.fsExtractionMode = import.reduceKeys = 0;
+    import.loop = 1;
+    import.loopFrameCount = 2;
+    KavMaster& walker = MakeRig();
+    ASSERT_TRUE(walker.LoadMocapFile(motion.c_str(), false, false, 0));
+    import.loop = 0;
+    const int frames = model.records.record->motionEndFrame / TICKS + 1;
+    EXPECT_EQ(walker.records.record->motionEndFrame, (3 * frames - 1) * TICKS);
+    for (int frame = 0; frame < 3 * frames - 1; ++frame)
+        EXPECT_LT(Length(Place(walker, part::Head, 0, frame + 1) - Place(walker, part::Head, 0, frame)), 15)
+            << frame;
+
     // Into the buffer only: the rig stays as it is.
     import.bufferOnly = 1;
     motionLoadOptions.MatchFileStructure = 1;
