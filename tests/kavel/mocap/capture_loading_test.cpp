@@ -189,6 +189,15 @@ TEST_F(Recordings, StandOnFootsteps) {
     }
 }
 
+TEST_F(Recordings, GoIntoTheBaseLayer) {
+    const RecordedPerson person;
+    Record(person);
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(0, "details");
+    ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
+    ExpectAt(rig, part::Head, 0, 40, person.At(40 / double(RATE)).head, 0.1f);
+}
+
 TEST_F(Recordings, GiveTheSameFigureInEveryUnit) {
     Record(RecordedPerson(), 8);
     float sizes[2][4];
