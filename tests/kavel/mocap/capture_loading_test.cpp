@@ -189,6 +189,15 @@ TEST_F(Recordings, StandOnFootsteps) {
     }
 }
 
+TEST_F(Recordings, GoIntoTheBaseLayer) {
+    const RecordedPerson person;
+    Record(person);
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(0, "details");
+    ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
+    ExpectAt(rig, part::Head, 0, 40, person.At(40 / double(RATE)).head, 0.1f);
+}
+
 TEST_F(Recordings, GiveTheSameFigureInEveryUnit) {
     Record(RecordedPerson(), 8);
     float sizes[2][4];
@@ -332,6 +341,19 @@ TEST_F(Recordings, CanBeMotionFiles) {
             ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, reduces ? 12 : 6);
         }
     }
+
+    // Repeated, the motion goes on from where it ends.
+    import.fsExtractionMode = import.reduceKeys = 0;
+    import.loop = 1;
+    import.loopFrameCount = 2;
+    KavMaster& walker = MakeRig();
+    ASSERT_TRUE(walker.LoadMocapFile(motion.c_str(), false, false, 0));
+    import.loop = 0;
+    const int frames = model.records.record->motionEndFrame / TICKS + 1;
+    EXPECT_EQ(walker.records.record->motionEndFrame, (3 * frames - 1) * TICKS);
+    for (int frame = 0; frame < 3 * frames - 1; ++frame)
+        EXPECT_LT(Length(Place(walker, part::Head, 0, frame + 1) - Place(walker, part::Head, 0, frame)), 15)
+            << frame;
 
     // Into the buffer only: the rig stays as it is.
     import.bufferOnly = 1;
