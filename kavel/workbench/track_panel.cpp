@@ -178,6 +178,7 @@ void FillTrackList() {
         const std::string line = std::string(2 * depth, ' ') + found.node->Name();
         SendMessage(List(), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
     }
+    GetWorkbenchRigs().areNodesListed = true;
     SendMessage(List(), LB_SETHORIZONTALEXTENT, WPARAM(FitListBoxHorizontalExtent(List(), false, {})), 0);
     SelectListedNodesOfTracks();
 }
@@ -239,6 +240,7 @@ void FollowSceneSelection() {
 }
 
 void ListTracksOfSelectedNodes() {
+    RefreshRigNodes();
     std::vector<KavSlaveControl*> tracks;
     for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
         if (!rig.master) continue;
@@ -266,6 +268,10 @@ LRESULT TrackPanelProc(HWND page, unsigned message, WPARAM wParam, LPARAM) {
         return 1;
     }
     if (message == WM_DESTROY) workbenchWindow.pages[PAGE_TRACKS] = nullptr;
+    if (message == WM_COMMAND || message == EDIT_RETURN) {
+        RefreshRigNodes();
+        if (!GetWorkbenchRigs().areNodesListed) FillTrackList();
+    }
     if (message == WM_COMMAND) OnCommand(page, LOWORD(wParam), HIWORD(wParam));
     if (message == EDIT_RETURN && LOWORD(wParam) == NamePattern) {
         char pattern[512] = "";

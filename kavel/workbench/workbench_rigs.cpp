@@ -1,6 +1,7 @@
 #include "kavel/workbench/workbench_rigs.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -24,42 +25,6 @@ void OnSceneReplaced(void*, NotifyRecord*) {
 void TellWindow() {
     if (workbenchWindow.rigsChanged) workbenchWindow.rigsChanged();
 }
-
-void CollectNodes() {
-    WorkbenchRigs& known = GetWorkbenchRigs();
-    known.nodes.clear();
-    for (WorkbenchRig& rig : known.rigs) {
-        rig.firstNode = int(known.nodes.size());
-        rig.master = GetComNodeMaster(rig.node);
-        if (IsMasterGone(rig.master)) rig.master = nullptr;
-        if (!rig.master) continue;
-        const std::vector<RigTreeNode> own = CollectRigNodesOfMaster(*rig.master);
-        known.nodes.insert(known.nodes.end(), own.begin(), own.end());
-    }
-    // Tracks of a rig that is gone go with it.
-    std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
-        const KavSlaveControl* control = track.Controller();
-        return !control || std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
-            return rig.master && rig.master == control->master;
-        });
-    });
-    std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
-}
-
-// Undo gives a rig its centre of mass back before the rest. The next redraw finds it whole.
-class RebuildOnceWhole : public RedrawViewsCallback {
-  public:
-    void Await() {
-        Forget();
-        GetCOREInterface()->AddRedrawCallback(this);
-    }
-    void Forget() { GetCOREInterface()->RemoveRedrawCallback(this); }
-    void proc(Interface*) override {
-        Forget();
-        RebuildRigTables();
-    }
-};
-RebuildOnceWhole rebuildOnceWhole;
 
 void HoldRig(KavMaster& master) {
     WorkbenchRigs& known = GetWorkbenchRigs();
@@ -105,7 +70,6 @@ void AnalyzeRefMaker::SetReference(int i, ReferenceTarget* target) {
     } else if (rigs[i].node != node) {
         rigs[i] = {node, GetComNodeMaster(node)};
         RebuildRigTables();
-        if (node) rebuildOnceWhole.Await();
     }
 }
 
@@ -124,6 +88,29 @@ int AnalyzeRefMaker::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 
 // ---- The tables.
 
+void RefreshRigNodes() {
+    WorkbenchRigs& known = GetWorkbenchRigs();
+    const std::vector<RigTreeNode> former = std::exchange(known.nodes, {});
+    for (WorkbenchRig& rig : known.rigs) {
+        rig.firstNode = int(known.nodes.size());
+        rig.master = GetComNodeMaster(rig.node);
+        if (IsMasterGone(rig.master)) rig.master = nullptr;
+        if (!rig.master) continue;
+        const std::vector<RigTreeNode> own = CollectRigNodesOfMaster(*rig.master);
+        known.nodes.insert(known.nodes.end(), own.begin(), own.end());
+    }
+    // Tracks of a rig that is gone go with it.
+    std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
+        const KavSlaveControl* control = track.Controller();
+        return !control || std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
+            return rig.master && rig.master == control->master;
+        });
+    });
+    std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
+    if (!std::ranges::equal(known.nodes, former, {}, &RigTreeNode::node, &RigTreeNode::node))
+        known.areNodesListed = false;
+}
+
 void AddRigToWorkbench(KavMaster& master, bool quiet) {
     const SuspendedHold unrecorded;
     WorkbenchRigs& known = GetWorkbenchRigs();
@@ -136,19 +123,18 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
     if (std::none_of(known.rigs.begin(), known.rigs.end(),
                      [&master](const WorkbenchRig& rig) { return rig.master == &master; }))
         HoldRig(master);
-    CollectNodes();
+    RefreshRigNodes();
     if (!quiet) TellWindow();
 }
 
 void RebuildRigTables() {
-    CollectNodes();
+    RefreshRigNodes();
     TellWindow();
 }
 
 void ReleaseWorkbenchRigs() {
     WorkbenchRigs& known = GetWorkbenchRigs();
     if (!known.holder) return;
-    rebuildOnceWhole.Forget();
     // Without rigs the holder has nobody to take leave of.
     known.rigs.clear();
     known.nodes.clear();
@@ -163,6 +149,7 @@ void ReleaseWorkbenchRigs() {
 // ---- Their curves.
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs() {
+    RefreshRigNodes();
     std::vector<KavSlaveControl*> tracks;
     for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
         if (!rig.master) continue;

@@ -45,6 +45,7 @@ struct WorkbenchTrack {
 struct WorkbenchRigs {
     std::vector<WorkbenchRig> rigs;
     std::vector<RigTreeNode> nodes;  // of every rig, one rig after the other
+    bool areNodesListed = false;     // in the window, as they are now
     std::vector<WorkbenchTrack> tracks;
     std::vector<WeakReference> shownTracks;  // those selected in the window's track view
     std::unique_ptr<AnalyzeRefMaker> holder;
@@ -56,6 +57,9 @@ WorkbenchRigs& GetWorkbenchRigs();  // made on first use
 // isn't told.
 void AddRigToWorkbench(KavMaster& master, bool quiet);
 void RebuildRigTables();
+// Structure edits change the nodes of a rig without a word, and so does undo; old ones may be freed. So call this before
+// you read them.
+void RefreshRigNodes();
 void ReleaseWorkbenchRigs();  // the scene is replaced
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs();  // every track of every rig
