@@ -17,8 +17,8 @@ namespace {
 constexpr unsigned kKeyUndo = 0x82;
 constexpr float kDegree = 0.017453277f;
 
-// The leg, ready to be edited; null when there is nothing to do here. That is an undo step too: who takes a filter back
-// that found nothing must not lose what was done before it.
+// The leg, ready to be edited; null when there is nothing to do here. That is an undo step too: who takes a
+// filter back that found nothing must not lose what was done before it.
 LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
     track.master->SaveUndo(kKeyUndo);
     LimbRecord* leg = GetKneeLimbRecord(track);

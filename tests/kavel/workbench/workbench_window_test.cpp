@@ -166,7 +166,8 @@ TEST_F(Workbench, ListsMarksByFrame) {
     for (const std::string& line : byFrame) frames.push_back(std::stoi(line));
     EXPECT_TRUE(std::ranges::is_sorted(frames));
     // In one frame the first track stays first, the others follow from the last.
-    EXPECT_EQ(std::vector(byFrame.begin() + 3, byFrame.end()), (std::vector{byTrack[1], byTrack[5], byTrack[3]}));
+    EXPECT_EQ(std::vector(byFrame.begin() + 3, byFrame.end()),
+              (std::vector{byTrack[1], byTrack[5], byTrack[3]}));
 }
 
 TEST_F(Workbench, ListsTheNodesThatARigHasNow) {
