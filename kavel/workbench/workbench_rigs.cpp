@@ -75,11 +75,13 @@ void AnalyzeRefMaker::SetReference(int i, ReferenceTarget* target) {
 
 int AnalyzeRefMaker::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
     std::vector<WorkbenchRig>& rigs = GetWorkbenchRigs().rigs;
-    const auto rig = std::find_if(rigs.begin(), rigs.end(), [target](const WorkbenchRig& r) { return r.node == target; });
+    const auto rig =
+        std::find_if(rigs.begin(), rigs.end(), [target](const WorkbenchRig& r) { return r.node == target; });
     if (rig == rigs.end()) return REFERENCE_SUCCEEDED;
     if (message == MESSAGE_TARGET_DELETED) {
         DeleteReference(int(rig - rigs.begin()));
-    } else if (GetWorkbenchRigs().rigTracking && (message == MESSAGE_CONTROLLER_REPLACED || message == kRigChanged)) {
+    } else if (GetWorkbenchRigs().rigTracking &&
+               (message == MESSAGE_CONTROLLER_REPLACED || message == kRigChanged)) {
         rig->master = GetComNodeMaster(rig->node);
         RebuildRigTables();
     }
@@ -88,26 +90,31 @@ int AnalyzeRefMaker::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 
 // ---- The tables.
 
-void RefreshRigNodes() {
+INode* WorkbenchNode::Node() const {
+    return static_cast<INode*>(reference.Get());
+}
+
+void CollectWorkbenchNodes() {
     WorkbenchRigs& known = GetWorkbenchRigs();
-    const std::vector<RigTreeNode> former = std::exchange(known.nodes, {});
+    const std::vector<WorkbenchNode> former = std::exchange(known.nodes, {});
     for (WorkbenchRig& rig : known.rigs) {
         rig.firstNode = int(known.nodes.size());
         rig.master = GetComNodeMaster(rig.node);
         if (IsMasterGone(rig.master)) rig.master = nullptr;
         if (!rig.master) continue;
-        const std::vector<RigTreeNode> own = CollectRigNodesOfMaster(*rig.master);
-        known.nodes.insert(known.nodes.end(), own.begin(), own.end());
+        for (const RigTreeNode& found : CollectRigNodesOfMaster(*rig.master))
+            known.nodes.push_back({WeakReference(found.node), found.depth});
     }
     // Tracks of a rig that is gone go with it.
     std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
         const KavSlaveControl* control = track.Controller();
-        return !control || std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
-            return rig.master && rig.master == control->master;
-        });
+        return !control ||
+               std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
+                   return rig.master && rig.master == control->master;
+               });
     });
     std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
-    if (!std::ranges::equal(known.nodes, former, {}, &RigTreeNode::node, &RigTreeNode::node))
+    if (!std::ranges::equal(known.nodes, former, {}, &WorkbenchNode::Node, &WorkbenchNode::Node))
         known.areNodesListed = false;
 }
 
@@ -123,12 +130,12 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
     if (std::none_of(known.rigs.begin(), known.rigs.end(),
                      [&master](const WorkbenchRig& rig) { return rig.master == &master; }))
         HoldRig(master);
-    RefreshRigNodes();
+    CollectWorkbenchNodes();
     if (!quiet) TellWindow();
 }
 
 void RebuildRigTables() {
-    RefreshRigNodes();
+    CollectWorkbenchNodes();
     TellWindow();
 }
 
@@ -149,7 +156,7 @@ void ReleaseWorkbenchRigs() {
 // ---- Their curves.
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs() {
-    RefreshRigNodes();
+    CollectWorkbenchNodes();
     std::vector<KavSlaveControl*> tracks;
     for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
         if (!rig.master) continue;

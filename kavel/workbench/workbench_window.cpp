@@ -100,7 +100,7 @@ void OnSceneLoaded(void*, NotifyRecord*) {
 // Undo gives a rig its nodes back one by one: whoever draws them finds it whole.
 class ListChangedNodes : public RedrawViewsCallback {
     void proc(Interface*) override {
-        RefreshRigNodes();
+        CollectWorkbenchNodes();
         if (!GetWorkbenchRigs().areNodesListed) OnRigsChanged();
     }
 };
