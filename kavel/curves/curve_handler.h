@@ -60,6 +60,7 @@ class TVCurveHandler : public ReferenceMaker {
     // nothing.
     INode* GetReferenceNode(CurveReference kind) const;
     void SetReferenceSpace(CurveReference kind, int mode, INode* node);
+    int GetPositionReferenceMode() const { return posRefMode; }
 
     // Keys were changed at these times. What they shape is stale from now on, also in the tracks that follow
     // this one unless `propagate` is off. An open hold takes a record, so that undo and redo make the same

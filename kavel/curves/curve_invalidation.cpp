@@ -1,5 +1,6 @@
 // Which times of a track are stale, and which other tracks follow.
 #include <algorithm>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -55,6 +56,13 @@ constexpr Follower FOLLOWERS[] = {
     {part::RightArm, part::Prop3},
 };
 
+bool HasHeldFeet(const SkeletonRecord& record) {
+    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; };
+    return std::any_of(std::begin(record.legs), std::end(record.legs), [&](const LimbRecord& leg) {
+        return std::any_of(leg.keys.records.begin(), leg.keys.records.end(), isHeld);
+    });
+}
+
 // The part and all that follows it, directly or not.
 std::vector<int> CollectFollowingParts(const SkeletonRecord& record, int first) {
     std::vector<int> parts{first};
@@ -64,6 +72,8 @@ std::vector<int> CollectFollowingParts(const SkeletonRecord& record, int first) 
     for (size_t i = 0; i < parts.size(); ++i) {
         for (const Follower& pair : FOLLOWERS)
             if (pair.part == parts[i]) add(pair.follower);
+        // The body shifts to keep its balance.
+        if (parts[i] == part::Spine && HasHeldFeet(record)) add(part::Pelvis);
         for (int xtra = 0; xtra < GetXtraCount(record); ++xtra)
             if (GetXtra(record, xtra)->parentPart == parts[i]) add(XtraIndexToId(xtra));
     }
@@ -141,7 +151,7 @@ void TVCurveHandler::MarkFollowersStale(const ChangedTimes& stretches) {
     for (TVCurveHandler* handler : CollectDependents()) {
         // Keys of limbs and props are solved again when what they hang on moves, and so shape more than that.
         const int part = handler->controller->part;
-        const bool isSolved = IsLimbPartId(part) || IsPropPartId(part);
+        const bool isSolved = IsLimbPartId(part) || IsDigitPartId(part) || IsPropPartId(part);
         if (handler->state == SAMPLES_STALE || !isSolved) {
             handler->MarkStale(stretches);
             continue;

@@ -64,6 +64,16 @@ bool IsPlaceOfNodeShown(KavSlaveControl& track) {
     return curveDisplay.curveKind == CURVES_POSITION && !HasPlacesInKeys(track);
 }
 
+// Which layer is edited, and which ones count.
+unsigned GetShownLayers(const KavMaster& master) {
+    constexpr unsigned MOST_LAYERS = 32;
+    const SkeletonRecord *current = master.records.record, *layer = current;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    unsigned active = 1;
+    for (; layer; layer = layer->layerAbove) active = active * 2 + (layer->layerActive != 0);
+    return active * MOST_LAYERS + unsigned(current->layerNumber);
+}
+
 // Poses the rig at other times. What it shows comes back at the end, also an edited posture without a key.
 class RigAtTimes {
   public:
@@ -109,6 +119,7 @@ StaleTrack PrepareTrack(KavSlaveControl& track) {
     samples.rotations.LayOut(range, workbenchSettings.AWB_StepSizeFraction);
     samples.curveKind = curveDisplay.curveKind;
     samples.isEuler = IsEulerCurveTrack(track);
+    samples.layers = GetShownLayers(*track.master);
     return {&track, {range}};
 }
 
@@ -217,7 +228,8 @@ bool PrepareIncrementalSampling(TVCurveHandler& handler) {
     if (!samples) return true;
     const PosTime& places = samples->positions;
     if (places.samples.empty() || places.frameTicks != GetTicksPerFrame() || places.step != GetSampleStep() ||
-        samples->curveKind != curveDisplay.curveKind || samples->isEuler != IsEulerCurveTrack(track))
+        samples->curveKind != curveDisplay.curveKind || samples->isEuler != IsEulerCurveTrack(track) ||
+        samples->layers != GetShownLayers(*track.master))
         return true;
     const Interval range = GetCurveTimeRange(track), former(places.start, places.end);
     if (range == former) return false;

@@ -69,8 +69,8 @@ void BasicFloatCurve::RebuildSamples() {
 }
 
 void BasicFloatCurve::RefreshAfterEdit() {
-    const TVCurveHandler& handler = *controller->curveHandler;
-    if (handler.state == SAMPLES_STALE_AT_TIMES) changed = handler.changedTimes;
+    TVCurveHandler& handler = *controller->curveHandler;
+    if (!PrepareIncrementalSampling(handler)) changed = handler.changedTimes;
     ResampleTrack(*controller);
     changed.clear();
 }

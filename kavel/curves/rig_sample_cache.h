@@ -16,6 +16,7 @@ struct TrackSamples {
     // What they were taken for.
     int curveKind = -1;
     bool isEuler = false;
+    unsigned layers = 0;
 };
 
 class RigSampleCache {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <type_traits>
 
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -92,6 +93,19 @@ PartPose GetKeyPose(SkeletonRecord& record, int part, int key) {
         [key](SkeletonRecord& rig) { return KeyOf(rig.verticalKeys, key); },
         [key](SkeletonRecord& rig) { return KeyOf(rig.horizontalKeys, key); },
         [key](PropRecord& prop) { return KeyOf(prop.keys, key); });
+}
+
+bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link) {
+    if (!record.layerBelow || (part != part::LeftLeg && part != part::RightLeg)) return false;
+    const LinkRole role = GetPartLinkRole(record, part, link);
+    return role == UpperLink || role == LowerLink;
+}
+
+void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder, LimbKeyRecord& offset) {
+    DiffKeyRotation(shown.upperRotation, below.upperRotation, offset.upperRotation);
+    offset.joint[0] = shown.joint[0] - below.joint[0];
+    const Rotation& turn = offset.upperRotation;
+    QuatToEulerOrdered(Quat(turn[0], turn[1], turn[2], turn[3]), offset.upperEuler.value, eulerOrder);
 }
 
 // ---- One link.

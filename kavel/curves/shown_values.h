@@ -33,6 +33,10 @@ using PartPose = std::variant<LimbKeyRecord*, ChainKeyRecord*, HeadKeyRecord*, P
 PartPose GetCurrentPose(SkeletonRecord& record, int part);
 PartPose GetKeyPose(SkeletonRecord& record, int part, int key);
 
+// A layer moves a leg by where it ends. Its curves show how far the links turn by that, beside the motion below.
+bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link);
+void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder, LimbKeyRecord& offset);
+
 // Where the pose of a part keeps what the curves of one link show. Not every link has everything.
 struct ShownValues {
     ShownValues(const SkeletonRecord& record, int part, int link, const PartPose& pose);

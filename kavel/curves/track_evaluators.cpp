@@ -3,21 +3,25 @@
 #include <algorithm>
 #include <cstdint>
 #include <functional>
+#include <optional>
 
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/head_keys.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "platform/host/scene/node.h"
 
@@ -70,6 +74,7 @@ class PartAtTimes {
             if (pose) putBack = [pose, former = *pose] { *pose = former; };
         };
         std::visit(keep, GetCurrentPose(record, part));
+        if (hasKeys && IsLegMovedByItsEnd(record, part, link)) layers.emplace(record);
     }
     ~PartAtTimes() {
         if (putBack) putBack();
@@ -80,15 +85,28 @@ class PartAtTimes {
 
     // Without keys it stands as it is.
     const ShownValues& At(int t) {
-        if (hasKeys) EvaluatePartKeys(record, part, link, t);
+        if (layers)
+            EvaluateLegOnLayer(t);
+        else if (hasKeys)
+            EvaluatePartKeys(record, part, link, t);
         return shown;
     }
 
   private:
+    void EvaluateLegOnLayer(int t) {
+        SkeletonRecord& sum = *layers->current;
+        EvaluatePosture(sum, t, 1);
+        RunForwardKinematics(sum, true);
+        LimbRecord& leg = *GetLimbRecordOfPart(record, part);
+        SetLegTurnsOnLayer(GetLimbRecordOfPart(sum, part)->current, GetLimbRecordOfPart(*sum.layerBelow, part)->current,
+                           leg.keys.eulerOrder, leg.current);
+    }
+
     SkeletonRecord& record;
     int part, link;
     bool hasKeys;
     ShownValues shown;
+    std::optional<LayersCopy> layers;  // of a leg whose layer says only where it ends
     std::function<void()> putBack;
 };
 

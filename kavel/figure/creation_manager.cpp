@@ -98,7 +98,8 @@ void ShowRootName(INode* node) {
     constexpr int NAME = 1114, LOAD_FIGURE = 1443;
     HWND page = GetMotionPanel().pages[PageCreationStructure].window;
     if (!page || !node) return;
-    for (int control : {NAME, LOAD_FIGURE}) EnableWindow(GetDlgItem(page, control), true);
+    EnableWindow(GetDlgItem(page, NAME), true);
+    EnableToolbarButton(page, LOAD_FIGURE, LOAD_FIGURE, true);
     ShowText(PageCreationStructure, NAME, node->Name());
 }
 
@@ -356,6 +357,26 @@ void KavMasterCreationManager::LoadFigure() {
     record.figureMode = 0;
     StandOnPlace();
     if (!isLoaded) TellFigureNotLoaded(FigureFilePath);
+}
+
+void KavMasterCreationManager::LoadFigureFromDialog() {
+    constexpr int UNDO_NAME = 97;
+    if (!master || !attached || dragging_) return;
+    SkeletonRecord& record = *master->records.record;
+    const Point3 place = node_->WorldMatrix(host_->GetTime()).Translation();
+    position_ = Point3(place.x, place.y, position_.z);
+    theHold.Begin();
+    master->SaveUndo(0);
+    record.figureMode = 1;
+    const bool isLoaded = master->LoadFigureDialog(true, 0);
+    master->records.record->figureMode = 0;
+    if (!isLoaded) return theHold.Cancel();
+    ResizeAllTracksToStructure(record);
+    kavel::SyncLinkTrackCounts(record);
+    height_ = master->GetHeight();
+    StandOnPlace();
+    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    ShowRig();
 }
 
 void KavMasterCreationManager::PlaceAt(ViewExp& view, IPoint2 mouse) {

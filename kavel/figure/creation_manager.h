@@ -23,6 +23,7 @@ class KavMasterCreationManager : public MouseCallBack, public ReferenceMaker {
 
     // The part's new links are part of the figure at once.
     void SetPartLinkCount(int part, int count);
+    void LoadFigureFromDialog();  // the rig that was drawn up last gets another figure, where it stands
 
     int proc(HWND window, int message, int point, int flags, IPoint2 mouse) override;
 

@@ -15,7 +15,6 @@ struct DisplayOptions {
     int ShowTimeInPlayback = 1;
 
     int rigColorsInTrackView = 0;
-    int removeNonUniformScale = 0;
 };
 
 inline DisplayOptions displayOptions;

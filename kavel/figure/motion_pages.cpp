@@ -81,6 +81,7 @@ void BindPage(MotionPage page, KavMaster* master) {
     if (!window) return;
     SetPageMaster(window, reinterpret_cast<LPARAM>(master));
     if (page == PageKeyInfo) BindKeyInfoSubWindows(master);
+    if (page == PageFigureStructure || page == PageCreationStructure) BindStructureSections(master);
 }
 
 void ShowPage(MotionPage page, KavMaster& master) {

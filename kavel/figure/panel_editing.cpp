@@ -236,12 +236,12 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
         panel.panelInterface = nullptr;
         return;
     }
-    if (!panel.panelInterface) return;
-
-    hostSetting.PutBack(ip);
     ip->UnRegisterTimeChangeCallback(this);
     ip->RemoveModeChangedCallback(this);
     ip->RemoveAxisChangeCallback(this);
+    if (!panel.panelInterface) return;
+
+    hostSetting.PutBack(ip);
     auto* nextControl = dynamic_cast<Control*>(next);
     // What was announced may not have come: then the pages would outlive the rig.
     panel.endKindOverride = -1;

@@ -8,13 +8,16 @@
 #include "kavel/figure/creation_manager.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/xtra_list.h"
+#include "kavel/figure/xtras_panel.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_sections.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
@@ -24,6 +27,9 @@
 namespace kavel {
 namespace {
 
+LRESULT TwistLinksPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
+
+constexpr int LoadButton = 1443;  // and its toolbar: of the page for new rigs
 enum Control : int {
     HeightEdit = 1010,
     AnkleEdit = 1016,
@@ -94,6 +100,17 @@ constexpr Switch SWITCHES[] = {
     {TwistLinks, &StructureParams::twistLinks, 40515,
      [](KavMaster& master, int on) { master.SetTwists(on != 0); }}};
 
+PageSections& Sections() {
+    static PageSections sections({{637, 650, TwistLinksPanelProc}, {638, 652, XtrasPanelDlgProc}},
+                                 &KavMaster::LayoutStructureSections);
+    return sections;
+}
+
+// The part of the page that has a control.
+HWND HolderOf(HWND page, int control) {
+    return GetDlgItem(page, control) ? page : GetTwistLinksPanel();
+}
+
 // Of a rig in figure mode, or of the one that is being drawn up.
 bool HasRigToShape(const KavMaster& master) {
     if (!master.records.record) return false;
@@ -115,8 +132,8 @@ void ShowRig(KavMaster& master) {
 }
 
 void Enable(HWND page, const CountSpinner& count, bool on) {
-    EnableControl(page, count.spinner, on);
-    EnableControl(page, count.edit, on);
+    EnableControl(HolderOf(page, count.spinner), count.spinner, on);
+    EnableControl(HolderOf(page, count.edit), count.edit, on);
 }
 
 void SetSwitch(KavMaster& master, const Switch& choice, bool on) {
@@ -178,13 +195,21 @@ void LinkSpinner(HWND page, int id, int edit, double least, double most, float s
     ReleaseISpinner(spinner);
 }
 
+void LinkCountSpinners(HWND window) {
+    for (const CountSpinner& count : COUNTS)
+        LinkSpinner(window, count.spinner, count.edit, count.least, count.most, 0.1f, SPINNER_POSITIVE_INT);
+}
+
 void OpenPage(HWND page) {
     constexpr int BODY_TYPES[] = {40330, 40331, 40332, 40333};
     SetDlgFont(page);
     LinkSpinner(page, HeightSpinner, HeightEdit, 0.001, 1e30, 0.1f, SPINNER_POSITIVE_LENGTH);
     LinkSpinner(page, AnkleSpinner, AnkleEdit, 0, 1, 0.01f, SPINNER_POSITIVE_FLOAT);
-    for (const CountSpinner& count : COUNTS)
-        LinkSpinner(page, count.spinner, count.edit, count.least, count.most, 0.1f, SPINNER_POSITIVE_INT);
+    LinkCountSpinners(page);
+    if (const HWND files = GetDlgItem(page, LoadButton)) {
+        constexpr PageButton BUTTONS[] = {{LoadButton, BUTTON_PUSH, 4, 31}};
+        FillPageToolbar(files, LoadButtonImages(16, 15, 30, 175, 177), BUTTONS);
+    }
     for (int text : BODY_TYPES)
         SendMessage(GetDlgItem(page, BodyTypes), CB_ADDSTRING, 0,
                     reinterpret_cast<LPARAM>(LoadResourceCStr(text).Data()));
@@ -197,6 +222,33 @@ void ShowCreationChoices(HWND page) {
                      DragMeaning + (structureParams.creationDragHeight != 0));
 }
 
+// The same for the page and its part.
+LRESULT StructureMessage(KavMaster& master, HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_COMMAND:
+            return master.OnStructureCommand(window, wParam, lParam);
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            return master.OnStructureSpinner(window, message, wParam, lParam);
+        default:
+            return 0;
+    }
+}
+
+LRESULT TwistLinksPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetPageMaster(panel, lParam);
+        SetDlgFont(panel);
+        LinkCountSpinners(panel);
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(panel);
+    if (!master || PassMouseToPanel(GetParent(panel), message, wParam, lParam, GetStructurePanelOffset(panel)))
+        return 0;
+    return StructureMessage(*master, panel, message, wParam, lParam);
+}
+
 LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     HWND& shown = GetMotionPanel().pages[kind].window;
     if (message == WM_INITDIALOG) {
@@ -204,6 +256,10 @@ LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wPara
         SetPageMaster(page, lParam);
         OpenPage(page);
         KavMaster& master = *GetPageMaster(page);
+        RECT area = {};
+        GetClientRect(page, &area);
+        Sections().Make(page, area.bottom, lParam);
+        master.LayoutStructureSections();
         ShowRig(master);
         master.RefreshStructureRollout();
         return 1;
@@ -213,13 +269,8 @@ LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wPara
     switch (message) {
         case WM_DESTROY:
             shown = nullptr;
+            Sections().Forget(page);
             return 0;
-        case WM_COMMAND:
-            return master->OnStructureCommand(page, wParam, lParam);
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            return master->OnStructureSpinner(page, message, wParam, lParam);
         case EDIT_RETURN:
             if (LOWORD(wParam) == NameField && master->records.record) {
                 char name[150] = "";
@@ -228,11 +279,31 @@ LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wPara
             }
             return 0;
         default:
-            return 0;
+            return StructureMessage(*master, page, message, wParam, lParam);
     }
 }
 
 }  // namespace
+
+HWND GetTwistLinksPanel() {
+    return Sections().Body(0);
+}
+
+HWND GetXtrasPanel() {
+    return Sections().Body(1);
+}
+
+int GetStructurePanelOffset(HWND panel) {
+    return Sections().Offset(panel);
+}
+
+void BindStructureSections(KavMaster* master) {
+    Sections().Bind(master);
+}
+
+void KavMaster::LayoutStructureSections() {
+    Sections().Layout();
+}
 
 void KavMaster::LoadStructureParamsFromRig() {
     if (!records.record) return;
@@ -272,9 +343,12 @@ void KavMaster::LoadStructureParamsFromRig() {
 
 void KavMaster::SetStructureControlsFromParams(HWND window) {
     const StructureParams& shown = structureParams;
-    for (const Switch& choice : SWITCHES) ShowCheck(window, choice.check, shown.*choice.value != 0);
+    for (const Switch& choice : SWITCHES)
+        ShowCheck(HolderOf(window, choice.check), choice.check, shown.*choice.value != 0);
     for (int prop = 0; prop < 3; ++prop) ShowCheck(window, Prop1 - prop, shown.props[prop] != 0);
-    for (const CountSpinner& count : COUNTS) ShowSpinner(window, count.spinner, shown.*count.count);
+    for (const CountSpinner& count : COUNTS)
+        ShowSpinner(HolderOf(window, count.spinner), count.spinner, shown.*count.count);
+    FillXtraListBox();
     ShowSpinner(window, HeightSpinner, shown.height);
     ShowSpinner(window, AnkleSpinner, shown.ankleAttach);
     SendMessage(GetDlgItem(window, BodyTypes), CB_SETCURSEL, shown.bodyType, 0);
@@ -283,6 +357,7 @@ void KavMaster::SetStructureControlsFromParams(HWND window) {
 void KavMaster::ApplyStructureEnableStates(HWND window) {
     const StructureParams& shown = structureParams;
     const bool hasArms = shown.arms != 0, hasTwists = shown.twistLinks != 0;
+    EnableXtrasPanel(GetXtrasPanel());
     EnableControl(window, TriangleNeck, hasArms);
     EnableControl(window, Knuckles, hasArms && !shown.foreFeet);
     EnableControl(window, ForeFeet, hasArms && !shown.knuckles);
@@ -310,6 +385,7 @@ void KavMaster::RefreshStructureRollout() {
     const char* name = records.record ? GetRootName() : nullptr;
     EnableControl(page, NameField, records.record != nullptr);
     ShowText(page, NameField, name ? name : "");
+    EnableToolbarButton(page, LoadButton, LoadButton, HasRigToShape(*this));
     ShowCreationChoices(page);
     LoadStructureParamsFromRig();
     SetStructureControlsFromParams(page);
@@ -328,6 +404,7 @@ int KavMaster::OnStructureCommand(HWND window, WPARAM wParam, LPARAM) {
     const bool on = IsDlgButtonChecked(window, id) != 0;
     if (id == BodyTypes) return OnBodyTypes(*this, window, HIWORD(wParam)), 1;
     if (id == NameField) return 0;
+    if (id == LoadButton) GetCreationManager().LoadFigureFromDialog();
     for (const Switch& choice : SWITCHES)
         if (choice.check == id) SetSwitch(*this, choice, on);
     if (id >= Prop3 && id <= Prop1) SetProp(*this, id, on);

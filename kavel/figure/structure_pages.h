@@ -5,7 +5,15 @@
 
 namespace kavel {
 
+class KavMaster;
+
 LRESULT CreateStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT FigureStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
+
+// The parts of the page that is open, also while they are closed; null without a page.
+HWND GetTwistLinksPanel();
+HWND GetXtrasPanel();
+int GetStructurePanelOffset(HWND panel);  // how far down the page it lies
+void BindStructureSections(KavMaster* master);
 
 }  // namespace kavel

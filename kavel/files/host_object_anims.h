@@ -60,8 +60,8 @@ struct HostObjectRecord {
     Matrix3 partOffset;   // relative to the first link of the part
     float linkSize = 1;
     int partLinkCount = 0;  // of all digits
-    // At its keys. Followed objects relative to the end of the limb, linked ones to their parent, others in the
-    // world.
+    // At its keys. Followed objects relative to the end of the limb, linked ones to their parent, others in
+    // the world.
     std::vector<HostObjectSample> samples;
 };
 
@@ -115,7 +115,7 @@ class HostObjectAnims {
     std::vector<INode*> selectedNodes;  // of these names, once they are merged
     std::vector<SubAnimRecord> selectedControllers;
     int blockFound = 0;  // the file held such objects
-    int applyFlag = 1;   // 0 while a clip is read, which takes them later
+    int applyFlag = 1;   // 0: a load leaves all of it here, for a clip that takes them later
 
     // The stretch of the motion that a save writes, and all of it. Ticks.
     int isSegment = 0;

@@ -44,17 +44,17 @@ class HostObjectLoad {
 
     void DeleteSurplus() {
         for (INode* node : surplus) {
-            const bool isFollowed = std::any_of(std::begin(kFollowerRoles), std::end(kFollowerRoles),
-                                                [&](const FollowerRole& role) {
-                                                    return GetFollowedObject(master, role.part) == node;
-                                                });
+            const bool isFollowed = std::any_of(
+                std::begin(kFollowerRoles), std::end(kFollowerRoles),
+                [&](const FollowerRole& role) { return GetFollowedObject(master, role.part) == node; });
             if (!isFollowed) node->Delete(start, true);
         }
     }
 
   private:
     bool IsEligible(INode* node) const {
-        return node && table.IsWanted(node) && std::find(surplus.begin(), surplus.end(), node) == surplus.end();
+        return node && table.IsWanted(node) &&
+               std::find(surplus.begin(), surplus.end(), node) == surplus.end();
     }
 
     // The object of the scene that is to the rig what the loaded one was.
@@ -74,7 +74,8 @@ class HostObjectLoad {
             case HostObjectRecord::AncestorOfIKObject:
                 if (INode* followed = GetFollowedObject(master, record.ikPart))
                     return FindAncestorByName(name, followed);
-                if (record.linkMode == HostObjectRecord::ChildOfRig) return FindNodeInSubtreeByName(name, first);
+                if (record.linkMode == HostObjectRecord::ChildOfRig)
+                    return FindNodeInSubtreeByName(name, first);
                 return record.linkMode == HostObjectRecord::ParentOfRig ? FindAncestorByName(name, first)
                                                                         : nullptr;
             default:
@@ -168,7 +169,8 @@ class HostObjectLoad {
             INode* child = node.Child(i);
             const bool isListed =
                 std::any_of(table.objects.begin(), table.objects.end(), [child](const Object& object) {
-                    return object.record.kind != HostObjectRecord::Free && object.record.name == child->Name();
+                    return object.record.kind != HostObjectRecord::Free &&
+                           object.record.name == child->Name();
                 });
             if (isListed || IsRigNode(child)) continue;
             found.push_back(child);
@@ -194,7 +196,8 @@ class HostObjectLoad {
         for (const FollowerRole& role : kFollowerRoles) {
             if (GetFollowedObject(master, role.part)) continue;
             for (const Object& object : table.objects) {
-                if (object.record.kind != role.kind || !object.node || object.node->Parent() != &loaded) continue;
+                if (object.record.kind != role.kind || !object.node || object.node->Parent() != &loaded)
+                    continue;
                 for (int i = 0; i < present.ChildCount(); ++i)
                     if (object.record.name == present.Child(i)->Name())
                         FollowObject(master, role.part, present.Child(i));

@@ -110,8 +110,8 @@ Matrix3 Grown(Matrix3 matrix, float growth) {
 int RemapLink(const HostObjectRecord& record, int links) {
     if (record.link == 0 || links <= 0) return record.link;
     if (IsDigitPartId(record.part)) return 0;
-    const float share = record.partLinkCount > 0 ? float(links) / record.partLinkCount : 1;
-    return int(std::clamp(share * record.link, 0.0f, float(links - 1)));
+    const float share = float(links) / float(record.partLinkCount);
+    return int(std::clamp(share * float(record.link), 0.0f, float(links - 1)));
 }
 
 // Samples, or the one place that older files have.
@@ -121,7 +121,8 @@ std::vector<HostObjectSample> PlacesOf(const HostObjectRecord& record) {
 }
 
 bool HasOtherLinks(KavMaster& master, const HostObjectRecord& record) {
-    return !record.dummyFlag && CountCarryingLinks(master, record.part) != record.partLinkCount;
+    return !record.dummyFlag && record.partLinkCount > 0 &&
+           CountCarryingLinks(master, record.part) != record.partLinkCount;
 }
 
 }  // namespace
@@ -145,8 +146,8 @@ void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims:
     const KeyableTracks keyable(*object.node);
     const AnimateScope keys(object.record.samples.size() > 1);
     for (const HostObjectSample& sample : object.record.samples) {
-        // The limb or head doesn't follow yet, and is turned otherwise than it will be. How it was turned tells
-        // the object, which still is.
+        // The limb or head doesn't follow yet, and is turned otherwise than it will be. How it was turned
+        // tells the object, which still is.
         const Matrix3 place = PlaceWithoutScale(*object.node, sample.time);
         const Point3 offset = TransformVector(sample.place.Translation(), Inverse(sample.place) * place);
         const Point3 wanted = reference->WorldMatrix(sample.time).Translation() + offset * growth;
@@ -174,7 +175,8 @@ void ApplyHostObjectSamples(const HostObjectAnims& table, const HostObjectAnims:
     Matrix3 fromFormerLink;  // from what the object was linked to, to what stands for it
     INode* first = table.master->GetNode(record.part, 0);
     if (HasOtherLinks(*table.master, record) && first) {
-        const Matrix3 offset = record.partOffset * first->WorldMatrix(Start()) * Inverse(carrier.WorldMatrix(Start()));
+        const Matrix3 offset =
+            record.partOffset * first->WorldMatrix(Start()) * Inverse(carrier.WorldMatrix(Start()));
         fromFormerLink = Inverse(Unscaled(record.startOffset)) * Unscaled(offset);
     }
     std::vector<HostObjectSample> places = PlacesOf(record);

@@ -10,7 +10,8 @@ namespace kavel {
 float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record);
 
 // Followed objects, and what is above them: their places relative to the limb's end grow.
-void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims::Object& object, float growth);
+void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims::Object& object,
+                            float growth);
 void ScaleHostObjectToFigure(INode& node, float growth);
 
 // The node of this rig that stands for the one of the record. Null: none, or the record names none.

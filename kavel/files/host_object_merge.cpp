@@ -51,7 +51,8 @@ Control* CloneOf(Control* track) {
 }
 
 bool HasEntries(ReferenceTarget* track) {
-    auto* list = track ? static_cast<IListControl*>(track->GetInterface(IListControl::INTERFACE_ID)) : nullptr;
+    auto* list =
+        track ? static_cast<IListControl*>(track->GetInterface(IListControl::INTERFACE_ID)) : nullptr;
     return list && list->Count() > 0;
 }
 

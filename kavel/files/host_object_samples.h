@@ -1,4 +1,5 @@
-// How host objects move relative to the rig, and by what a rig's sizes are compared when they come to another.
+// How host objects move relative to the rig, and by what a rig's sizes are compared when they come to
+// another.
 #pragma once
 
 #include "kavel/files/host_object_anims.h"
@@ -15,8 +16,8 @@ INode* GetReferenceLink(KavMaster& master, const HostObjectRecord& record);
 
 Matrix3 PlaceWithoutScale(INode& node, int t);
 
-// Fills in what the file says of an object's places, over a stretch of the motion or, with its own keys, all of
-// it.
+// Fills in what the file says of an object's places, over a stretch of the motion or, with its own keys, all
+// of it.
 void CaptureTransforms(HostObjectAnims& table, HostObjectAnims::Object& object);
 
 }  // namespace kavel

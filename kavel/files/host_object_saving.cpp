@@ -1,5 +1,6 @@
-// Writing host objects behind a rig's motion. The file holds them as a scene of their own: without the rig that
-// they hang from, where they are when the motion begins, and of a stretch of the motion only that stretch.
+// Writing host objects behind a rig's motion. The file holds them as a scene of their own: without the rig
+// that they hang from, where they are when the motion begins, and of a stretch of the motion only that
+// stretch.
 #include <algorithm>
 #include <unordered_set>
 
@@ -31,7 +32,8 @@ class ChangedScene {
     ~ChangedScene() {
         theHold.Cancel();
         // Nothing that limbs follow has moved in the end.
-        std::copy(std::begin(former.ikObjectValidity), std::end(former.ikObjectValidity), ik.ikObjectValidity);
+        std::copy(std::begin(former.ikObjectValidity), std::end(former.ikObjectValidity),
+                  ik.ikObjectValidity);
         std::copy(std::begin(former.limbMoved), std::end(former.limbMoved), ik.limbMoved);
     }
     ChangedScene(const ChangedScene&) = delete;
@@ -111,8 +113,8 @@ bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
 
 void TellUnsaved() {
     constexpr int TITLE = 12, UNSAVED = 40443;
-    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(UNSAVED).Data(), LoadResourceCStr(TITLE).Data(),
-               MB_ICONEXCLAMATION);
+    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(UNSAVED).Data(),
+               LoadResourceCStr(TITLE).Data(), MB_ICONEXCLAMATION);
 }
 
 }  // namespace

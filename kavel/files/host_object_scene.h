@@ -15,12 +15,12 @@ struct SubAnimRecord;
 // A helper node that takes an extra track of the rig into a file. Null when the rig has no such track.
 INode* MakeSubAnimCarrier(const HostObjectAnims& table, const SubAnimRecord& record);
 
-// Brings in what a table's file holds, and uses that file up. The selection stays, and an open undo step takes
-// the nodes away again. From a file that can't be read nothing comes.
+// Brings in what a table's file holds, and uses that file up. The selection stays, and an open undo step
+// takes the nodes away again. From a file that can't be read nothing comes.
 std::vector<INode*> MergeObjects(HostObjectAnims& table);
 
-// Motion in files is relative to where its rig was placed in the scene, and so are the objects. Only nodes that
-// hang from no other are moved, with all their keys.
+// Motion in files is relative to where its rig was placed in the scene, and so are the objects. Only nodes
+// that hang from no other are moved, with all their keys.
 Matrix3 GetRigPlacement(KavMaster& master, int t);
 void MoveToFile(const std::vector<INode*>& nodes, const Matrix3& placement);
 void MoveToScene(const std::vector<INode*>& nodes, const Matrix3& placement);

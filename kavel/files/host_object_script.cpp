@@ -290,7 +290,7 @@ bool ReplaceNodeAnimByScript(INode* from, INode* to, INode* rigRoot) {
     frame[0] = TAVONode::intern(from);
     frame[1] = TAVONode::intern(to);
     frame[2] = TAVONode::intern(rigRoot);
-    frame[3] = &false_value;   // not what hangs below
+    frame[3] = &false_value;  // not what hangs below
     frame[4] = new Array(0);
     frame[5] = new Array(0);
     try {

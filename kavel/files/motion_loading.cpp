@@ -189,7 +189,7 @@ void ChooseHostObjects(HostObjectAnims& table) {
 
 void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
     HostObjectAnims& table = *master.sources.hostObjects;
-    if (!table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
+    if (!table.applyFlag || !table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
     master.ExtendAnimRangeToMotion();
     GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
     const std::vector<std::string> missing = table.MergeHostObjectScene();
@@ -261,7 +261,7 @@ int KavMaster::LoadMotionFile(const char* path, bool waitCursor, int promptMode,
                           : kind == FileKindCode::Motion  ? LoadMotion(*this, path, waitCursor, promptMode)
                                                           : false;
     if (isLoaded) load.Succeed();
-    sources.hostObjects->ClearTables();
+    if (sources.hostObjects->applyFlag) sources.hostObjects->ClearTables();
     ReportLoad(promptMode, path, isLoaded);
     if (layerFile.LayerFileMode || !isLoaded) records.record = GetLayerRecord(*records.record, formerLayer);
     return isLoaded;

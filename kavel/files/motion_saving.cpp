@@ -47,7 +47,9 @@ bool Write(KavMaster& master, SkeletonRecord& record, const char* path, const Mo
     IKObjectPlaces places;
     places.Capture(&master);
     const KeptRig kept(record);  // put back: it is posed on the way
-    return WriteMotionFile(record, path, isAlone ? nullptr : &table, &info, &places);
+    const bool isWritten = WriteMotionFile(record, path, isAlone ? nullptr : &table, &info, &places);
+    table.ClearTables();
+    return isWritten;
 }
 
 // A layer by itself, as long as this lives.

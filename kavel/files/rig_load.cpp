@@ -132,7 +132,8 @@ void AfterLoadRefresh(KavMaster& master, bool quiet) {
         RunForwardKinematics(record, true);
         master.RefreshRollouts(true, true);
     }
-    master.sources.hostObjects->ClearTables();
+    HostObjectAnims& table = *master.sources.hostObjects;
+    if (table.applyFlag) table.ClearTables();
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

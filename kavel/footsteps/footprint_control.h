@@ -76,6 +76,8 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void SetDispNoSupport(int on) override;
     int GetDispNoSupport() override;
     void RefreshParamsDialog() override;
+    // The start, the end or both edges, by the button, of footsteps that have a selected edge.
+    void SetFootstepEditFlags(int button);
     void UpdateFootsteps(int t) override;
 
     void Notify() override;  // the Delete key

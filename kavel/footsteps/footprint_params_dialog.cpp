@@ -86,16 +86,6 @@ void OpenDialog(HWND dialog, FootprintControl& control) {
     GetCOREInterface()->AddDialogWindow(dialog);
 }
 
-// The edges of footsteps that have a selected one already.
-void SelectEdges(FootprintTrack& track, int button) {
-    for (int i = 0; i < track.count; ++i) {
-        if (!track.IsSelected(i)) continue;
-        track.Select(i, true);
-        if (button == START_EDGES) track.endSelected.Clear(i);
-        if (button == END_EDGES) track.startSelected.Clear(i);
-    }
-}
-
 void RunCommand(HWND dialog, FootprintControl& control, int id) {
     const auto isChecked = [&] { return int(IsDlgButtonChecked(dialog, id) != 0); };
     switch (id) {
@@ -113,8 +103,7 @@ void RunCommand(HWND dialog, FootprintControl& control, int id) {
         case START_EDGES:
         case WHOLE_FOOTSTEPS:
         case END_EDGES:
-            if (control.Track()) SelectEdges(*control.Track(), id);
-            break;
+            return control.SetFootstepEditFlags(id);
         default:
             if (std::find(std::begin(LABELS), std::end(LABELS), id) == std::end(LABELS)) return;
             control.numberDisplay = id;
@@ -152,6 +141,18 @@ LRESULT FootstepTrackProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
 }
 
 }  // namespace
+
+void FootprintControl::SetFootstepEditFlags(int button) {
+    FootprintTrack* track = Track();
+    if (!track) return;
+    for (int i = 0; i < track->count; ++i) {
+        if (!track->IsSelected(i)) continue;
+        track->Select(i, true);
+        if (button == START_EDGES) track->endSelected.Clear(i);
+        if (button == END_EDGES) track->startSelected.Clear(i);
+    }
+    TellChanged(this);
+}
 
 void FootprintControl::EditTrackParams(int, ParamDimension*, const char*, HWND parent, IObjParam*, unsigned) {
     constexpr int FOOTSTEP_TRACK = 201;

@@ -123,18 +123,18 @@ bool AskForParams(UnifyMotionParams& params) {
 
 }  // namespace
 
-void KavMaster::UnifyMotion(int start, int end, bool quiet) {
+bool KavMaster::UnifyMotion(int start, int end, bool quiet) {
     SkeletonRecord& rig = *records.record;
-    if (!sources.moflow || !sources.moflow->GetActiveScript()) return;
-    if (!modes.motionFlowMode || rig.clipEditActive) return;
+    if (!sources.moflow || !sources.moflow->GetActiveScript()) return false;
+    if (!modes.motionFlowMode || rig.clipEditActive) return false;
     UnifyMotionParams& params = GetUnifyMotionParams();
-    if (!quiet && !AskForParams(params)) return;
+    if (!quiet && !AskForParams(params)) return false;
 
     SkeletonRecord& baked = GetWorkRecord(WorkRecord::MotionUnification);
     CopyStructureAndPosture(baked, rig, true);
     BakeOptions options;
     options.keyEveryFrame = params.keyAllParts != 0;
-    if (!BakeMotionSourceToKeys(rig, *this, baked, start, end, options)) return;
+    if (!BakeMotionSourceToKeys(rig, *this, baked, start, end, options)) return false;
     if (params.fixTransitionLegs) {
         FixLegsAcrossClipTransitions(baked, sources.moflow->GetTransitionFeet(),
                                      params.transitionSpan * KavGetTicksPerFrame());
@@ -147,6 +147,7 @@ void KavMaster::UnifyMotion(int start, int end, bool quiet) {
         for (LimbRecord& leg : rig.legs)
             FixKneeExtension(rig, leg, 0, int(leg.keys.records.size()), params.kneeLimit);
     records.savedPlacement = Matrix();  // the keys lie where the script showed them
+    return true;
 }
 
 UnifyMotionParams& GetUnifyMotionParams() {

@@ -41,8 +41,9 @@ bool FindActiveEntry(Control* part, Control*& active) {
 }
 
 // What a node has there is one slave, or one for each of the three axes.
-std::vector<SlaveControl*> SlavesOfPart(const MasterTavoClip& master, const INode& node, Control* part, int flag,
-                                        const int (&axes)[3], unsigned superClass, ReferenceTarget*& parent) {
+std::vector<SlaveControl*> SlavesOfPart(const MasterTavoClip& master, const INode& node, Control* part,
+                                        int flag, const int (&axes)[3], unsigned superClass,
+                                        ReferenceTarget*& parent) {
     std::vector<SlaveControl*> found;
     std::vector<ReferenceTarget*> parents;
     Control* active = nullptr;
@@ -58,7 +59,8 @@ std::vector<SlaveControl*> SlavesOfPart(const MasterTavoClip& master, const INod
     if (found.size() == 1 && found[0]->SuperClassID() == superClass) return found;
     int seen = 0;
     for (SlaveControl* slave : found)
-        if (slave->SuperClassID() == SUPER_CLASS_FLOAT && AxisOf(*slave, axes) >= 0) seen |= 1 << AxisOf(*slave, axes);
+        if (slave->SuperClassID() == SUPER_CLASS_FLOAT && AxisOf(*slave, axes) >= 0)
+            seen |= 1 << AxisOf(*slave, axes);
     const bool isOneController = std::count(parents.begin(), parents.end(), parent) == 3;
     if (found.size() == 3 && seen == 7 && (isOneController || flag == TRACK_POSITION)) return found;
     return {};
@@ -77,10 +79,10 @@ T Read(Control& control, int t) {
 BlendSlaves CollectBlendSlaves(const MasterTavoClip& master, INode& node) {
     BlendSlaves slaves;
     ReferenceTarget* parent = nullptr;
-    slaves.positions = SlavesOfPart(master, node, PartOf(node, &Control::PositionPart), TRACK_POSITION, kPositionAxes,
-                                    SUPER_CLASS_POSITION, parent);
-    slaves.rotations = SlavesOfPart(master, node, PartOf(node, &Control::RotationPart), TRACK_ROTATION, kRotationAxes,
-                                    SUPER_CLASS_ROTATION, parent);
+    slaves.positions = SlavesOfPart(master, node, PartOf(node, &Control::PositionPart), TRACK_POSITION,
+                                    kPositionAxes, SUPER_CLASS_POSITION, parent);
+    slaves.rotations = SlavesOfPart(master, node, PartOf(node, &Control::RotationPart), TRACK_ROTATION,
+                                    kRotationAxes, SUPER_CLASS_ROTATION, parent);
     if (slaves.rotations.size() != 3) return slaves;
     slaves.euler = dynamic_cast<Control*>(parent);
     if (!slaves.euler || !slaves.euler->GetInterface(INTERFACE_EULER)) slaves.rotations.clear();
@@ -90,7 +92,8 @@ BlendSlaves CollectBlendSlaves(const MasterTavoClip& master, INode& node) {
 BlendNode::BlendNode(const MasterTavoClip& master, INode& node)
     : master(master), slaves(CollectBlendSlaves(master, node)) {
     const int t = master.cacheTime;
-    Control *const position = PartOf(node, &Control::PositionPart), *const rotation = PartOf(node, &Control::RotationPart);
+    Control *const position = PartOf(node, &Control::PositionPart), *const rotation =
+                                                                        PartOf(node, &Control::RotationPart);
     if (rotation && !slaves.rotations.empty()) {
         Control* const own = slaves.euler ? slaves.euler : slaves.rotations[0];
         if (own != rotation) addedTurn = Inverse(Read<Quat>(*own, t)) * Read<Quat>(*rotation, t);
@@ -99,8 +102,10 @@ BlendNode::BlendNode(const MasterTavoClip& master, INode& node)
         Point3 own;
         for (SlaveControl* slave : slaves.positions) {
             const int axis = AxisOf(*slave, kPositionAxes);
-            if (slaves.positions.size() == 1) own = Read<Point3>(*slave, t);
-            else own[axis] = Read<float>(*slave, t);
+            if (slaves.positions.size() == 1)
+                own = Read<Point3>(*slave, t);
+            else
+                own[axis] = Read<float>(*slave, t);
         }
         addedWay = Read<Point3>(*position, t) - own;
     }
@@ -136,7 +141,8 @@ BlendNode::Pair BlendNode::PlaceIn(const SourceMoment& from, const SourceMoment&
     for (const SlaveControl* slave : slaves.positions)
         read(*slave, [&](NodePlace& place, float*, const TrackNumbers& numbers) {
             if (const auto* whole = std::get_if<Point3>(&numbers)) place.position = *whole;
-            if (const auto* one = std::get_if<float>(&numbers)) place.position[AxisOf(*slave, kPositionAxes)] = *one;
+            if (const auto* one = std::get_if<float>(&numbers))
+                place.position[AxisOf(*slave, kPositionAxes)] = *one;
         });
     for (const SlaveControl* slave : slaves.rotations)
         read(*slave, [&](NodePlace& place, float* angle, const TrackNumbers& numbers) {
@@ -150,7 +156,8 @@ BlendNode::Pair BlendNode::PlaceIn(const SourceMoment& from, const SourceMoment&
     return pair;
 }
 
-TrackNumbers BlendNode::ValueFor(const SlaveControl& slave, const NodePlace& place, const float (&near)[3]) const {
+TrackNumbers BlendNode::ValueFor(const SlaveControl& slave, const NodePlace& place,
+                                 const float (&near)[3]) const {
     const bool isPosition = slave.slaveFlags & TRACK_POSITION;
     const int axis = isPosition ? AxisOf(slave, kPositionAxes) : AxisOf(slave, kRotationAxes);
     if (isPosition) return axis < 0 ? TrackNumbers(place.position) : TrackNumbers(place.position[axis]);

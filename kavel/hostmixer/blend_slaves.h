@@ -46,8 +46,8 @@ class BlendNode {
     };
     Pair PlaceIn(const SourceMoment& from, const SourceMoment& to) const;
 
-    // The part of a place that a slave holds. Of the angles that a rotation can have, those nearest to the ones
-    // given.
+    // The part of a place that a slave holds. Of the angles that a rotation can have, those nearest to the
+    // ones given.
     TrackNumbers ValueFor(const SlaveControl& slave, const NodePlace& place, const float (&near)[3]) const;
 
     // With what the node's other controllers add.

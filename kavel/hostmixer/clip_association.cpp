@@ -165,7 +165,7 @@ int ClipAssociation::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 void ClipAssociation::RemoveWhenEmpty() {
     constexpr int kDelete = 229;
     for (int i = 0; i < NumNodes(); ++i)
-        if (pblock->Node(kNodes, i)) return;
+        if (pblock->Node(kNodes, i)) return mixer.SetDirty(true);  // others may have kept beside it
     if (!owner || theHold.RunningRecords()) return;
     const PluginCall keepsThis;
     theHold.Begin();

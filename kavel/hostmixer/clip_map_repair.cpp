@@ -59,7 +59,8 @@ std::vector<ClipMapRepair> CollectClipMapRepairs() {
 
 class NewMapRestore : public RestoreObj {
   public:
-    explicit NewMapRestore(std::shared_ptr<BaseRsvrClip> source) : source(std::move(source)), map(this->source->mapFile) {}
+    explicit NewMapRestore(std::shared_ptr<BaseRsvrClip> source)
+        : source(std::move(source)), map(this->source->mapFile) {}
     void Restore(int) override { Exchange(); }
     void Redo() override { Exchange(); }
 
@@ -96,7 +97,8 @@ void SetMap(const std::shared_ptr<TavoRsvrClip>& source, const AssetUser& map) {
 // ---- The files
 
 // walkMOD1 and so on, beside the map that there is, or beside the animation. Empty: none is free.
-std::string ChooseNewMapFileName(const std::string& animation, const std::string& map, const char* mapExtension) {
+std::string ChooseNewMapFileName(const std::string& animation, const std::string& map,
+                                 const char* mapExtension) {
     constexpr int kLast = 99;
     std::string folder, base, extension;
     SplitFilename(map.empty() ? animation : map, &folder, &base, &extension);
@@ -124,7 +126,8 @@ class ShownAsReplaced {
     const MasterTavoClip::Slaves slaves;
 };
 
-bool WriteNewMap(const ClipMapRepair& repair, const std::string& formerMap, const std::string& path, bool isRepaired) {
+bool WriteNewMap(const ClipMapRepair& repair, const std::string& formerMap, const std::string& path,
+                 bool isRepaired) {
     auto* const files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
     if (!formerMap.empty()) {
         const std::vector<std::string> none;
@@ -149,7 +152,8 @@ void RepairClipMaps(const ClipMapRepair& repair) {
     if (theHold.Holding()) theHold.Put(new NewSlaveNameRestore(repair.slaves));
     for (const auto& group : GetReservoir().tavoGroups) {
         for (const auto& source : group->sources) {
-            if (!files || source->ClipMaster() != repair.master || !repair.IsUsed(source->HostClipIndex())) continue;
+            if (!files || source->ClipMaster() != repair.master || !repair.IsUsed(source->HostClipIndex()))
+                continue;
             const AssetUser former = source->mapFile;
             const auto known = std::find_if(done.begin(), done.end(),
                                             [&](const MapRemap& remap) { return remap.oldMap == former; });
@@ -194,9 +198,9 @@ LRESULT AutoFixClipMapsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
 
 bool UserWantsRepair() {
     constexpr int kDialog = 2307;
-    const bool isConfirmed =
-        !clipMapOptions.showAutoFixClipMapsDlg ||
-        DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), AutoFixClipMapsDlgProc, 0) == 1;
+    const bool isConfirmed = !clipMapOptions.showAutoFixClipMapsDlg ||
+                             DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(),
+                                            AutoFixClipMapsDlgProc, 0) == 1;
     return isConfirmed && clipMapOptions.autoFixClipMaps;
 }
 

@@ -1,5 +1,5 @@
-// Clips find the tracks that they move by name. When an object of a mixer is renamed, they get map files that know
-// the new names.
+// Clips find the tracks that they move by name. When an object of a mixer is renamed, they get map files that
+// know the new names.
 #pragma once
 
 namespace kavel {

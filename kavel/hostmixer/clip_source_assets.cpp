@@ -1,5 +1,5 @@
-// The files of host-object clips among those that the scene depends on: the host lists them, and its user may point
-// clips at other ones.
+// The files of host-object clips among those that the scene depends on: the host lists them, and its user may
+// point clips at other ones.
 #include <algorithm>
 
 #include "kavel/hostmixer/host_mixers.h"
@@ -107,7 +107,7 @@ std::vector<Sources> CollectUniqueMapFiles() {
 
 void EnumerateHostClipFiles(AssetEnumCallback& callback, unsigned flags) {
     const auto take = [&](const AssetUser& file, IAssetAccessor&& accessor) {
-        flags & LIST_ACCESSORS ? callback.TakeAccessor(accessor) : callback.TakeFile(file);
+        flags& LIST_ACCESSORS ? callback.TakeAccessor(accessor) : callback.TakeFile(file);
     };
     const std::vector<Sources> maps = CollectUniqueMapFiles();
     for (const auto& group : GetReservoir().tavoGroups) take(group->file, TavoMixerANXAssetAccessor(*group));

@@ -4,6 +4,7 @@
 
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
@@ -47,7 +48,12 @@ struct MasterTavoClip::Evaluation {
 void MasterTavoClip::EvaluateAt(int t) {
     if (cacheValid && t == cacheTime) return;
     EvaluateSlaves(t, slaves, false);
-    if (mixer) mixer->dirty = 0;
+    // A rig's mixer tells only the rig of its changes.
+    if (dynamic_cast<Mixer*>(mixer)) {
+        cacheValid = false;
+    } else if (mixer) {
+        mixer->dirty = 0;
+    }
 }
 
 void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAtTime) {
@@ -62,6 +68,13 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
             const int track = slave && Clip(soloClipIndex) ? slave->TrackInClip(soloClipIndex) : -1;
             if (track >= 0) Clip(soloClipIndex)->BlendTrack(evaluation.TargetOf(*slave), t, track, 1);
         }
+        return;
+    }
+
+    if (const auto* rig = dynamic_cast<const Mixer*>(mixer);
+        rig && !(rig->master && rig->master->modes.mixerMode)) {
+        for (size_t i = 0; i < evaluated.size(); ++i)
+            if (evaluated[i]) evaluation.Rest(i);
         return;
     }
 
@@ -129,8 +142,10 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
             held = clip.get();
         }
     }
-    // What nothing else moves stands still with the next clip, or the last one.
-    if (held) play(*held, t < held->globstart ? held->trimstart : held->trimend, 1, false, true);
+    // What nothing else moves stands still with the next clip, or the last one. On a rig it would be added to
+    // what other clips do.
+    if (held && !dynamic_cast<const Mixer*>(mixer))
+        play(*held, t < held->globstart ? held->trimstart : held->trimend, 1, false, true);
 }
 
 }  // namespace kavel

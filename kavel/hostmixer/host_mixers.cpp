@@ -4,6 +4,7 @@
 
 #include "kavel/hostmixer/clip_map_repair.h"
 #include "kavel/hostmixer/track_controllers.h"
+#include "kavel/mixer/mixer_colours.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/resource_texts.h"
@@ -107,6 +108,7 @@ ClipAssociation& TavoMotionClipMaster::Create(const std::string& name, const INo
                                               const std::vector<TrackKey>& tracks) {
     auto* const association = new ClipAssociation(this);
     association->SetMixerName(name);
+    association->mixer.colour = int(NextMixerColour());
     association->ReplaceNodes(nodes);
     ReferenceTarget* const entry = association;
     Block()->Append(kAssociations, 1, &entry);

@@ -117,7 +117,8 @@ void MixerMain::AddHostObjectMixer() {
     AddTheseTavoObjects choice(nullptr, selected);
     TavoUICallback field(ProposeNameFor(selected), false);
     if (!GetCOREInterface()->SelectByName(&choice, &field) || !choice.accepted) return;
-    const int problem = choice.chosenNodes.Count() == 0 ? int(NothingChosen) : ProblemWithName(field.name, nullptr);
+    const int problem =
+        choice.chosenNodes.Count() == 0 ? int(NothingChosen) : ProblemWithName(field.name, nullptr);
     if (problem) {
         ShowMixerMessage(problem);
     } else {
@@ -198,7 +199,8 @@ void Renumber(TrackgroupFilter& filter, const NewPlaces& places, int count) {
 
 }  // namespace
 
-void RebuildHostMixerNodes(ClipAssociation& association, const std::string& name, const INodeTab& nodes, bool bake) {
+void RebuildHostMixerNodes(ClipAssociation& association, const std::string& name, const INodeTab& nodes,
+                           bool bake) {
     MasterTavoClip* const master = association.GetMasterTavoClip();
     if (!master) return;
     {

@@ -39,8 +39,10 @@ constexpr TransitionDialog::Spinner kSpinners[] = {{1153, 1152, SPINNER_TIME, 10
 
 constexpr int kOthers[] = {1293, 1294, 1295, 1296, 1661, 1660, 1659, 1654, 1655, 1656, 2190, 2192};
 
-constexpr PageButton kVelocityButtons[] = {{2195, BUTTON_PUSH, 0, 552}, {2194, BUTTON_PUSH, 2, 553}, {2193, BUTTON_PUSH, 3, 554}};
-constexpr PageButton kSubBlendButtons[] = {{2206, BUTTON_PUSH, 0, 573}, {2207, BUTTON_PUSH, 2, 572}, {2208, BUTTON_PUSH, 3, 574}};
+constexpr PageButton kVelocityButtons[] = {
+    {2195, BUTTON_PUSH, 0, 552}, {2194, BUTTON_PUSH, 2, 553}, {2193, BUTTON_PUSH, 3, 554}};
+constexpr PageButton kSubBlendButtons[] = {
+    {2206, BUTTON_PUSH, 0, 573}, {2207, BUTTON_PUSH, 2, 572}, {2208, BUTTON_PUSH, 3, 574}};
 
 // Each button has one image for all its states.
 void FillNodeToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons) {
@@ -67,7 +69,8 @@ HostTransitionEditor& GetHostTransitionEditor() {
     return editor;
 }
 
-HostTransitionEditor::HostTransitionEditor() : TransitionDialog({kDialog, kSpinners, kButtons, kOthers}, hostSearch) {}
+HostTransitionEditor::HostTransitionEditor()
+    : TransitionDialog({kDialog, kSpinners, kButtons, kOthers}, hostSearch) {}
 
 void HostTransitionEditor::SetUp() {
     const HIMAGELIST images = LoadButtonImages(21, 19, 4, 630, 631);
@@ -134,7 +137,8 @@ LRESULT HostTransitionEditor::OnOther(unsigned message, WPARAM wParam, LPARAM lP
         int text;
     } kTooltips[] = {{1206, 244}, {2190, 549}, {2192, 551}};
     for (const auto& tooltip : kTooltips)
-        if (tooltip.control == request.hdr.idFrom) request.lpszText = GetStringBuf(tooltip.text, text, sizeof text);
+        if (tooltip.control == request.hdr.idFrom)
+            request.lpszText = GetStringBuf(tooltip.text, text, sizeof text);
     return 1;
 }
 

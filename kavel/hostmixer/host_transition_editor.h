@@ -1,5 +1,5 @@
-// The window that shows and edits one transition of a mix of host objects. It names the nodes that go over by their
-// speed, and those that stay beside them.
+// The window that shows and edits one transition of a mix of host objects. It names the nodes that go over by
+// their speed, and those that stay beside them.
 #pragma once
 
 #include <vector>
@@ -35,7 +35,8 @@ class HostTransitionEditor : public TransitionDialog {
     void PickSubBlendNodes(const EditorPlace& at);
     void RemoveSubBlendNodes(const EditorPlace& at);
     // This part of the transition's settings becomes that of all others in the mix.
-    void GiveToAll(const EditorPlace& at, void (ClipTransitionSettings::*copy)(const ClipTransitionSettings&));
+    void GiveToAll(const EditorPlace& at,
+                   void (ClipTransitionSettings::*copy)(const ClipTransitionSettings&));
     std::vector<int> SelectedEntries(int list) const;  // by their position in the settings
 };
 HostTransitionEditor& GetHostTransitionEditor();

@@ -56,7 +56,8 @@ std::vector<TrackPair> ComparedTracks(const MasterTavoClip& master, const MXclip
 class SearchProgress {
   public:
     SearchProgress() : title(LoadResourceCStr(kTitle).Data()) {
-        host.StartProgress(title.c_str(), true, [](void*) { return 0u; }, nullptr);
+        host.StartProgress(
+            title.c_str(), true, [](void*) { return 0u; }, nullptr);
     }
     ~SearchProgress() { host.EndProgress(); }
     SearchProgress(const SearchProgress&) = delete;
@@ -66,7 +67,8 @@ class SearchProgress {
     bool IsStopped() {
         if (!host.ProgressCancelled()) return false;
         const std::string question = LoadResourceCStr(kStop).Data();
-        if (MessageBox(host.MainWindow(), question.c_str(), title.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES)
+        if (MessageBox(host.MainWindow(), question.c_str(), title.c_str(), MB_YESNO | MB_ICONQUESTION) ==
+            IDYES)
             return true;
         host.SetProgressCancelled(0);
         return false;
@@ -88,7 +90,8 @@ double MeanDifference(const DifferenceSums& sums) {
 
 bool FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& window, int length, int& leave,
                             int& enter) {
-    const MasterTavoClip* const master = from.source && from.source->hostClip ? from.source->hostClip->Master() : nullptr;
+    const MasterTavoClip* const master =
+        from.source && from.source->hostClip ? from.source->hostClip->Master() : nullptr;
     if (!master || !to.source) return true;
     const std::vector<TrackPair> tracks = ComparedTracks(*master, from, to);
     const int frame = GetTicksPerFrame(), frames = length / frame;

@@ -24,7 +24,8 @@ void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXt
     std::vector<Blended> blended;
     TransitionBlending blending(*this, track);
     if (const MXclip* const clip = FindSettingsClip(track, state)) {
-        for (const std::vector<int>* nodes : {&clip->settings.velocityBlends, &clip->settings.subBlendNodes}) {
+        for (const std::vector<int>* nodes :
+             {&clip->settings.velocityBlends, &clip->settings.subBlendNodes}) {
             for (const int index : *nodes) {
                 const std::optional<NodePlace> place = blending.PlaceAt(index, t);
                 if (!place) continue;

@@ -1,4 +1,6 @@
 // The mix becomes keys, one for each frame, when tracks leave the mixer.
+#include <algorithm>
+
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/mixer/mixer.h"
 #include "platform/host/core/scene_time.h"
@@ -24,9 +26,11 @@ void MasterTavoClip::BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr
     for (auto& target : targets)
         if (target) target->DeleteKeys(KEYS_ALL);
     exchange();
-    for (int t = range.Start(); t <= range.End(); t += GetTicksPerFrame()) {
+    // The mix may end between two frames: what follows stands as it does there.
+    for (int t = range.Start();; t = std::min(t + GetTicksPerFrame(), range.End())) {
         cacheValid = false;
         EvaluateSlaves(t, baked, true);
+        if (t == range.End()) break;
     }
     exchange();
     for (auto& target : targets) {

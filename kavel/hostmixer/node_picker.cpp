@@ -59,7 +59,8 @@ bool IsTopLevel(const INode& node) {
 
 std::string NodeDisplayName(const INode& node, bool indent) {
     std::string blanks;
-    for (const INode* above = &node; indent && above->Parent() && !above->Parent()->IsRoot(); above = above->Parent())
+    for (const INode* above = &node; indent && above->Parent() && !above->Parent()->IsRoot();
+         above = above->Parent())
         blanks += "  ";
     return blanks + node.Name();
 }
@@ -67,15 +68,20 @@ std::string NodeDisplayName(const INode& node, bool indent) {
 }  // namespace
 
 void ShowMixerMessage(int textId) {
+    ShowMixerMessage(std::string(LoadResourceCStr(textId).Data()));
+}
+
+void ShowMixerMessage(const std::string& text) {
     constexpr int kTitle = 40299;
-    const std::string text = LoadResourceCStr(textId).Data(), title = LoadResourceCStr(kTitle).Data();
+    const std::string title = LoadResourceCStr(kTitle).Data();
     MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), title.c_str(), MB_OK | MB_ICONEXCLAMATION);
 }
 
 std::string ProposeNameFor(const INodeTab& nodes) {
     const INode* best = nullptr;
     for (const INode* node : nodes)
-        if (node && IsTopLevel(*node) && (!best || CountDescendants(*node) > CountDescendants(*best))) best = node;
+        if (node && IsTopLevel(*node) && (!best || CountDescendants(*node) > CountDescendants(*best)))
+            best = node;
     if (!best && nodes.Count() > 0) best = nodes[0];
     return best ? best->Name() : LoadResourceCStr(kDefaultName).Data();
 }
@@ -141,8 +147,8 @@ void NodePickerDialog::Open(HWND dialog) {
     SetMinimum(area.right, area.bottom);
     for (const int field : {Name, Pattern}) AddControl(field, TOP_LEFT, GROWS_WIDER);
     AddControl(List, TOP_LEFT, GROWS_BOTH);
-    for (const int below : {int(All), int(None), int(Invert), int(Indent), int(Subtrees), int(SelectionSets), IDOK,
-                            IDCANCEL})
+    for (const int below :
+         {int(All), int(None), int(Invert), int(Indent), int(Subtrees), int(SelectionSets), IDOK, IDCANCEL})
         AddControl(below, BOTTOM_LEFT);
     SetField(dialog, Name, name.c_str());
     FillSelectionSets();
@@ -215,7 +221,8 @@ void NodePickerDialog::SelectSubtrees() {
 
 void NodePickerDialog::SelectByPattern() {
     const std::string pattern = FieldText(window, Pattern);
-    for (int line = 0; line < Lines(); ++line) Select(line, MatchesPattern(NodeAt(line)->Name(), pattern.c_str()));
+    for (int line = 0; line < Lines(); ++line)
+        Select(line, MatchesPattern(NodeAt(line)->Name(), pattern.c_str()));
 }
 
 LRESULT NodePickerDialog::OnCommand(int control, int notification) {

@@ -1,5 +1,5 @@
-// The dialog in which the user chooses some of the nodes of a mixer. It finds them by name and by their place in the
-// hierarchy.
+// The dialog in which the user chooses some of the nodes of a mixer. It finds them by name and by their place
+// in the hierarchy.
 #pragma once
 
 #include <string>
@@ -48,7 +48,9 @@ class NodePickerDialog : public DialogResizer {
 // A name for nodes that come together: that of the top-level node among them that has the most below it.
 std::string ProposeNameFor(const INodeTab& nodes);
 
-void ShowMixerMessage(int textId);  // a warning
+// A warning.
+void ShowMixerMessage(const std::string& text);
+void ShowMixerMessage(int textId);
 
 // With * for any letters and ? for any one. Upper and lower case are the same.
 bool MatchesPattern(const char* name, const char* pattern);

@@ -1,5 +1,5 @@
-// Which nodes of a mix go over by their speed, and which stay beside these. The user chooses them for one transition,
-// and can give them to all others.
+// Which nodes of a mix go over by their speed, and which stay beside these. The user chooses them for one
+// transition, and can give them to all others.
 #include <algorithm>
 
 #include "kavel/curves/curve_texts.h"
@@ -77,7 +77,8 @@ void HostTransitionEditor::EnableNodeCommands(bool on) {
     for (const int id : {2195, 2194, 2193}) EnableToolbarButton(window, kVelocityBar, id, on);
     for (const int id : {2207, 2208}) EnableToolbarButton(window, kSubBlendBar, id, on);
     EnableToolbarButton(window, kSubBlendBar, kPickSubBlends, false);  // until one velocity blend is selected
-    for (const int list : {kVelocityList, kSubBlendList}) SendMessage(GetDlgItem(window, list), LB_RESETCONTENT, 0, 0);
+    for (const int list : {kVelocityList, kSubBlendList})
+        SendMessage(GetDlgItem(window, list), LB_RESETCONTENT, 0, 0);
 }
 
 void HostTransitionEditor::FillNodeLists(const EditorPlace& at) {
@@ -93,7 +94,8 @@ void HostTransitionEditor::FillNodeLists(const EditorPlace& at) {
         const bool hasParent = place >= 0 && place < int(settings.velocityBlends.size());
         const INode* const parent = hasParent ? NodeAt(nodes, settings.velocityBlends[place]) : nullptr;
         if (!node || (hasParent && !parent)) continue;
-        const std::string behind = parent ? "(" + std::string(parent->Name()) + ")" : LoadResourceCStr(kNoParent).Data();
+        const std::string behind =
+            parent ? "(" + std::string(parent->Name()) + ")" : LoadResourceCStr(kNoParent).Data();
         AddLine(subs, std::string(node->Name()) + " " + behind, i);
     }
     for (const HWND list : {blends, subs}) FitListBoxHorizontalExtent(list, false, {});
@@ -103,14 +105,16 @@ std::vector<int> HostTransitionEditor::SelectedEntries(int id) const {
     const HWND list = GetDlgItem(window, id);
     std::vector<int> entries;
     for (int line = 0; line < int(SendMessage(list, LB_GETCOUNT, 0, 0)); ++line)
-        if (SendMessage(list, LB_GETSEL, line, 0) > 0) entries.push_back(int(SendMessage(list, LB_GETITEMDATA, line, 0)));
+        if (SendMessage(list, LB_GETSEL, line, 0) > 0)
+            entries.push_back(int(SendMessage(list, LB_GETITEMDATA, line, 0)));
     return entries;
 }
 
 bool HostTransitionEditor::OnNodeCommand(const EditorPlace& at, int control) {
     switch (control) {
         case kVelocityList:
-            EnableToolbarButton(window, kSubBlendBar, kPickSubBlends, SelectedEntries(kVelocityList).size() == 1);
+            EnableToolbarButton(window, kSubBlendBar, kPickSubBlends,
+                                SelectedEntries(kVelocityList).size() == 1);
             return true;
         case 2190:
             PickFocusNodes(at);
@@ -169,7 +173,8 @@ void HostTransitionEditor::PickSubBlendNodes(const EditorPlace& at) {
     const INodeTab nodes = NodesOf(at);
     ClipTransitionSettings& settings = at.clip->settings;
     const std::vector<int> selected = SelectedEntries(kVelocityList);
-    INode* const parent = selected.size() == 1 ? NodeAt(nodes, settings.velocityBlends[selected[0]]) : nullptr;
+    INode* const parent =
+        selected.size() == 1 ? NodeAt(nodes, settings.velocityBlends[selected[0]]) : nullptr;
     if (!parent || !parent->Parent()) return;
     INodeTab candidates;
     const std::vector<int>& taken = settings.subBlendNodes;

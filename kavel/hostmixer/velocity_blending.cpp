@@ -103,11 +103,13 @@ std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
 }
 
 NodePlace TransitionBlending::PlainPlace(const BlendNode& node, const TransitionState& at) const {
-    return Between(node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toTime.time)), at.weight);
+    return Between(node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toTime.time)),
+                   at.weight);
 }
 
 // Frame by frame from the beginning of the transition. The last step may be a part of one.
-NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) const {
+NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXclip& from, int blend,
+                                                int t) const {
     const ClipTransitionSettings& settings = from.settings;
     const int frame = GetTicksPerFrame();
     const Quat start = node.Heading(settings.blendRotationsBefore[blend]);
@@ -126,7 +128,8 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
             node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toTime.time));
         const Quat heading = headingOf(turned, Between(was, at.weight), at.weight);
         const auto stepOf = [&](const NodePlace& first, const NodePlace& second) {
-            return (second.position - first.position) * Matrix3(Inverse(node.Heading(first.rotation)) * heading);
+            return (second.position - first.position) *
+                   Matrix3(Inverse(node.Heading(first.rotation)) * heading);
         };
         place += (stepOf(was.from, is.from) * (1 - at.weight) + stepOf(was.to, is.to) * at.weight) * part;
         const Quat step = BlendQuat(is.from.rotation * Inverse(was.from.rotation),
@@ -148,20 +151,22 @@ NodePlace TransitionBlending::PlaceAfterTransition(const BlendNode& node, const 
     const BlendNode::Pair pair = node.PlaceIn(then, now);
     const Quat& left = settings.blendRotationsAfter[blend];
     const Matrix3 aside(Inverse(node.Heading(pair.from.rotation)) * node.Heading(left));
-    const Point3 place = settings.blendPositionsAfter[blend] + (pair.to.position - pair.from.position) * aside;
+    const Point3 place =
+        settings.blendPositionsAfter[blend] + (pair.to.position - pair.from.position) * aside;
     return {WithPlainAxes(place, pair.to.position, settings.position),
             pair.to.rotation * Inverse(pair.from.rotation) * left};
 }
 
 // Where it is beside its parent in both clips, carried to where the parent is.
-NodePlace TransitionBlending::PlaceBeside(const BlendNode& node, const BlendNode& parent, const NodePlace& parentPlace,
-                                          const TransitionState& at) const {
+NodePlace TransitionBlending::PlaceBeside(const BlendNode& node, const BlendNode& parent,
+                                          const NodePlace& parentPlace, const TransitionState& at) const {
     const SourceMoment from = MomentOf(*at.from, at.fromTime.time), to = MomentOf(*at.to, at.toTime.time);
     const BlendNode::Pair own = node.PlaceIn(from, to), others = parent.PlaceIn(from, to);
     const Matrix3 first = node.WholePlace(own.from) * Inverse(parent.WholePlace(others.from));
     const Matrix3 second = node.WholePlace(own.to) * Inverse(parent.WholePlace(others.to));
-    const Matrix3 beside = Matrix3(BlendQuat(Quat(first), Quat(second), at.weight)) *
-                           TranslationMatrix(first.Translation() * (1 - at.weight) + second.Translation() * at.weight);
+    const Matrix3 beside =
+        Matrix3(BlendQuat(Quat(first), Quat(second), at.weight)) *
+        TranslationMatrix(first.Translation() * (1 - at.weight) + second.Translation() * at.weight);
     return node.FromWholePlace(beside * parent.WholePlace(parentPlace));
 }
 
@@ -188,13 +193,14 @@ void TransitionBlending::Capture() {
                 rotations[k] = place.rotation;
             }
         };
-        note(from.globstart + from.transInpt - frame, settings.blendPositionsBefore, settings.blendRotationsBefore);
+        note(from.globstart + from.transInpt - frame, settings.blendPositionsBefore,
+             settings.blendRotationsBefore);
         note(to.globstart + to.prevTransOutpt, settings.blendPositionsAfter, settings.blendRotationsAfter);
     }
 }
 
-// Clips without settings of their own take those of the clip before, or of the first one that has some. The last
-// clip has no transition out of it.
+// Clips without settings of their own take those of the clip before, or of the first one that has some. The
+// last clip has no transition out of it.
 void MasterTavoClip::CaptureVelocityBlendValues(MXtrack& track) {
     std::vector<MXclip*> played;
     for (const MXtrack::PlayedClip& entry : track.transitions) played.push_back(entry.clip);

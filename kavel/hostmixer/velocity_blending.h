@@ -1,6 +1,6 @@
-// How the nodes go over that a clip's transition settings name. A velocity blend takes the steps of both clips, each
-// in the clip's own heading, and goes on with them from where it is. So it neither jumps nor slides, however far
-// apart the clips lie. A sub blend keeps its place beside a velocity blend.
+// How the nodes go over that a clip's transition settings name. A velocity blend takes the steps of both
+// clips, each in the clip's own heading, and goes on with them from where it is. So it neither jumps nor
+// slides, however far apart the clips lie. A sub blend keeps its place beside a velocity blend.
 #pragma once
 
 #include <optional>
@@ -10,8 +10,8 @@
 
 namespace kavel {
 
-// The clip whose transition the track is in, or was in last: its settings go on acting while the next clip plays
-// alone. Null before the first transition.
+// The clip whose transition the track is in, or was in last: its settings go on acting while the next clip
+// plays alone. Null before the first transition.
 MXclip* FindSettingsClip(const MXtrack& track, const TransitionState& state);
 
 // A node's place on a transition track. Lives as long as the master evaluates one time.
@@ -29,7 +29,8 @@ class TransitionBlending {
   private:
     NodePlace PlainPlace(const BlendNode& node, const TransitionState& at) const;
     NodePlace PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) const;
-    NodePlace PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend, const TransitionState& at) const;
+    NodePlace PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend,
+                                   const TransitionState& at) const;
     NodePlace PlaceBeside(const BlendNode& node, const BlendNode& parent, const NodePlace& parentPlace,
                           const TransitionState& at) const;
 

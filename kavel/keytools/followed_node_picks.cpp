@@ -46,18 +46,18 @@ bool FollowedNodePick::Filter(INode*) {
 bool FollowedNodePick::Pick(ViewExp* view) {
     INode* node = view ? view->ClosestHit() : nullptr;
     if (!Filter(node) || !Choose(*Master(), node)) return false;
-    ShowFollowButton(Section(), false);
+    ShowButton(false);
     GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
     return true;
 }
 
-HWND AttachCMode::Section() const {
-    return keyInfoSections.ikKeys;
+void AttachCMode::ShowButton(bool checked) const {
+    ShowFollowButton(keyInfoSections.ikKeys, checked);
 }
 
 void AttachCMode::EnterMode() {
     constexpr int ARM_PROMPT = 77, LEG_PROMPT = 79;
-    ShowFollowButton(Section(), true);
+    ShowButton(true);
     const int limb = GetShownLimb();
     KavMaster* master = Master();
     if (limb < 0 || !master || !master->records.record) return;
@@ -70,7 +70,7 @@ void AttachCMode::EnterMode() {
 }
 
 void AttachCMode::ExitMode() {
-    ShowFollowButton(Section(), false);
+    ShowButton(false);
     for (int limb : LIMBS) EnableAnchorButton(limb, true);
     if (prompts_) GetCOREInterface()->PopPrompt();
     prompts_ = false;
@@ -88,18 +88,18 @@ bool AttachCMode::Choose(KavMaster& master, INode* node) {
     return true;
 }
 
-HWND HeadTargCMode::Section() const {
-    return keyInfoSections.headTarget;
+void HeadTargCMode::ShowButton(bool checked) const {
+    ShowFollowButton(keyInfoSections.headTarget, checked);
 }
 
 void HeadTargCMode::EnterMode() {
     constexpr int PROMPT = 40098;
-    ShowFollowButton(Section(), true);
+    ShowButton(true);
     ShowPromptString(PROMPT, GetCOREInterface(), false);
 }
 
 void HeadTargCMode::ExitMode() {
-    ShowFollowButton(Section(), false);
+    ShowButton(false);
     GetCOREInterface()->PopPrompt();
 }
 

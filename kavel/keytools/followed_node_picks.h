@@ -22,7 +22,7 @@ class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
     KavMaster* Master() const;  // null once the rig is gone
     // False when the node was refused.
     virtual bool Choose(KavMaster& master, INode* node) = 0;
-    virtual HWND Section() const = 0;
+    virtual void ShowButton(bool checked) const = 0;  // that starts and ends the mode
 
   private:
     WeakReference master_;
@@ -37,7 +37,7 @@ class AttachCMode : public FollowedNodePick {
 
   protected:
     bool Choose(KavMaster& master, INode* node) override;
-    HWND Section() const override;
+    void ShowButton(bool checked) const override;
 
   private:
     bool prompts_ = false;
@@ -53,7 +53,7 @@ class HeadTargCMode : public FollowedNodePick {
 
   protected:
     bool Choose(KavMaster& master, INode* node) override;
-    HWND Section() const override;
+    void ShowButton(bool checked) const override;
 };
 
 // The limb that the key-info page shows, also by its digits; -1 for other parts.

@@ -135,11 +135,18 @@ void KavMaster::InitIKKeyRollout(HWND window) {
 void KavMaster::UpdateIKKeyRollout() {
     if (!IsKeyInfoPageOpen() || !keyInfoSections.ikKeys) return;
     RefreshIKKeyControls();
-    // The way out of choosing pivots stays open.
     if (ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PIVOT_BUTTON))) {
         if (button->Checked()) button->Enable();
         ReleaseICustButton(button);
     }
+}
+
+void ShowPivotButton(bool checked) {
+    ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PIVOT_BUTTON));
+    if (!button) return;
+    if (checked) button->Enable();
+    button->SetChecked(checked);
+    ReleaseICustButton(button);
 }
 
 void KavMaster::RefreshIKKeyControls() {

@@ -39,8 +39,9 @@ void SwitchPivotSelection(KavMaster& master, HWND section) {
     ICustButton* button = GetICustButton(GetDlgItem(section, PIVOT_BUTTON));
     const bool isOn = button && button->Checked();
     if (button) ReleaseICustButton(button);
-    if (isOn) return EnterPivotSelection(master);
-    LeavePivotSelection();
+    if (isOn && StartPivotSelection(master)) return;
+    if (isOn) ShowPivotButton(false);
+    EndPivotSelection();
     master.RefreshKeyInfoUI();
 }
 
@@ -58,7 +59,7 @@ void Command(KavMaster& master, HWND section, int id) {
         case PIVOT_BUTTON:
             return SwitchPivotSelection(master, section);
         case FLOATER_BUTTON:
-            return PivotFloater::IsOpen() ? PivotFloater::Close(true) : PivotFloater::Open(master);
+            return PivotFloater::IsOpen() ? PivotFloater::Close(true) : PivotFloater::OpenFor(master);
         default:
             return;
     }

@@ -18,13 +18,12 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/main_page.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_sections.h"
 #include "kavel/ui/pivot_floater.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/host/panels/command_panel.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -35,7 +34,6 @@ namespace {
 
 enum Control : int {
     CommandBar = 1346,
-    SectionButton = 1514,
     SetButton = 2023,
     DeleteButton = 2024,
 };
@@ -46,67 +44,20 @@ constexpr PageButton COMMAND_BUTTONS[] = {
     {PlantedKey, BUTTON_PUSH, 30, 426}, {SlidingKey, BUTTON_PUSH, 32, 427},
     {FreeKey, BUTTON_PUSH, 34, 428},    {KeyInfoTrajectories, BUTTON_CHECK, 28, 18}};
 
-struct Section {
-    int title, dialog;
-    DLGPROC procedure;
-    HWND header = nullptr, body = nullptr;
-    bool isExpanded = false;  // kept while the page is away
-};
+constexpr int FIRST_SECTION_TOP = 55;
 
-Section sections[] = {{40148, 413, KeyParamsSectionProc},
-                      {40149, 414, IKKeyRolloutProc},
-                      {40151, 415, HeadTargetRolloutProc},
-                      {40150, 416, BodyKeySectionProc},
-                      {40162, 545, PropKeySectionProc}};
-
-constexpr int FIRST_SECTION_TOP = 55, BOTTOM_MARGIN = 5;
+PageSections& Sections() {
+    static PageSections sections({{40148, 413, KeyParamsSectionProc},
+                                  {40149, 414, IKKeyRolloutProc},
+                                  {40151, 415, HeadTargetRolloutProc},
+                                  {40150, 416, BodyKeySectionProc},
+                                  {40162, 545, PropKeySectionProc}},
+                                 &KavMaster::LayoutKeyInfoSections);
+    return sections;
+}
 
 HWND Page() {
     return GetMotionPanel().pages[PageKeyInfo].window;
-}
-
-int HeightOf(HWND window) {
-    RECT area = {};
-    GetClientRect(window, &area);
-    return area.bottom;
-}
-
-int Place(HWND window, int top) {
-    RECT area = {};
-    GetClientRect(window, &area);
-    MoveWindow(window, 0, top, area.right, area.bottom, 1);
-    ShowWindow(window, SW_SHOW);
-    return top + area.bottom;
-}
-
-LRESULT SectionHeaderProc(HWND header, unsigned message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) {
-        SetPageMaster(header, lParam);
-        SetDlgFont(header);
-        return 1;
-    }
-    const auto section = std::ranges::find(sections, header, &Section::header);
-    KavMaster* master = GetPageMaster(header);
-    if (!master || section == std::end(sections) ||
-        PassMouseToPanel(Page(), message, wParam, lParam, GetKeyInfoSectionOffset(header)))
-        return 0;
-    if (message == WM_DRAWITEM)
-        DrawRolloutSectionHeader(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), section->isExpanded,
-                                 section->title);
-    if (message == WM_COMMAND && LOWORD(wParam) == SectionButton) {
-        section->isExpanded = !section->isExpanded;
-        master->LayoutKeyInfoSections();
-        InvalidateRect(GetDlgItem(header, SectionButton), nullptr, 1);
-    }
-    return 0;
-}
-
-void MakeSections(HWND page, LPARAM master) {
-    constexpr int HEADER = 420;
-    for (Section& section : sections) {
-        section.header = CreateDialogParam(resourceLibrary, HEADER, page, SectionHeaderProc, master);
-        section.body = CreateDialogParam(resourceLibrary, section.dialog, page, section.procedure, master);
-    }
 }
 
 const KeyTrack* ShownTrack(const SkeletonRecord& record, int part) {
@@ -196,20 +147,11 @@ bool MayEditKeyValues(KavMaster& master) {
 }
 
 int GetKeyInfoSectionOffset(HWND window) {
-    int top = FIRST_SECTION_TOP;
-    for (const Section& section : sections) {
-        if (section.header == window) return top;
-        top += HeightOf(section.header);
-        if (section.body == window) return top;
-        if (section.isExpanded) top += HeightOf(section.body);
-    }
-    return 0;
+    return Sections().Offset(window);
 }
 
 void BindKeyInfoSubWindows(KavMaster* master) {
-    for (const Section& section : sections)
-        for (HWND window : {section.header, section.body})
-            if (window) SetPageMaster(window, reinterpret_cast<LPARAM>(master));
+    Sections().Bind(master);
 }
 
 KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -264,20 +206,7 @@ void KavMaster::InitKeyInfoRollout(HWND window) {
 }
 
 void KavMaster::LayoutKeyInfoSections() {
-    int top = FIRST_SECTION_TOP;
-    for (const Section& section : sections) {
-        top = Place(section.header, top);
-        if (section.isExpanded)
-            top = Place(section.body, top);
-        else
-            ShowWindow(section.body, SW_HIDE);
-    }
-    RollupPages* pages = GetCOREInterface()->RollupWindow();
-    const int page = pages->PageIndex(Page());
-    if (page >= 0)
-        pages->SetPageHeight(page, top + BOTTOM_MARGIN);
-    else  // it is being made
-        MoveWindow(Page(), 0, 0, 196, top + BOTTOM_MARGIN, 0);
+    Sections().Layout();
     UpdateKeyInfoRollout();
 }
 
@@ -419,7 +348,7 @@ LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lP
         SetDlgFont(page);
         KavMaster& master = *GetPageMaster(page);
         master.InitKeyInfoRollout(page);
-        MakeSections(page, lParam);
+        Sections().Make(page, FIRST_SECTION_TOP, lParam);
         master.LayoutKeyInfoSections();
         return 1;
     }
@@ -428,7 +357,7 @@ LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lP
     switch (message) {
         case WM_DESTROY:
             shown = nullptr;
-            for (Section& section : sections) section.header = section.body = nullptr;
+            Sections().Forget(page);
             break;
         case WM_COMMAND:
             Command(*master, LOWORD(wParam), HIWORD(wParam));

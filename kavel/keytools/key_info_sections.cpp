@@ -12,12 +12,12 @@ namespace {
 
 constexpr int IMAGE_SIZE = 12;
 
+}  // namespace
+
 HIMAGELIST FollowImages() {
     static const HIMAGELIST images = LoadButtonImages(IMAGE_SIZE, IMAGE_SIZE, 2, 207, 208);
     return images;
 }
-
-}  // namespace
 
 HIMAGELIST KeyStepImages() {
     static const HIMAGELIST images = LoadButtonImages(11, 9, 4, 295, 296);

@@ -67,6 +67,8 @@ LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
 LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
 
+void ShowPivotButton(bool checked);  // of the mode in which a pivot is clicked; the way out stays open
+
 // Centre of mass.
 enum BodyKeyControl : int {
     FlightSpinner = 1073,
@@ -89,6 +91,7 @@ void ShowTrajectories(KavMaster& master, bool on);
 
 // Both sections have a button, in a toolbar of the same number, to pick a node to follow.
 constexpr int FollowButton = 1072;
+HIMAGELIST FollowImages();  // of such buttons: enabled and disabled
 void FillFollowToolbar(HWND section, int tooltip);
 bool IsFollowButtonChecked(HWND section);
 void ShowFollowButton(HWND section, bool checked);

@@ -28,14 +28,15 @@ struct ClipTransitionSettings {
 
     int isSet = 0;  // by the user
     std::vector<int> focusNodes;
-    std::vector<int> velocityBlends;     // move on with the speed of both clips
-    std::vector<int> subBlendNodes;      // move beside a velocity blend:
+    std::vector<int> velocityBlends;        // move on with the speed of both clips
+    std::vector<int> subBlendNodes;         // move beside a velocity blend:
     std::vector<int> subBlendNodesParents;  // its position in velocityBlends; -1: none
-    AxisSwitches rotation;               // yaw, pitch and roll of velocity blends; off: as without them
-    AxisSwitches position;               // x, y and z
-    float angles[3] = {0, 0, 0};         // an extra turn, in degrees
+    AxisSwitches rotation;                  // yaw, pitch and roll of velocity blends; off: as without them
+    AxisSwitches position;                  // x, y and z
+    float angles[3] = {0, 0, 0};            // an extra turn, in degrees
 
-    // Where each velocity blend is one frame before the transition, and when it ends. Found with the transitions.
+    // Where each velocity blend is one frame before the transition, and when it ends. Found with the
+    // transitions.
     std::vector<Point3> blendPositionsBefore, blendPositionsAfter;
     std::vector<Quat> blendRotationsBefore, blendRotationsAfter;
 };

@@ -24,6 +24,7 @@ bool AddClip(const EditorPlace& place, const AssetUser& file, const ClipLoadOpti
 }
 
 void ShowNewClips(const EditorPlace& place) {
+    place.mixer->ResolveSources();
     place.track->FindTransitions(false, true);
     place.mixer->SetDirty(place.track->tracktype == kTransitionTrack);
 }

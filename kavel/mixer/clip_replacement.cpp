@@ -79,6 +79,7 @@ bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser&
             return reservoir.FindOrAddMotionSource(file, *other.Figure(), options, AskUser);
         });
     }
+    mixer.ResolveSources();
     return true;
 }
 

@@ -4,9 +4,11 @@
 
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/clip_association.h"
+#include "kavel/hostmixer/node_picker.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
@@ -181,9 +183,14 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
 
     const WaitCursor cursor;
     const LentProxies proxies(*master, *files);
-    if (files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) != 1) return false;
-    const int clip = master->AddClip(proxies.CaughtTracks(), source.name);
-    if (clip < 0) return false;
+    const bool isRead = files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) == 1;
+    const int clip = isRead ? master->AddClip(proxies.CaughtTracks(), source.name) : -1;
+    if (clip < 0) {
+        constexpr int kNothingFits = 40530;
+        if (ResolveQuietPromptMode(promptMode) == AskUser)
+            ShowMixerMessage(LoadResourceText(kNothingFits, group.file.FileName()));
+        return false;
+    }
     source.hostClip = std::make_shared<HostClip>(*master, clip);
     source.unloaded = 0;
     return true;

@@ -2,6 +2,7 @@
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
@@ -77,6 +78,19 @@ SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) 
     return copy;
 }
 
+// While it lives, nothing of what lies below the track is seen through it.
+class FullWeight {
+  public:
+    explicit FullWeight(MXtrack& track) : track(track), weights(std::exchange(track.weightCurve, WeightCurve())) {}
+    ~FullWeight() { track.weightCurve = std::move(weights); }
+    FullWeight(const FullWeight&) = delete;
+    FullWeight& operator=(const FullWeight&) = delete;
+
+  private:
+    MXtrack& track;
+    WeightCurve weights;
+};
+
 void UpdateSpineFromBody(SkeletonRecord& record) {
     MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
     UpdateChainCentre(record.spine);
@@ -148,6 +162,8 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
                 balance.See(*group);
                 if (dirty && hasTurn) BuildTransitionTrackPath(*group, *track);
                 Rotation tilt;
+                std::optional<FullWeight> full;
+                if (isFirstTrack) full.emplace(*track);  // below it is only what was shown before
                 EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt);
                 if (!hasTurn)
                     SlerpAligned(track->weightCurve.GetWeightAtTime(t), balance.tilt, tilt, balance.tilt);
@@ -283,6 +299,7 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
         }
     }
     AlignFlowSampleRotations(mix);
+    const FullWeight feetAlone(track);  // what lies below is of another time here
     std::size_t entered = 0;
     for (const TransitionFeet& feet : GetTransitionFeet(track)) {
         ++entered;

@@ -5,6 +5,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/hostmixer/master_clip.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer_main.h"
@@ -182,6 +183,14 @@ void BaseMixer::HideMixer() {
 Mixer::Mixer(KavMaster* master) : master(master) {}
 
 Mixer::~Mixer() = default;
+
+MasterTavoClip& Mixer::SubAnimClipMaster() {
+    if (!subAnimClipMaster) {
+        subAnimClipMaster = std::make_unique<MasterTavoClip>();
+        subAnimClipMaster->mixer = this;
+    }
+    return *subAnimClipMaster;
+}
 
 SkeletonRecord& Mixer::MixAnim() {
     if (!mixAnim) mixAnim = std::make_unique<SkeletonRecord>(true, false);

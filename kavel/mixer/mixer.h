@@ -13,6 +13,7 @@ class ViewExp;
 namespace kavel {
 
 class KavMaster;
+class MasterTavoClip;
 struct BakeProgress;
 
 class BaseMixer : public IMixer8 {
@@ -162,6 +163,7 @@ class Mixer : public BaseMixer {
     const SkeletonRecord* Figure() const override;
     void SetDirty(bool on) override;
     void ResetPlace() override;
+    void ResolveSources() override;  // extra tracks of clips go to the rig
     bool EditTrackgroupFilter(MXtrackgroup& trackgroup) override;
     int IsMixdownMode() override { return IsPlayingMixdown(); }
     void SetRawMixMode() override { SetMode(RawMix); }
@@ -184,7 +186,8 @@ class Mixer : public BaseMixer {
     int mode = RawMix;
     int sceneVersion = 1;  // while it is read
 
-    SkeletonRecord& MixdownAnim();  // made on first use, then at its address for good
+    SkeletonRecord& MixdownAnim();         // made on first use, then at its address for good
+    MasterTavoClip& SubAnimClipMaster();  // made on first use; of extra tracks that clips brought
 
   private:
     void CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace);
@@ -201,6 +204,7 @@ class Mixer : public BaseMixer {
 
     SkeletonRecord& MixAnim();
     std::unique_ptr<SkeletonRecord> mixAnim, mixdownAnim;
+    std::unique_ptr<MasterTavoClip> subAnimClipMaster;
 };
 
 std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);

@@ -17,10 +17,10 @@ enum IOResult : int;
 
 namespace kavel {
 
-class HostObjectAnims;
 class IOProcessor;
 class KavMaster;
 class Mixer;
+struct RsvrClip;
 struct CurvePlace;
 
 // The one editor. Its window shows the mixers of the displayed rigs, then those of host objects. What it does
@@ -232,8 +232,8 @@ class MixerMain : public TimeChangeCallback, public EventUser {
 
     void ShowMissingMotionFiles(BaseMixer& mixer);  // the user may say where they are
 
-    // Objects that came with a clip's file join the scene.
-    void MergeHostObjectsFromMotionFile(KavMaster& master, const HostObjectAnims& source);
+    // Extra tracks of the rig that came with a clip's file play with the clip.
+    void MergeHostObjectsFromMotionFile(KavMaster& master, RsvrClip& source);
 
     MixerWindows windows;
     MixerView view;

@@ -95,9 +95,10 @@ std::vector<std::string> DescribeMotions(const RsvrFileGroup& group, const RsvrC
     if (source->motion && group.figure) CompareFigures(*source->motion, *group.figure, lines);
     bool isFirst = true;
     for (KavMaster* rig : CollectSceneRigs()) {
-        if (!source->FitsFigure(*GetOwnRecord(*rig))) continue;
+        const char* name = rig->GetRootName();  // null while the rig is being deleted
+        if (!name || !source->FitsFigure(*GetOwnRecord(*rig))) continue;
         if (std::exchange(isFirst, false)) lines.push_back(Text(kFittingRigs));
-        lines.push_back(FormatText(kFittingRig, {rig->GetRootName()}));
+        lines.push_back(FormatText(kFittingRig, {name}));
     }
     return lines;
 }

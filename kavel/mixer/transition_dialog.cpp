@@ -154,7 +154,8 @@ void TransitionDialog::ShowNoTransition() {
         EnableControl(window, field.edit, false);
     }
     for (const int control : layout.others) EnableControl(window, control, false);
-    for (const ToolButton& tool : layout.buttons) EnableToolbarButton(window, tool.bar, tool.button.id, false);
+    for (const ToolButton& tool : layout.buttons)
+        EnableToolbarButton(window, tool.bar, tool.button.id, false);
     for (const int status : {RangeOfFrom, RangeOfTo, Start}) ShowText(window, status, "");
 }
 
@@ -170,7 +171,8 @@ void TransitionDialog::FillFields(const EditorPlace& at) {
     for (const ToolButton& tool : layout.buttons) {
         if (tool.button.id == Previous)
             EnableToolbarButton(window, tool.bar, Previous, transitions.front().from != at.clip);
-        if (tool.button.id == Next) EnableToolbarButton(window, tool.bar, Next, transitions.back().from != at.clip);
+        if (tool.button.id == Next)
+            EnableToolbarButton(window, tool.bar, Next, transitions.back().from != at.clip);
     }
 
     const auto rangeOf = [](const MXclip& clip) {

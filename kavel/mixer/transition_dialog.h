@@ -1,5 +1,5 @@
-// A window that shows and edits one transition of a mix: when it begins, how long it lasts, and how both clips play
-// meanwhile. Rigs and host objects each have one, with more in it.
+// A window that shows and edits one transition of a mix: when it begins, how long it lasts, and how both
+// clips play meanwhile. Rigs and host objects each have one, with more in it.
 #pragma once
 
 #include <span>
@@ -59,7 +59,8 @@ class TransitionDialog {
         std::span<const ToolButton> buttons;
         std::span<const int> others;  // that are disabled without a transition
     };
-    TransitionDialog(const Layout& layout, TransitionSearchSettings& search) : layout(layout), search(search) {}
+    TransitionDialog(const Layout& layout, TransitionSearchSettings& search)
+        : layout(layout), search(search) {}
 
     // What a window adds.
     virtual void SetUp() {}

@@ -252,7 +252,8 @@ void MixerMain::UpdateTransitionEditors(bool rebuild) {
     const bool isClear = selected.mixer && CountSelectedTransitions() == 1;
     TransitionDialog* const editors[] = {&GetMixTransitionEditor(), &GetHostTransitionEditor()};
     for (TransitionDialog* editor : editors) {
-        if (!editor->IsOpen()) continue;
+        const bool followsTime = editor == &GetMixTransitionEditor();
+        if (!editor->IsOpen() || (!rebuild && !followsTime)) continue;
         if (isClear && &EditorFor(*selected.mixer) == editor &&
             !editor->IsTransitionShown(*selected.clip, *selected.next)) {
             editor->Show(windows.window, selected);

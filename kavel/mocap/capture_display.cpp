@@ -12,6 +12,7 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "platform/host/core/core_interface.h"
@@ -100,7 +101,31 @@ int PathPart(int part) {
     return IsBodyTrackPartId(part) ? part::Horizontal : part;
 }
 
+// ---- The figure.
+
+const SkeletonRecord& PoseCaptureFigure(int t) {
+    SkeletonRecord& figure = GetWorkRecord(WorkRecord::MotionCapture);
+    EvaluatePosture(figure, t, 1);
+    RunForwardKinematics(figure, true);
+    return figure;
+}
+
 }  // namespace
+
+int DrawCaptureFigure(int t, ViewExp& view) {
+    if (!GetMocapImport().hasCaptureData) return 0;
+    GraphicsWindow& window = *view.Graphics();
+    constexpr Point3 RED(1, 0, 0);
+    window.SetLineColour(RED.x, RED.y, RED.z);
+    window.SetTransform(Matrix3());
+    Box3 unused;
+    DrawPosture(PoseCaptureFigure(t), &window, unused, Matrix3(), RED);
+    return 1;
+}
+
+void GrowBoxByCaptureFigure(int t, Box3& box) {
+    if (GetMocapImport().hasCaptureData) DrawPosture(PoseCaptureFigure(t), nullptr, box, Matrix3(), Point3());
+}
 
 int DrawKnownMarkers(int part, int link, int t, ViewExp& view, Box3* box) {
     const Capture* capture = ShownMarkers();

@@ -1,4 +1,5 @@
-// What a capture shows in the viewports beside the rig: its markers, and the paths of the converted figure.
+// What a capture shows in the viewports beside the rig: its markers, and the converted figure
+// with the paths of its joints.
 // All answer whether something was drawn.
 #pragma once
 
@@ -14,6 +15,10 @@ class KavMaster;
 int DrawKnownMarkers(int part, int link, int t, ViewExp& view, Box3* box = nullptr);
 int DrawUnknownMarkers(int t, ViewExp& view, Box3* box = nullptr);
 int DrawPropMarkers(int t, ViewExp& view, Box3* box = nullptr);
+
+// The converted figure beside the rig, as lines.
+int DrawCaptureFigure(int t, ViewExp& view);
+void GrowBoxByCaptureFigure(int t, Box3& box);
 
 // Where the joints of the converted figure are in every frame. Built once for each conversion.
 void BuildCaptureJointCache();

@@ -87,7 +87,7 @@ constexpr ModeButton kModes[] = {{NewClips, CreateClip},
                                  {ZoomRectangle, ZoomToRectangle}};
 
 HIMAGELIST Images() {
-    static const HIMAGELIST images = LoadButtonImages(16, 16, 40, 227, 228);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 40, 227, 228);
     return images;
 }
 

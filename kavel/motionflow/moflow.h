@@ -186,7 +186,7 @@ class MoFlow : public IMoFlow {
     std::vector<TransitionFeet> GetTransitionFeet() const;
     int ComputeItemStartTimes();  // when the last one ends
     void ComputeScriptAnimation();
-    void RecomputeScriptAnimationAt(int t);  // the script went on: what lies before stays as it was steered
+    void ContinueScriptAnimation(int t);  // a clip was added that begins then; what lies before stays
 
     void TakeContent(FlowContent content, bool append);  // of a file; new things stand in front
 

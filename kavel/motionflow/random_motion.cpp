@@ -14,6 +14,7 @@
 #include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_scripts.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -42,10 +43,11 @@ enum Parameter {
     StartRange0 = 10,
     StartRange1 = 11,
     StartType = 12,
-    AppendScript = 14
+    AppendScript = 14,
+    ApplyToSharedMoflow = 15
 };
 constexpr int kTitle = 12, kUnwritable = 169, kFileExists = 171, kFolderTitle = 445, kNoStartClip = 446,
-              kUndo = 461, kStartClipsNotLoaded = 40069;
+              kUndo = 461, kEnterMode = 40045, kStartClipsNotLoaded = 40069;
 constexpr int kDialog = 333;
 enum Control { Browse = 3, FileNameEdit = 1110, AppendCheck = 1423, FolderEdit = 1427, SharedCheck = 1448 };
 
@@ -64,10 +66,11 @@ float Heading(const Matrix3& transform) {
 }
 
 void ShowState(IParamMap2& map) {
-    const IParamBlock2& block = *map.Block();
+    IParamBlock2& block = *map.Block();
+    const auto* rig = dynamic_cast<KavMaster*>(block.Owner());
     const auto enable = [&](int control, bool on) { EnableWindow(GetDlgItem(map.Window(), control), on); };
     enable(AppendCheck, block.Int(MakeScript) != 0);
-    enable(SharedCheck, false);
+    enable(SharedCheck, rig && rig->sources.moflow->sharedFlow);
     for (int control : {int(FileNameEdit), int(FolderEdit), int(Browse)})
         enable(control, block.Int(StoreKav) != 0);
 }
@@ -98,18 +101,18 @@ bool HasScriptWithClips(const MoFlow& flow, const std::string& name) {
     return false;
 }
 
-// ask: also for the files that follow; the user may end that.
-bool MayReplace(const std::string& path, bool* ask) {
-    if (!FileExists(path) || (ask && !*ask)) return true;
+bool MayReplace(const std::string& path, RandomMotionFiles* others) {
+    if (!FileExists(path)) return true;
+    if (others && !others->asks) return others->mayReplace;
     const HWND owner = GetCOREInterface()->MainWindow();
     const std::string question = path + " " + Text(kFileExists);
-    constexpr unsigned kFlags = MB_YESNO | MB_ICONQUESTION;
-    if (!ask) return MessageBox(owner, question.c_str(), Text(kTitle).c_str(), kFlags) == IDYES;
+    constexpr unsigned kFlags = MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2;
+    if (!others) return MessageBox(owner, question.c_str(), Text(kTitle).c_str(), kFlags) == IDYES;
     unsigned state = BOX_STATE_SHOW_AGAIN;
     const int answer =
         TavoMsgBox(owner, question.c_str(), Text(kTitle).c_str(), kFlags, BOX_DO_NOT_SHOW_AGAIN, &state);
-    *ask = (state & BOX_STATE_SHOW_AGAIN) != 0;
-    return answer == IDYES;
+    others->asks = (state & BOX_STATE_SHOW_AGAIN) != 0;
+    return others->mayReplace = answer == IDYES;
 }
 
 // The active script begins where the rig stands, and as it stands there.
@@ -124,6 +127,28 @@ void PlaceScript(KavMaster& rig, const Matrix3& start, int time) {
     script.startPos = start.Translation() - begin.Translation();
     script.startRot = (Heading(start) - Heading(begin)) * kDegrees;
     flow.ComputeAnimation(0, 1);
+}
+
+bool TellWhetherReady(MoFlow& flow, const IParamBlock2& block) {
+    const RandomMotionStatus status =
+        CheckRandomMotionReady(flow, block.Int(AppendScript) != 0, block.Text(ScriptName));
+    if (status == RandomMotionStatus::NoStartClip) Tell(Text(kNoStartClip));
+    if (status == RandomMotionStatus::StartClipsNotLoaded) Tell(Text(kStartClipsNotLoaded));
+    return status == RandomMotionStatus::Ready;
+}
+
+// The chooser is the rig whose dialog it was. False: the rig isn't driven by its flow, but for the moment.
+bool MakeMotionOf(KavMaster& rig, KavMaster& chooser, IParamBlock2& block, RandomMotionFiles* others) {
+    const BehindPanel behind(rig);
+    const bool isDriven = rig.modes.motionFlowMode != 0;
+    Matrix3 start;
+    rig.GetRandomStartTransform(start, &block);
+    if (!isDriven) rig.EnterMotionFlowMode();
+    rig.CreateRandomMotion(&block, others, start, chooser.GetRandomStartTime());
+    rig.ExtendAnimRangeToMotion();
+    if (!isDriven) rig.ExitMotionFlowMode();
+    TellMotionSourceChanged(rig);
+    return isDriven;
 }
 
 }  // namespace
@@ -145,8 +170,8 @@ void KavMaster::GetRandomStartTransform(Matrix3& transform, IParamBlock2* block)
         transform = GetNode(part::Horizontal, 0)->WorldMatrix(GetCOREInterface()->GetTime());
 }
 
-void KavMaster::CreateRandomMotion(IParamBlock2* block, bool multiple, bool* askBeforeReplacing,
-                                   const Matrix3& start, int startTime) {
+void KavMaster::CreateRandomMotion(IParamBlock2* block, RandomMotionFiles* others, const Matrix3& start,
+                                   int startTime) {
     MoFlow& flow = *sources.moflow;
     const bool append = block->Int(AppendScript) != 0, keepsScript = block->Int(MakeScript) != 0;
     const bool keepsMotion = block->Int(MakeMotion) != 0, storesMotion = block->Int(StoreKav) != 0;
@@ -164,11 +189,12 @@ void KavMaster::CreateRandomMotion(IParamBlock2* block, bool multiple, bool* ask
     if (!CreateRandomScript(flow, used, startTime, block->Int(MinLength), goesOn)) return;
     if (block->Int(StartType) && !goesOn) PlaceScript(*this, start, startTime);
 
-    if (keepsMotion || storesMotion) UnifyMotion(flow.GetStartFrame(), flow.GetEndFrame(), false);
-    if (storesMotion) {
+    const bool hasMotion =
+        (keepsMotion || storesMotion) && UnifyMotion(flow.GetStartFrame(), flow.GetEndFrame(), false);
+    if (storesMotion && hasMotion) {
         StoreMeasures(*records.record);
-        const std::string path = MotionFilePath(*block, multiple ? GetRootName() : "");
-        if (MayReplace(path, askBeforeReplacing) &&
+        const std::string path = MotionFilePath(*block, others ? GetRootName() : "");
+        if (MayReplace(path, others) &&
             !WriteMotionFile(*records.record, path.c_str(), nullptr, nullptr, nullptr))
             Tell(path + ": " + Text(kUnwritable));
     }
@@ -178,7 +204,7 @@ void KavMaster::CreateRandomMotion(IParamBlock2* block, bool multiple, bool* ask
         flow.activeScript = former;
         flow.ActivateTransitions();
     }
-    flow.ComputeAnimation(!multiple, 1);
+    flow.ComputeAnimation(!others, 1);
 }
 
 void KavMaster::RunRandomMotionDialog(HWND parent) {
@@ -190,19 +216,21 @@ void KavMaster::RunRandomMotionDialog(HWND parent) {
     const bool hasResult = block->Int(MakeScript) || block->Int(MakeMotion) || block->Int(StoreKav);
     if (!isAccepted || !hasResult) return;
     MoFlow& flow = *sources.moflow;
-    const RandomMotionStatus status =
-        CheckRandomMotionReady(flow, block->Int(AppendScript) != 0, block->Text(ScriptName));
-    if (status == RandomMotionStatus::NoStartClip) Tell(Text(kNoStartClip));
-    if (status == RandomMotionStatus::StartClipsNotLoaded) Tell(Text(kStartClipsNotLoaded));
-    if (status != RandomMotionStatus::Ready) return;
+    GlobalMoFlow* shared = flow.sharedFlow;
+    if (!block->Int(ApplyToSharedMoflow)) shared = nullptr;
+    const std::vector<KavMaster*> rigs = shared ? shared->Participants() : std::vector{this};
+    for (KavMaster* rig : rigs)
+        if (!TellWhetherReady(*rig->sources.moflow, *block)) return;
 
     theHold.Begin();
-    Matrix3 start;
-    GetRandomStartTransform(start, block);
-    CreateRandomMotion(block, false, nullptr, start, GetRandomStartTime());
+    bool isHidden = false;  // some rig doesn't show its script
+    RandomMotionFiles files;
+    for (KavMaster* rig : rigs) isHidden |= !MakeMotionOf(*rig, *this, *block, shared ? &files : nullptr);
     AcceptUndo(kUndo);
-    TellMotionSourceChanged(*this);
-    ExtendAnimRangeToMotion();
+    if (shared && isHidden && block->Int(MakeScript) &&
+        MessageBox(GetCOREInterface()->MainWindow(), Text(kEnterMode).c_str(), Text(kTitle).c_str(),
+                   MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION | MB_TASKMODAL) == IDYES)
+        shared->EnterMotionFlowModeAll();
     flow.UpdateGraph();
     flow.UpdateScriptCombo();
     flow.UpdateScriptListBox(false, true);

@@ -5,6 +5,12 @@
 
 namespace kavel {
 
+// Motion files of several rigs that one command writes. The user may give one answer for all that exist.
+struct RandomMotionFiles {
+    bool asks = true;
+    bool mayReplace = false;
+};
+
 // The dialog's controls follow two of its switches.
 class EDAccessor : public PBAccessor {
   public:

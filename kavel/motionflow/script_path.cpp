@@ -8,6 +8,7 @@
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/path_steps.h"
@@ -26,16 +27,19 @@ namespace {
 
 constexpr float kRadiansPerDegree = 0.017453277f;
 
+// So that the rig looks the same way in both clips where the one goes over into the other.
+void TurnNextItem(const ScriptItem& item, const TranInfo& way, ScriptItem& next) {
+    const ClipMoment from = {item.snippet->motion.get(), way.sourceStart, 0, item.heading};
+    const ClipMoment to = {next.snippet->motion.get(), way.destStart, 0, 0};
+    next.heading = ComputeTransitionHeading(from, to, way.angle);
+}
+
 void ComputeItemHeadings(Script& script) {
     for (ScriptItem& item : script.items) item.heading = script.startRot * kRadiansPerDegree;
     for (ScriptWalk walk(script); walk.Next();) {
         const ScriptSegment& segment = walk.Segment();
         if (!segment.next) return;
-        ScriptItem& item = script.items[segment.item];
-        ScriptItem& next = script.items[segment.item + 1];
-        const ClipMoment from = {segment.clip->motion.get(), segment.next->sourceStart, 0, item.heading};
-        const ClipMoment to = {next.snippet->motion.get(), segment.next->destStart, 0, 0};
-        next.heading = ComputeTransitionHeading(from, to, segment.next->angle);
+        TurnNextItem(script.items[segment.item], *segment.next, script.items[segment.item + 1]);
     }
 }
 
@@ -75,9 +79,11 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t) {
 
 // A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
 // slide.
-void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record) {
+void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
+    // Posing the rig is no time for a crowd to change the script.
+    const int crowdFlow = std::exchange(record.crowdFlow, 0);
     const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
-    for (std::size_t i = 0; i < transitions.size(); ++i) {
+    for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];
         float offset[3];
         if (!MeasureFootSlide(
@@ -87,6 +93,19 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record) {
         for (std::size_t k = i + 1; k < script.items.size(); ++k)
             VecAdd(script.items[k].startPos, offset, script.items[k].startPos);
     }
+    record.crowdFlow = crowdFlow;
+}
+
+// Frame by frame from a time on. Transitions before the first one are known already.
+void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
+    SkeletonRecord& record = *flow.master->records.record;
+    Script& script = *flow.activeScript;
+    const int end = flow.GetEndFrame();
+    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t);
+    KeepPlantedFeet(flow, script, record, firstTransition);
+    AlignFlowSampleRotations(record);
+    BuildClipPathFromSamples(record);
+    ComputeFlowSampleOffsets(record, record.clipPath);
 }
 
 }  // namespace
@@ -102,12 +121,7 @@ void MoFlow::ComputeScriptAnimation() {
     VecCopy(start, record.horizontalCurrent.position);
     for (ScriptItem& item : script.items) VecCopy(start, item.startPos);
     ComputeItemHeadings(script);
-    const int end = GetEndFrame();
-    for (int t = script.startFrame; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t);
-    KeepPlantedFeet(*this, script, record);
-    AlignFlowSampleRotations(record);
-    BuildClipPathFromSamples(record);
-    ComputeFlowSampleOffsets(record, record.clipPath);
+    TravelOn(*this, script.startFrame, 0);
     // A path that came from a scene has its own places, and the times of this one.
     HorizontalKeyList& steered = record.redirectedPath;
     if (std::exchange(record.keepEditedFlowKeys, 0) &&
@@ -121,6 +135,27 @@ void MoFlow::ComputeScriptAnimation() {
     master->InvalidatePart(part::Horizontal, 0);
     master->UpdateSelectedTrajectories();
     TellMotionSourceChanged(*master);
+}
+
+void MoFlow::ContinueScriptAnimation(int t) {
+    SkeletonRecord& record = *master->records.record;
+    Script& script = *activeScript;
+    const std::size_t added = script.items.size() - 1;
+    const std::size_t frame = std::size_t((t - script.startFrame) / KavGetTicksPerFrame());
+    const TranInfo* way = added > 0 ? script.GetTranInfoFrom(int(added) - 1) : nullptr;
+    if (!way || !script.items[added].snippet->IsUsable() || frame < 1 || frame > record.flowPath.size())
+        return ComputeScriptAnimation();
+    ScriptItem& item = script.items[added];
+    item.startTime = t;
+    item.startPos[1] = script.startPos.z;
+    TurnNextItem(script.items[added - 1], *way, item);
+    const FlowPathSample& before = record.flowPath[frame - 1];
+    VecCopy(before.position, record.horizontalCurrent.position);
+    QuatCopy(record.turnCurrent.rotation, before.rotation);
+    record.flowPath.resize(frame);
+    TravelOn(*this, t, added - 1);
+    record.redirectedPath.Assign(record.clipPath);
+    StampFlowSampleTimes(record);
 }
 
 std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {

@@ -9,9 +9,11 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/motionflow/crowd_choice.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
+#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 namespace {
@@ -67,9 +69,11 @@ bool PathHasHeights(const Script& script) {
 
 void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
     if (!activeScript) return;
-    const ScriptMoment at = FindScriptMoment(*activeScript, t);
+    ScriptMoment at = FindScriptMoment(*activeScript, t);
     if (at.item < 0) return;
-    Compose(*activeScript, at, record, t, bake);
+    const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;
+    if (isCrowd && UpdateCrowdScript(*this, at, t)) at = FindScriptMoment(*activeScript, t);
+    if (!isCrowd || !record.retrace) Compose(*activeScript, at, record, t, bake);
     at.from->currentTime = at.fromTime;
     at.to->currentTime = at.toTime;
 }

@@ -55,8 +55,8 @@ constexpr PluginClass ClassOf(const ReferenceTarget*) {
 
 // The old holder of the scene that was loaded last; null once it is converted.
 WeakReference& OldHolder() {
-    static auto* holder = new WeakReference;
-    return *holder;
+    static WeakReference holder;
+    return holder;
 }
 
 GlobMain* FindOldHolder() {

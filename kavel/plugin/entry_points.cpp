@@ -7,8 +7,9 @@
 #include "kavel/plugin/exit_callback.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "kavel/script/script_interface.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/module.h"
@@ -84,6 +85,7 @@ unsigned LibVersion() {
 
 int LibInitialize() {
     kavel::InitializeOnce();
+    kavel::StartWorkbench();
     return 1;
 }
 
@@ -98,6 +100,7 @@ ClassDesc* LibClassDesc(int i) {
 
 int LibShutdown() {
     kavel::InitParamsCB::Forget();
+    kavel::EndWorkbench();
     kavel::ReleaseWorkbenchRigs();
     kavel::DeleteScratchMasters();
     if (kavel::resourceLibrary) FreeLibrary(kavel::resourceLibrary);

@@ -17,7 +17,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/xtra_list.h"
+#include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/limb_anchors.h"
@@ -93,12 +93,6 @@ void ShowFootstepsAgain(KavMaster& master) {
 void UpdateLocalCoordinates(KavMaster& master) {
     master.UpdateLocalCoordsFlagFromSelection();
     ApplyLocalCoordsFlag();
-}
-
-void EndXtraAttachment() {
-    if (!GetXtraList().attachState) return;
-    GetXtraList().attachState = 0;
-    GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
 }
 
 void SwayNewTail(SkeletonRecord& record, bool hadTail) {
@@ -181,7 +175,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     record.figureMode = 0;
     const bool placeChanged = StoreFigurePose(record);
     ResizeAllTracksToStructure(record);
-    EndXtraAttachment();
+    CancelXtraAttachMode();
     kavel::SyncLinkTrackCounts(record);
     if (!figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         SetSeparateTracks(part::Tail, 1);

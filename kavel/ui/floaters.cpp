@@ -3,8 +3,10 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
 
@@ -25,8 +27,18 @@ void SyncFloatersToSelection() {
         PivotFloater::Close(true);
     } else {
         UpdateMoveAllDialog(*shown);
+        PivotFloater::SetMaster(*shown);
         PivotFloater::Update(false);
     }
+}
+
+void FloaterPlace::Restore(HWND window) const {
+    if (area.left < 0) return PlaceWindowNearCursor(window);
+    MoveWindow(window, area.left, area.top, area.right - area.left, area.bottom - area.top, 1);
+}
+
+void FloaterPlace::Keep(HWND window) {
+    GetWindowRect(window, &area);
 }
 
 }  // namespace kavel

@@ -1,5 +1,6 @@
 // Keys, menus and toolbars run these commands on the rig of the selection, by way of the buttons' own
 // operations.
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/ui/general_actions.h"
 
 #include <algorithm>
@@ -10,11 +11,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footprint_control.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
@@ -23,6 +26,7 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/playback.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/resources.h"
@@ -105,7 +109,7 @@ void SwitchTrajectories(KavMaster& master, int) {
 }
 
 void SwitchNonUniformScale(KavMaster& master, int) {
-    displayOptions.removeNonUniformScale = !displayOptions.removeNonUniformScale;
+    removeNonUniformScale = !removeNonUniformScale;
     TellCentreOfMassChanged(master);
     RedrawNow();
 }
@@ -124,6 +128,20 @@ void ShowWholeMotion(KavMaster& master, int) {
     Interval range;
     master.GetCurrentRange(range);
     if (range.Start() != range.End()) GetCOREInterface()->SetAnimRange(range);
+}
+
+void SwitchPivotSelection(KavMaster& master, int) {
+    if (IsPivotSelectionActive())
+        EndPivotSelection();
+    else
+        StartPivotSelection(master);
+    master.RefreshKeyInfoUI();
+}
+
+template <int Button>
+void SelectFootstepEdges(KavMaster& master, int) {
+    auto* control = static_cast<FootprintControl*>(GetNodeControl(master, part::Footprints, 0));
+    if (control) control->SetFootstepEditFlags(Button);
 }
 
 void ResetLimbKeys(KavMaster& master, int) {
@@ -193,7 +211,7 @@ constexpr GeneralAction ACTIONS[] = {
     {40160, 613, SwitchTrajectories, nullptr,
      [](KavMaster&, int) { return displayOptions.trajectoriesShown != 0; }},
     {40016, 465, SwitchNonUniformScale, nullptr,
-     [](KavMaster&, int) { return displayOptions.removeNonUniformScale != 0; }},
+     [](KavMaster&, int) { return removeNonUniformScale; }},
     {40135, 233,
      [](KavMaster& master, int) { master.SetShowKavelInTrackBar(!master.GetShowKavelInTrackBar()); }, nullptr,
      [](KavMaster& master, int) { return master.GetShowKavelInTrackBar(); }},
@@ -217,7 +235,11 @@ constexpr GeneralAction ACTIONS[] = {
     {40138, 426, SetIKKey<PlantedKey>, MayKey},
     {40142, 428, SetIKKey<FreeKey>, MayKey},
     {40141, 427, SetIKKey<SlidingKey>, MayKey},
-    {40201, 625, [](KavMaster& master, int) { PivotFloater::Open(master); }, IsPanelOpen},
+    {40201, 625, [](KavMaster& master, int) { PivotFloater::OpenFor(master); }, IsPanelOpen},
+    {40198, 429, SwitchPivotSelection, MayKey, [](KavMaster&, int) { return IsPivotSelectionActive(); }, true},
+    {40008, 124, SelectFootstepEdges<2059>, nullptr, nullptr, true},
+    {40009, 125, SelectFootstepEdges<2060>, nullptr, nullptr, true},
+    {40010, 126, SelectFootstepEdges<2061>, nullptr, nullptr, true},
     {40005, 463, [](KavMaster& master, int) { master.CopyIntoActiveCollection(); }, MayCopyOrPaste, nullptr,
      true},
     {40006, 618, [](KavMaster& master, int) { master.PasteCurrentCopy(false); }, MayCopyOrPaste, nullptr,

@@ -216,7 +216,7 @@ int RunButton(KavMaster& master, int button, int notification) {
             ToggleFootstepMode(master);
             return 1;
         case PlayButton:
-            IsRealTimePlaybackRunning() ? StopRealTimePlayback() : RunRealTimePlayback(master);
+            IsRealTimePlaybackRunning() ? StopRealTimePlayback() : RunRealTimePlayback();
             return 1;
         case RubberButton:
             modeSwitches.rubberBandMode = !modeSwitches.rubberBandMode;

@@ -92,7 +92,7 @@ void LeaveTalentFigureMode(KavMaster& master) {
 }
 
 void LeavePivots() {
-    LeavePivotSelection();
+    EndPivotSelection();
     PivotFloater::Close(true);
 }
 

@@ -1,6 +1,7 @@
 #include "kavel/ui/motion_page.h"
 
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/toolbar_icons.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"
@@ -64,6 +65,7 @@ void SetUpPositiveSpinner(HWND page, int id, int edit, double most, float step) 
 }
 
 HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks) {
+    if (const HIMAGELIST icons = FindToolbarIcons(images)) return icons;
     const HIMAGELIST list = ImageList_Create(width, height, ILC_MASK | ILC_COLOR24, count, 0);
     const HBITMAP bitmap = LoadBitmap(resourceLibrary, images), mask = LoadBitmap(resourceLibrary, masks);
     ImageList_Add(list, bitmap, mask);

@@ -8,7 +8,8 @@ class KavMaster;
 class PivotFloater {
   public:
     static bool IsOpen();
-    static void Open(KavMaster& master);
+    static void OpenFor(KavMaster& master);    // unless the rig has no pivots to choose
+    static void SetMaster(KavMaster& master);  // another rig, while it is open
     static void Update(bool relayout);
     static void Close(bool post);
     static void ForgetPlace();

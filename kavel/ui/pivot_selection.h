@@ -13,13 +13,18 @@ class KavSlaveControl;
 
 // Pivots of a limb by number: seven of the hand or foot itself, then one for each joint of its digits.
 constexpr int MAX_PIVOTS = 27;
-int GetPivotPositions(KavMaster& master, int limb, Point3 (&positions)[MAX_PIVOTS]);  // returns how many
+constexpr int SOLE_PIVOTS = 7;
+// In the rig's space. Returns how many there are: digits with keys of their own hold nothing.
+int GetPivotPositions(KavMaster& master, int limb, Point3 (&positions)[MAX_PIVOTS]);
 int GetCurrentPivotIndex(KavMaster& master, int limb);
+// The number of a digit's joint, from the first one on; -1 for one that isn't there.
+int GetDigitPivotIndex(KavMaster& master, int limb, int digit, int joint);
 // Of the key at the current time; without one nothing happens. On demand the limb is keyed anew.
 void SetLimbPivotAtCurrentTime(KavMaster& master, int limb, int pivot, bool rekeys);
 
-void EnterPivotSelection(KavMaster& master);
-void LeavePivotSelection();  // when that mode is current
+bool StartPivotSelection(KavMaster& master);  // false when no hand or foot is selected
+bool IsPivotSelectionActive();
+void EndPivotSelection();                     // when that mode is current
 
 // The markers around the hand or foot that is chosen, when it is this controller's. Returns the pivot that was
 // hit, or -1.

@@ -3,10 +3,8 @@
 
 namespace kavel {
 
-class KavMaster;
-
-void RunRealTimePlayback(KavMaster& master);  // until it is stopped
-void StopRealTimePlayback();                  // when it runs
+void RunRealTimePlayback();  // until it is stopped, or a rig goes
+void StopRealTimePlayback();  // when it runs: the scene then has the time that was shown last
 bool IsRealTimePlaybackRunning();
 
 }  // namespace kavel

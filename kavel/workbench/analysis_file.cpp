@@ -126,7 +126,11 @@ void LoadAnalysisFileDialog(const std::vector<KavSlaveControl*>& tracks) {
     char(&path)[256] = dialogs.CurrentFilePath;
     while (GetOpenFileNameA(&dialogs.FileDialogRecord)) {
         if (!CheckChosenFileExtension(dialogs.FileDialogRecord, path, "anl")) continue;
-        if (ReadAnalysisFile(path, tracks)) break;
+        if (std::ifstream(path)) {
+            for (KavSlaveControl* track : tracks) track->curveHandler->SetAnalysisResult(nullptr);
+            ReadAnalysisFile(path, tracks);
+            break;
+        }
         ReportFileError(path);
     }
     EndDialog();

@@ -19,7 +19,7 @@ bool WriteAnalysisFile(const std::string& path, const std::vector<NamedMarks>& t
 // Each track that the file names gets its marks. The others keep theirs. False when the file can't be read.
 bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl*>& tracks);
 
-// The user chooses the file, and hears what is wrong with it.
+// The user chooses the file, and hears what is wrong with it. The marks of a file take the place of all that were there.
 void SaveAnalysisFileDialog(const std::vector<NamedMarks>& tracks);
 void LoadAnalysisFileDialog(const std::vector<KavSlaveControl*>& tracks);
 

@@ -6,6 +6,7 @@
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/analysis_file.h"
 #include "kavel/workbench/workbench_interfaces.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
 
@@ -21,6 +22,10 @@ std::vector<KavSlaveControl*> CollectSceneTracks() {
     return tracks;
 }
 
+void TellMarksChanged() {
+    if (workbenchWindow.marksChanged) workbenchWindow.marksChanged();
+}
+
 // `make` gives each track an analysis of its own.
 template <class Make>
 void AnalyzeTracks(const NodeTab& nodes, const Interval& range, Make make) {
@@ -29,6 +34,7 @@ void AnalyzeTracks(const NodeTab& nodes, const Interval& range, Make make) {
         analysis->Analyze(*track, range);
         track->curveHandler->SetAnalysisResult(std::move(analysis));
     }
+    TellMarksChanged();
 }
 
 constexpr FPParameter kNodes{"nodeTab", ParamType::NodeTableByReference}, kRange{"range", ParamType::Range};
@@ -62,10 +68,14 @@ class Analyzer : public IAnalyzer {
     }
 
     Tab<int> GetResults(INode* node) override;
-    void LoadAnalysisFile(const char* fileName) override { ReadAnalysisFile(fileName, CollectSceneTracks()); }
+    void LoadAnalysisFile(const char* fileName) override {
+        ReadAnalysisFile(fileName, CollectSceneTracks());
+        TellMarksChanged();
+    }
     void SaveAnalysisFile(NodeTab& nodes, const char* fileName) override;
     void ClearAnalysisResults() override {
         for (KavSlaveControl* track : CollectSceneTracks()) track->curveHandler->SetAnalysisResult(nullptr);
+        TellMarksChanged();
     }
 };
 

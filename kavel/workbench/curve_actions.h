@@ -5,7 +5,7 @@ class ActionTable;
 
 namespace kavel {
 
-ActionTable* CurveActionTable();  // made on first use
+ActionTable* CurveActionTable();      // made on first use
 int ExecuteCurveAction(int command);  // 0: not one of them
 
 }  // namespace kavel

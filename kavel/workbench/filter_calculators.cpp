@@ -90,9 +90,9 @@ void NonLinearQuatFilterCalculator::CalculatePass(const BasicFilter& filter) {
     const auto* adaptive = dynamic_cast<const NonLinearQuatFilter*>(&filter);
     const int count = int(path.size());
     const int width = GetWidth();
-    std::vector<float> weights(width);
+    std::vector<float> weights;
     for (int i = 0; i < count; ++i) {
-        std::fill(weights.begin(), weights.end(), 1.0f);
+        weights = kernel;
         if (adaptive) adaptive->AdaptWeights(i, path, weights);
         float sum = 0;
         for (int k = 0; k < width; ++k) sum += weights[k] *= kernel[k];

@@ -100,7 +100,7 @@ class Filter : public IFilter {
     template <class Set>
     static void Enable(const NodeTab& nodes, Set set, bool on) {
         for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
-            if (track->subAnims) (track->subAnims->*set)(on);
+            if (KavelSubAnims* extra = track->subAnims) (extra->*set)(on);
         }
     }
     static void Collapse(const NodeTab& nodes, ExtraTrack kind, bool perFrame, bool remove) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/curves/shown_values.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -149,11 +150,13 @@ void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& pa
 // ---- Positions.
 
 void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
+    const bool showsPlaces = curveDisplay.curveKind == CURVES_POSITION;
+    if (!showsPlaces && !IsComPositionPart(track.part) && !IsEulerCurveTrack(track)) return;
     auto& convolution = static_cast<PosFilterCalculator&>(*calculator);
     const WithoutExtraTracks ownMotion(*track.master);
     INode* reference = track.curveHandler->GetReferenceNode(CurveReference::Position);
     PosTime samples;
-    samples.SampleRange(track, reference, sampled, 0, 1, curveDisplay.curveKind == CURVES_POSITION);
+    samples.SampleRange(track, reference, sampled, 0, 1, showsPlaces);
     convolution.SetInput(samples);
     convolution.Calculate(*this);
     WriteFiltered(convolution.GetOutput(), track, reference, written);

@@ -151,6 +151,11 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
                          linkTracks);
         AddChangedTime(written, t);
     }
+    if (IsPropPartId(track.part) && !record.layerBelow) {
+        PropKeyList& props = record.props[track.part - part::Prop1].keys;
+        RecomputePropKeyOffsets(record, props, props.track->FindKeyAtOrBeforeTime(missing.front()),
+                                props.track->FindKeyAtOrBeforeTime(missing.back()) + 1);
+    }
     master.evaluation.evalValid = 0;
 }
 
@@ -165,6 +170,14 @@ void KeyWriter::ChangeKey(int t, Change change) {
     const auto valuesOf = [&](int key) {
         return ShownValues(record, track.part, track.link, GetKeyPose(record, track.part, key));
     };
+    if (IsLegMovedByItsEnd(record, track.part, track.link)) {
+        // Its key may hold turns of any posture.
+        track.master->evaluation.evalValid = 0;
+        PoseRigAt(*track.master, t);
+        const LimbRecord& leg = *GetLimbRecordOfPart(record, track.part);
+        SetLegTurnsOnLayer(leg.current, GetLimbRecordOfPart(*record.layerBelow, track.part)->current,
+                           leg.keys.eulerOrder, *std::get<LimbKeyRecord*>(GetKeyPose(record, track.part, i)));
+    }
     ShownValues values = valuesOf(i);
     Rotation former;
     if (values.rotation) std::copy_n(values.rotation, 4, former.value);

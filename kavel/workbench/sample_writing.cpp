@@ -38,17 +38,18 @@ std::vector<int> FramesOf(int start, int end) {
     return times;
 }
 
-// Those in the intervals and the nearest ones beside them.
+// Those in the intervals, and the nearest ones beside them where none lies in the first or last frame.
 std::vector<int> KeyTimesAround(KavSlaveControl& track, const std::vector<Interval>& frames) {
     const std::vector<int> keys = KeyTimes(track, false);
     std::vector<bool> isNear(keys.size());
+    const int frame = GetTicksPerFrame();
     for (const Interval& interval : frames) {
-        const int start = interval.Start() * GetTicksPerFrame();
-        const int end = std::max(start, interval.End() * GetTicksPerFrame());
+        const int start = interval.Start() * frame;
+        const int end = std::max(start, interval.End() * frame);
         auto first = std::lower_bound(keys.begin(), keys.end(), start);
         auto last = std::upper_bound(keys.begin(), keys.end(), end);
-        if ((first == keys.end() || *first != start) && first != keys.begin()) --first;
-        if ((last == keys.begin() || last[-1] != end) && last != keys.end()) ++last;
+        if ((first == keys.end() || *first >= start + frame) && first != keys.begin()) --first;
+        if ((last == keys.begin() || last[-1] <= end - frame) && last != keys.end()) ++last;
         std::fill(isNear.begin() + (first - keys.begin()), isNear.begin() + (last - keys.begin()), true);
     }
     std::vector<int> times;

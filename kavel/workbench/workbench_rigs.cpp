@@ -7,6 +7,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/workbench/workbench_window.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -29,7 +30,8 @@ void CollectNodes() {
     known.nodes.clear();
     for (WorkbenchRig& rig : known.rigs) {
         rig.firstNode = int(known.nodes.size());
-        if (rig.master && IsMasterGone(rig.master)) rig.master = nullptr;
+        rig.master = GetComNodeMaster(rig.node);
+        if (IsMasterGone(rig.master)) rig.master = nullptr;
         if (!rig.master) continue;
         const std::vector<RigTreeNode> own = CollectRigNodesOfMaster(*rig.master);
         known.nodes.insert(known.nodes.end(), own.begin(), own.end());
@@ -43,6 +45,21 @@ void CollectNodes() {
     });
     std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
 }
+
+// Undo gives a rig its centre of mass back before the rest. The next redraw finds it whole.
+class RebuildOnceWhole : public RedrawViewsCallback {
+  public:
+    void Await() {
+        Forget();
+        GetCOREInterface()->AddRedrawCallback(this);
+    }
+    void Forget() { GetCOREInterface()->RemoveRedrawCallback(this); }
+    void proc(Interface*) override {
+        Forget();
+        RebuildRigTables();
+    }
+};
+RebuildOnceWhole rebuildOnceWhole;
 
 void HoldRig(KavMaster& master) {
     WorkbenchRigs& known = GetWorkbenchRigs();
@@ -88,6 +105,7 @@ void AnalyzeRefMaker::SetReference(int i, ReferenceTarget* target) {
     } else if (rigs[i].node != node) {
         rigs[i] = {node, GetComNodeMaster(node)};
         RebuildRigTables();
+        if (node) rebuildOnceWhole.Await();
     }
 }
 
@@ -130,6 +148,7 @@ void RebuildRigTables() {
 void ReleaseWorkbenchRigs() {
     WorkbenchRigs& known = GetWorkbenchRigs();
     if (!known.holder) return;
+    rebuildOnceWhole.Forget();
     // Without rigs the holder has nobody to take leave of.
     known.rigs.clear();
     known.nodes.clear();

@@ -21,6 +21,8 @@ const ControlKind* FindControlKind(const std::string& word);
 // What CreateWindow knows without any registration.
 std::map<std::string, WNDPROC> StandardClasses();
 
+constexpr unsigned WM_CAPTURECHANGED = 0x215;  // to a control that dies while a button is held on it
+
 LRESULT LabelProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT FrameProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT PushButtonProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);

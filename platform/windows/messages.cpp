@@ -5,6 +5,7 @@
 #include <map>
 #include <utility>
 
+#include "platform/windows/control_procedures.h"
 #include "platform/windows/drawing_record.h"
 #include "platform/windows/handle_table.h"
 #include "platform/windows/resources.h"
@@ -178,11 +179,16 @@ Picture PictureWithChildren(HWND window) {
     auto record = FindWindowRecord(window);
     if (!record) return {};
     Picture whole = *WindowPicture(window);
-    const std::vector<HWND> children = record->children;
-    for (auto child = children.rbegin(); child != children.rend(); ++child) {
-        auto part = FindWindowRecord(*child);
+    // Frames lie behind what they surround.
+    std::vector<HWND> children(record->children.rbegin(), record->children.rend());
+    std::stable_partition(children.begin(), children.end(), [](HWND child) {
+        auto part = FindWindowRecord(child);
+        return part && part->procedure == FrameProcedure;
+    });
+    for (HWND child : children) {
+        auto part = FindWindowRecord(child);
         if (!part || !part->shown) continue;
-        const Picture over = PictureWithChildren(*child);
+        const Picture over = PictureWithChildren(child);
         const RECT area = Within(whole, {part->x, part->y, part->x + over.width, part->y + over.height});
         for (int y = area.top; y < area.bottom; ++y) {
             for (int x = area.left; x < area.right; ++x) {
@@ -290,7 +296,7 @@ void Activate(HWND window, WPARAM how) {
 void TakeInputFrom(HWND window) {
     Input& input = TheInput();
     if (IsInside(input.focus, window)) SetFocus(nullptr);
-    if (IsInside(input.capture, window)) ReleaseCapture();
+    if (IsInside(input.capture, window)) SendMessage(std::exchange(input.capture, nullptr), WM_CAPTURECHANGED, 0, 0);
     auto first = std::find_if(input.active.begin(), input.active.end(),
                               [window](HWND active) { return IsInside(active, window); });
     if (first == input.active.end()) return;

@@ -1,5 +1,6 @@
 // What the user does to a node, and what happens to the nodes and tracks that it follows.
 #include <utility>
+#include <vector>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -7,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -59,11 +61,15 @@ void KavSlaveControl::MouseCycleCompleted(int t) {
     // Values that were dragged on the curve become keys first: footsteps follow these, and then the curves again.
     const bool writesValues = curveHandler->HasPendingEdit() && !timesEdited;
     if (writesValues) curveHandler->MouseCycleCompleted(t);
-    if (master) master->KeyMovedPart(part, link, t);
-    if (!writesValues)
-        curveHandler->MouseCycleCompleted(t);
-    else if (!master->records.record->freeForm && (DoKeysMoveBody(part) || IsLegGroupPartId(part)))
-        curveHandler->Invalidate();
+    if (!master) return curveHandler->MouseCycleCompleted(t);
+    std::vector<TVCurveHandler*> retimed;  // links of a limb that have keys of their own are dragged together
+    ForEachLink(*master, [&](int part, int link) {
+        KavSlaveControl* control = GetTrackControl(*master, part, link);
+        if (control && control->timesEdited) retimed.push_back(control->curveHandler.get());
+    });
+    master->KeyMovedPart(part, link, t);
+    for (TVCurveHandler* curve : retimed) curve->MouseCycleCompleted(t);
+    if (!writesValues) curveHandler->MouseCycleCompleted(t);
 }
 
 void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
@@ -74,7 +80,7 @@ void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable*
 
 void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     if (!master) return;
-    LeavePivotSelection();
+    EndPivotSelection();
     master->EndEditParams(ip, flags, next);
     if (subAnims) subAnims->EndEditTracks(master, ip, flags, next);
 }

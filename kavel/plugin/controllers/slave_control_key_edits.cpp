@@ -125,6 +125,8 @@ class TimeEdit {
             PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
         }
     }
+    // Later keys have gone along.
+    void FinishFrom(int t) { Finish({t, LatestTime}); }
     void Finish(const Interval& changed) {
         control.timesEdited = 1;
         control.master->edits.linksSynced = 1;
@@ -311,7 +313,7 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
             return isLater ? ClampedTime(double(t) - range.Length()) : t;
         });
     }
-    edit.Finish(range);
+    flags & TIME_KEEP_GAP ? edit.Finish(range) : edit.FinishFrom(range.Start());
 }
 
 void KavSlaveControl::ScaleTime(Interval range, float factor) {
@@ -324,14 +326,14 @@ void KavSlaveControl::ScaleTime(Interval range, float factor) {
         if (range.InInterval(t)) return ClampedTime(range.Start() + scaled(double(t) - range.Start()));
         return t > range.End() ? ClampedTime(t + growth) : t;
     });
-    edit.Finish(range);
+    edit.FinishFrom(range.Start());
 }
 
 void KavSlaveControl::InsertTime(int at, int amount) {
     TimeEdit edit(*this, true);
     if (!edit) return;
     edit.MoveWithHeldLinks([&](int t) { return t >= at ? ClampedTime(double(t) + amount) : t; });
-    edit.Finish({at, ClampedTime(double(at) + amount)});
+    edit.FinishFrom(std::min(at, ClampedTime(double(at) + amount)));
 }
 
 }  // namespace kavel

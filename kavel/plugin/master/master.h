@@ -29,6 +29,7 @@ struct LimbRecord;
 struct LinkTrackMasks;
 struct MotionFileInfo;
 struct PartFlags;
+struct RandomMotionFiles;
 struct Trajectory;
 struct TwistPoseTable;
 
@@ -207,7 +208,6 @@ class KavMaster : public ReferenceTarget,
     void ResetLimbHoldButtons();
     void UpdateDynamicsRollout();
     void UpdateMocapRolloutButtons();
-    void UpdateRandMotionDialog(HWND window);
     void UpdateTailKeySpinners();
 
     // Layers and in-place mode.
@@ -497,7 +497,7 @@ class KavMaster : public ReferenceTarget,
     void BendFootprints(float angle) override;
     void ScaleFootprints(float factor) override;
     void ApplyPendingFootstepChanges();  // ends a floating paste
-    void UnifyMotion(int start, int end, bool quiet);
+    bool UnifyMotion(int start, int end, bool quiet);  // false: the user changed his mind
 
     // ---- figure/ ----
 
@@ -567,8 +567,6 @@ class KavMaster : public ReferenceTarget,
     void UpdateStructureControlsIfOpen(HWND window);
     int OnStructureCommand(HWND window, WPARAM wParam, LPARAM lParam);
     int OnStructureSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
-    void OnTwistSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
-    void GetExistingParts(int (&present)[400]);
     void RefreshHeightSpinner();
 
     // Xtra chains, by index.
@@ -888,8 +886,8 @@ class KavMaster : public ReferenceTarget,
 
     // Random motion and crowds.
     void RunRandomMotionDialog(HWND parent);
-    void CreateRandomMotion(IParamBlock2* block, bool multiple, bool* askBeforeReplacing,
-                            const Matrix3& start, int startTime);
+    // others: null unless the flow makes it for several rigs.
+    void CreateRandomMotion(IParamBlock2* block, RandomMotionFiles* others, const Matrix3& start, int startTime);
     int GetRandomStartTime();
     void GetRandomStartTransform(Matrix3& transform, IParamBlock2* block);
     int IsReadyForCrowdComputation(int mode);

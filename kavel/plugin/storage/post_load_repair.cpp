@@ -16,8 +16,8 @@
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/host_object_anims.h"
 #include "kavel/geometry/skel_object.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
@@ -271,15 +271,7 @@ void RigRepair::ConnectMotionFlow() {
 
 // Clips of the mixer had to wait with theirs until the scene was whole.
 void RigRepair::TakePendingHostObjects() {
-    MixerMain& editor = GetMixerMain();
-    HostObjectAnims& table = *master.sources.hostObjects;
-    for (const auto& block : std::exchange(master.sources.postLoadTable, {})) {
-        table.Append(*block);
-        editor.MergeHostObjectsFromMotionFile(master, *block);
-        editor.UpdateLayout(true);
-        editor.UpdateToolbar();
-        table.ClearTables();
-    }
+    master.sources.mixer->ResolveSources();
 }
 
 void RigRepair::DropUnwantedCollections() {

@@ -63,7 +63,8 @@ struct RetimedParts {
         if (GetLimbGroupParts(part, &limb, &digits)) limbs[limb] = true;
         if (DoKeysMoveBody(part)) body = true;
     }
-    bool HasLegs() const { return limbs[part::LeftLeg] || limbs[part::RightLeg]; }
+    // Body and legs are fitted to each other and to the footsteps. Arms, for one, move nothing else.
+    bool MoveFootsteps() const { return body || limbs[part::LeftLeg] || limbs[part::RightLeg]; }
 
     bool limbs[part::LeftLeg + 2] = {};
     bool body = false;
@@ -172,12 +173,14 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
         return;
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
-    if (!record.freeForm) FollowRetimedKeys(record, part);
+    if (!record.freeForm && retimed.MoveFootsteps()) FollowRetimedKeys(record, part);
     if (record.layerBelow) return;
-    if (retimed.body || retimed.HasLegs()) {
+    if (retimed.MoveFootsteps()) {
         if (!record.freeForm) {
             RefitComKeysToFootsteps(record);
             UpdateAllFootstepMotion(record);
+            for (int track : {part::Horizontal, part::Vertical, part::Turn})
+                master.InvalidatePartCurves(track, false);  // and so those of the whole rig
         }
         Evaluate(master);
     }

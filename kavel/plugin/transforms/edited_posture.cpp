@@ -98,6 +98,14 @@ unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int lin
                : 0;
 }
 
+static void TellCurves(KavMaster& master, int part, int t, unsigned linkTracks) {
+    PartFlags parts;
+    LinkTrackMasks masks;
+    if (int* flag = parts.Of(part)) *flag = 1;
+    if (unsigned* mask = masks.Of(part)) *mask = linkTracks;
+    master.InvalidateCurveKeysAt(t, parts, masks, -1, -1);
+}
+
 void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
     SkeletonRecord& record = *master.records.record;
     if (master.HasNoFootsteps()) master.EnterFreeForm();
@@ -106,7 +114,7 @@ void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
     const bool keysOnly = isStep && !record.layerBelow;
     if (keysOnly && record.extraTrackEffects.empty()) {
         SetPartKeyAtTime(record, part, t, SetKeyOnly, linkTracks);
-        return;
+        return TellCurves(master, part, t, linkTracks);
     }
     SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
     CopyStructureAndPosture(shown, record, true);
@@ -117,6 +125,7 @@ void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
     SetPartKeyAtTime(record, part, t, keysOnly ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
     CopyStructureAndPosture(record, shown, true);
     if (!isStep) master.evaluation.evalValid = 0;
+    TellCurves(master, part, t, linkTracks);
 }
 
 static void ForgetChangedLinks() {

@@ -26,6 +26,8 @@ Point3 GetInPlaceOffset(const SkeletonRecord& record);
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world);
 Matrix3 GetPlacement(const SkeletonRecord& record);
 bool IsCarriedByParent(KavMaster& master);
+// From the rig's record to the scene, where the current posture is shown. Figures are edited without it.
+Matrix3 GetRigFrame(KavMaster& master);
 
 // Brings in what has moved since the rig was posed, for a node that is asked next. The posture stays
 // otherwise.

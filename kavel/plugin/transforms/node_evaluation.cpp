@@ -82,6 +82,13 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
 
 }  // namespace
 
+Matrix3 GetRigFrame(KavMaster& master) {
+    const SkeletonRecord& record = *master.records.record;
+    if (record.figureMode) return Matrix3();
+    if (record.clipEditActive) return GetClipEditFrame(record);
+    return master.IsInPlaceMode() ? TranslationMatrix(GetInPlaceOffset(record)) : GetPlacement(record);
+}
+
 void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int method, int part, int link) {
     if (!records.record) return;
     const Matrix3 parent = value;

@@ -170,11 +170,11 @@ LRESULT MouseInView(HWND view, unsigned message, WPARAM wParam, LPARAM lParam) {
             break;
         }
         case WM_LBUTTONUP: {
+            ReleaseCapture();  // also when the press ended its mode
             if (state.spent || !state.cycling) {
                 state.spent = false;
                 break;
             }
-            ReleaseCapture();
             int point = state.point++;
             FinishStep(view, before, Tell(view, MOUSE_POINT, point, flags, place));
             break;

@@ -8,6 +8,7 @@
 
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/fields.h"
+#include "platform/windows/control_procedures.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/window.h"
 
@@ -159,6 +160,7 @@ LRESULT ISpinnerControl::Handle(unsigned message, WPARAM, LPARAM lParam) {
             if (pressed) EndDrag(true);
             return 1;
         case WM_RBUTTONDOWN:
+        case WM_CAPTURECHANGED:
             if (pressed) EndDrag(false);
             return 1;
         default: return 0;

@@ -49,6 +49,28 @@ class ReferenceRecord : public RestoreObj {
     WeakReference before_, after_;
 };
 
+// Undo or redo has put another controller into a track. Dependents hear when the reference is back in place: one such
+// record lies before that of the reference, for undo, and one behind it, for redo.
+class AssignedRecord : public RestoreObj {
+  public:
+    AssignedRecord(ReferenceTarget* owner, bool isBehind) : owner(owner), isBehind(isBehind) {}
+    void Restore(int) override {
+        if (!isBehind) Tell();
+    }
+    void Redo() override {
+        if (isBehind) Tell();
+    }
+
+  private:
+    void Tell() {
+        if (ReferenceTarget* target = TargetOf(owner))
+            target->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    }
+
+    WeakReference owner;
+    const bool isBehind;
+};
+
 }  // namespace
 
 PluginCall::PluginCall() { ++runningCalls; }
@@ -192,7 +214,12 @@ int ReferenceMaker::AssignController(Animatable* controller, int sub) {
     auto* target = dynamic_cast<ReferenceTarget*>(controller);
     if (i < 0 || (controller && !target)) return 0;
     PluginCall call;
+    const auto record = [&, isOther = GetReference(i) != target](bool isBehind) {
+        if (asTarget_ && isOther && theHold.Holding()) theHold.Put(new AssignedRecord(asTarget_, isBehind));
+    };
+    record(false);
     if (!ReplaceReference(i, target)) return 0;
+    record(true);
     if (asTarget_) {
         asTarget_->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_SUB_ANIMS_CHANGED);
         asTarget_->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);

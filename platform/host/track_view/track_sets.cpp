@@ -4,6 +4,8 @@
 #include <memory>
 
 #include "platform/host/core/core_interface.h"
+#include "platform/host/track_view/track_view.h"
+#include "platform/windows/drawing.h"
 #include "platform/windows/window.h"
 
 namespace {
@@ -21,8 +23,6 @@ TrackSetState& State() {
 void DropDead(std::vector<WeakReference>& tracks) {
     std::erase_if(tracks, [](const WeakReference& track) { return !track.Get(); });
 }
-
-LRESULT ViewProcedure(HWND, unsigned, WPARAM, LPARAM) { return 0; }
 
 }  // namespace
 
@@ -64,10 +64,18 @@ TrackView* TrackViews::Current() const { return View(Count() - 1); }
 TrackView* Interface::CreateTrackView(HWND parent, ITrackViewNode* root, int, int id, int) {
     RECT area{};
     if (!root || !GetClientRect(parent, &area)) return nullptr;
-    RegisterClass("HostTrackView", ViewProcedure);
+    RegisterClass("HostTrackView", TrackView::Procedure);
     auto* view = new TrackView;
     view->window = CreateWindow("HostTrackView", "", WS_CHILD | WS_VISIBLE, 0, 0, area.right, area.bottom, parent, id,
                                 nullptr);
+    SetWindowLong(view->window, GWL_USERDATA, reinterpret_cast<std::intptr_t>(view));
+    // Curves change without the view being told: it paints when somebody looks.
+    SetPictureUpdate(view->window, [] {
+        for (const TrackView* each : State().views) {
+            InvalidateRect(each->Window(), nullptr, 1);
+            UpdateWindow(each->Window());
+        }
+    });
     State().views.push_back(view);
     return view;
 }
@@ -94,12 +102,23 @@ int TrackView::SelectedCount() {
 ReferenceMaker* TrackView::Selected(int i) { return i >= 0 && i < SelectedCount() ? selected[i].Get() : nullptr; }
 
 void TrackView::ShowTrack(ReferenceMaker* track, int) {
-    if (track) shown.emplace_back(track);
+    if (!track) return;
+    const auto found = std::find_if(shown.begin(), shown.end(), [&](const WeakReference& one) { return one.Get() == track; });
+    const int row = int(found - shown.begin());
+    if (found == shown.end()) {
+        shown.emplace_back(track);
+        shownNames.emplace_back();
+    }
+    RECT area{};
+    GetClientRect(window, &area);
+    if (row < topRow || (row - topRow + 1) * TRACK_LINE_HEIGHT > area.bottom) ScrollNames(row);
 }
 
 void TrackView::ShowTrack(TrackSet* trackSet, int) {
     shown = trackSet ? trackSet->tracks : std::vector<WeakReference>();
+    shownNames = trackSet ? trackSet->trackNames : std::vector<std::string>();
     shownSet = trackSet ? trackSet->name : "";
+    topRow = 0;
 }
 
 int TrackView::Call(int function, TrackSet* trackSet) {

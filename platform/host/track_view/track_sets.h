@@ -38,7 +38,9 @@ class TrackSetManager : public BaseInterface {
     void Delete(const char* name);
 };
 
-// A track view inside a window of the plug-in. It keeps what it is told to show; nothing is drawn in it.
+// A track view inside a window of the plug-in: on the left the names of the tracks that it was told to show, on the
+// right the curves of those that are selected, over the animation range. The user selects by clicking a name, with
+// Control more than one; the wheel moves the names.
 class TrackView : public BaseInterface {
   public:
     Interface_ID GetID() override { return TRACK_VIEW_INTERFACE; }
@@ -52,8 +54,10 @@ class TrackView : public BaseInterface {
     void ClearFilter(unsigned bits, bool redraw) { filter &= ~bits; }
     unsigned Filter() const { return filter; }
 
+    enum Options { OPTION_PLAIN = 1, OPTION_WIDE = 2 };  // wide: the curves take the room of the names
+    void SetOption(int option, int on);
+
     // Looks that have no effect here.
-    void SetOption(int option, int on) {}
     void SetDisplayOption(int option, int on) {}
     void ShowToolbar(const char* name, bool on) {}
 
@@ -68,14 +72,23 @@ class TrackView : public BaseInterface {
     enum Functions { USE_TRACK_SETS = 81, CAN_USE_TRACK_SETS = 94, SHOW_TRACK_SET = 95, SHOW_NO_TRACK_SET = 96 };
     int Call(int function, TrackSet* trackSet = nullptr);
 
+    static constexpr int NAME_WIDTH = 170;  // pixels of the left part
+
   private:
     friend class Interface;
+    static LRESULT Procedure(HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
+    void Paint();
+    void ClickName(int row, bool add);
+    void ScrollNames(int row);
 
     HWND window = nullptr;
     int mode = 0;
     unsigned filter = 0;
+    bool isWide = false;
+    int topRow = 0;  // of the names
     std::string shownSet;
     std::vector<WeakReference> shown;
+    std::vector<std::string> shownNames;
     std::vector<WeakReference> selected;
 };
 

@@ -96,6 +96,20 @@ TEST_F(ValueCurves, AreDraggedByTheirKeysAndTheRigFollowsAlone) {
     EXPECT_NEAR(ValueAt(spine, t, Y), value, 1e-3f);
 }
 
+TEST_F(ValueCurves, OfAnArmLeaveFootstepsAndLegsAlone) {
+    constexpr int Z = 2;
+    KavMaster& rig = MakeWalkingRig();
+    KavSlaveControl& arm = Track(rig, part::LeftArm, 1);
+    const std::vector<std::pair<int, int>> legs = {
+        {part::LeftLeg, 1}, {part::LeftLeg, 2}, {part::RightLeg, 1}, {part::RightLeg, 2}};
+    std::vector<int> times;
+    for (int t = 0; t < 90 * FRAME; t += 3 * FRAME) times.push_back(t);
+    const auto before = Places(rig, legs, times);
+    ASSERT_TRUE(Select(arm, arm.GetKeyTime(1), Z));
+    HostUser::DragValues(&arm, {20});
+    EXPECT_LT(Apart(Places(rig, legs, times), before), 1e-3f);
+}
+
 TEST_F(ValueCurves, ScaleAndTakeTypedTimesAndValues) {
     constexpr int Z = 2;
     KavMaster& rig = MakeWalkingRig();

@@ -1,17 +1,29 @@
 // The structure pages: what is set there the rig has, at once and in one undo step.
 #include "kavel/figure/structure_pages.h"
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "platform/host/core/class_desc.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace kavel {
 namespace {
 
-using StructurePages = PanelTest;
+class StructurePages : public PanelTest {
+  protected:
+    static void OpenSections(HWND page) {
+        for (int header : {0, 1}) {
+            const HWND line = User::Find(420, header);
+            if (line && GetParent(line) == page && !IsWindowVisible(header ? GetXtrasPanel() : GetTwistLinksPanel()))
+                User::Press(line, 1514);
+        }
+    }
+};
 
 TEST_F(StructurePages, ShapeTheRigInFigureMode) {
     KavMaster& rig = MakeMovingRig();
@@ -49,13 +61,93 @@ TEST_F(StructurePages, ShapeTheRigInFigureMode) {
     EXPECT_TRUE(IsDlgButtonChecked(page, 1021));
     ASSERT_TRUE(User::Press(page, 1024));
     EXPECT_TRUE(rig.GetProp1Exists());
-    ASSERT_TRUE(User::Press(page, 1393));
+    OpenSections(page);
+    Draw("sections");
+    ASSERT_TRUE(User::Press(GetTwistLinksPanel(), 1393));
     EXPECT_TRUE(rig.GetTwists());
-    ASSERT_TRUE(HostUser::TypeValue(page, 1638, "3"));
+    ASSERT_TRUE(HostUser::TypeValue(GetTwistLinksPanel(), 1638, "3"));
     EXPECT_EQ(rig.GetNumLinks(part::LeftThighTwist), 3);
 }
 
+TEST_F(StructurePages, MakeAndHangExtraChains) {
+    enum { Pick = 1080, SelectNodes = 1123, Links = 1641, Create = 1662, Delete = 1665, Parent = 1666, List = 1669,
+           Name = 1670, Symmetric = 2031, Opposites = 2086 };
+    KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
+    Open(rig);
+    ASSERT_TRUE(Press(1079));
+    OpenSections(OpenPage(PageFigureStructure));
+    const HWND panel = GetXtrasPanel();
+    const SkeletonRecord& record = *rig.records.record;
+    const auto node = [&](int xtra) { return rig.GetNode(XtraIndexToId(xtra), 0); };
+    const auto text = [&](int control) {
+        char shown[100] = "";
+        GetWindowText(GetDlgItem(panel, control), shown, sizeof shown);
+        return std::string(shown);
+    };
+    EXPECT_FALSE(User::Press(panel, Delete));
+    EXPECT_FALSE(User::Press(panel, Opposites));
+
+    ASSERT_TRUE(User::Press(panel, Create));
+    ASSERT_EQ(GetXtraCount(record), 1);
+    EXPECT_TRUE(node(0)->Selected());
+    ASSERT_TRUE(HostUser::Return(panel, Name, "Wing"));
+    EXPECT_STREQ(rig.GetXtraName(node(0)), "Wing");
+    ASSERT_TRUE(HostUser::Spin(panel, Links, {10, 20}));
+    const int links = rig.GetPartLinkCount(part::FirstXtra);
+    EXPECT_GT(links, 1);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(rig.GetPartLinkCount(part::FirstXtra), 1);
+    ASSERT_TRUE(theHold.Redo());
+
+    ASSERT_TRUE(User::Press(panel, Pick));
+    HostUser::Click(other.GetNode(part::Spine, 0));
+    EXPECT_NE(text(Parent), rig.GetNode(part::LeftArm, 0)->Name());
+    HostUser::Click(rig.GetNode(part::LeftArm, 0));
+    EXPECT_EQ(node(0)->Parent(), rig.GetNode(part::LeftArm, 0));
+    EXPECT_EQ(text(Parent), rig.GetNode(part::LeftArm, 0)->Name());
+
+    ASSERT_TRUE(User::Press(panel, Opposites));
+    ASSERT_EQ(GetXtraCount(record), 2);
+    EXPECT_FALSE(User::Press(panel, Opposites)) << "both have a partner";
+    EXPECT_EQ(rig.GetXtraOpposite(node(0)), node(1));
+    Draw("xtras");
+    ASSERT_TRUE(User::Press(panel, Symmetric));
+    ASSERT_TRUE(User::Select(panel, List, {1}));
+    EXPECT_TRUE(node(0)->Selected() && node(1)->Selected());
+    EXPECT_EQ(text(Name), "");
+    HostUser::Click(rig.GetNode(part::Spine, 0));
+    EXPECT_FALSE(User::Press(panel, Delete)) << "the list follows the scene";
+    HostUser::Click(node(0));
+    ASSERT_TRUE(User::Press(panel, Delete));
+    EXPECT_EQ(GetXtraCount(record), 0);
+    const auto shown = [&] { return SendMessage(GetDlgItem(panel, List), LB_GETCOUNT, 0, 0); };
+    EXPECT_EQ(shown(), 0);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(GetXtraCount(record), 2);
+    EXPECT_EQ(shown(), 2);
+    rig.DeleteXtra(node(1));
+    EXPECT_EQ(shown(), 1) << "whoever does it";
+    ASSERT_TRUE(User::Press(panel, Symmetric));
+}
+
+TEST_F(StructurePages, GiveUpADragThatTheyDontSeeTheEndOf) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    ASSERT_TRUE(Press(1079));
+    const float height = rig.GetHeight();
+    const HWND spinner = GetDlgItem(OpenPage(PageFigureStructure), 1017);
+    User::Mouse(spinner, WM_LBUTTONDOWN, 3, 10);
+    User::Mouse(spinner, WM_MOUSEMOVE, 3, -200);
+    EXPECT_GT(rig.GetHeight(), height + 1);
+    HostUser::ShowTask(TASK_NONE);
+    EXPECT_FALSE(theHold.Holding());
+    EXPECT_NEAR(rig.GetHeight(), height, 0.01f);
+}
+
 TEST_F(StructurePages, TellHowTheNextRigWillBe) {
+    KavMaster& model = MakeRig({.height = 90, .tailLinks = 7});
+    const std::string file = core->Folder(Interface::FOLDER_TEMPORARY) + "/model.fig";
+    ASSERT_TRUE(model.SaveFigFile(file.c_str()));
     ChooseCreateClass(ClassDescriptor(PluginClass::Master));
     const HWND page = Page(PageCreationStructure);
     ASSERT_TRUE(page);
@@ -68,6 +160,15 @@ TEST_F(StructurePages, TellHowTheNextRigWillBe) {
     EXPECT_EQ(rig.GetNumLinks(part::Tail), 3);
     ASSERT_TRUE(HostUser::TypeValue(Page(PageCreationStructure), 1045, "6"));
     EXPECT_EQ(rig.GetNumLinks(part::Spine), 6) << "it can still be shaped";
+
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const Point3 place = PlaceOf(centre);
+    User::ChooseFile({file});
+    ASSERT_TRUE(User::Press(Page(PageCreationStructure), 1443));
+    EXPECT_EQ(rig.GetNumLinks(part::Tail), 7);
+    EXPECT_NEAR(rig.GetHeight(), model.GetHeight(), 0.1f);
+    EXPECT_NEAR(PlaceOf(centre).x, place.x, 0.01f);
+    EXPECT_NEAR(PlaceOf(centre).y, place.y, 0.01f);
     structureParams = {};
 }
 

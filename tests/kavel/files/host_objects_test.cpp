@@ -22,8 +22,9 @@ namespace {
 using namespace kavel;
 
 constexpr int kTimes[] = {0, 400, 800, 1600};
-constexpr const char* kSeen[] = {"staff in the right hand", "gem on the staff", "left hand at the staff",
-                                 "lamp",                    "head",             "rig on the cart"};
+constexpr const char* kSeen[] = {
+    "staff in the right hand", "gem on the staff", "left hand at the staff", "lamp", "head",
+    "rig on the cart"};
 constexpr std::size_t kSeenCount = std::size(kSeen), kLeftHand = 2, kCart = 5;
 
 class HostObjects : public RigTest {
@@ -31,15 +32,20 @@ class HostObjects : public RigTest {
     HostObjects() { motionLoadOptions = {}; }
     ~HostObjects() override { motionLoadOptions = {}; }
 
-    // It stands on a cart, swings a staff with its right hand, which the left hand holds too, and looks at a
-    // lamp. All of these move.
-    KavMaster& MakeActor() {
-        KavMaster& rig = MakeRig();
+    KavMaster& MakeStandingRig(const RigStructure& structure = {}) {
+        KavMaster& rig = MakeRig(structure);
         SkeletonRecord& record = *rig.records.record;
         record.freeForm = record.footsteps.allFreeForm = 1;
         KeyAllParts(record, 0);
         rig.evaluation.evalValid = 0;
+        return rig;
+    }
 
+    // It stands on a cart, swings a staff with its right hand, which the left hand holds too, and looks at a
+    // lamp. All of these move.
+    KavMaster& MakeActor() {
+        KavMaster& rig = MakeStandingRig();
+        SkeletonRecord& record = *rig.records.record;
         INode* cart = AddBox("Cart", {10, 5, 0});
         cart->Attach(rig.GetNode(part::Horizontal, 0), true);
         INode* hand = rig.GetNode(part::RightArm, 3);
@@ -151,6 +157,23 @@ TEST_F(HostObjects, GrowWithTheRig) {
     }
 }
 
+TEST_F(HostObjects, HangFromTheLinkThatStandsForTheirs) {
+    KavMaster& actor = MakeStandingRig({.spineLinks = 4});
+    INode* chest = actor.GetNode(part::Spine, 2);
+    INode* bag = AddBox("Bag", chest->WorldMatrix(0).Translation() + Point3(-15, 0, 0), chest);
+    const Point3 place = bag->WorldMatrix(0).Translation();
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
+    for (const auto& [links, link] : {std::pair(2, 1), {5, 2}, {4, 2}}) {
+        SCOPED_TRACE(links);
+        core->ResetScene();
+        KavMaster& rig = MakeRig({.spineLinks = links});
+        ASSERT_TRUE(Load(rig));
+        bag = core->FindNode("Bag");
+        EXPECT_EQ(bag->Parent(), rig.GetNode(part::Spine, link));
+        EXPECT_LT(Length(bag->WorldMatrix(0).Translation() - place), 3);
+    }
+}
+
 TEST_F(HostObjects, AreChosenInTheDialogs) {
     constexpr int PICK = 1072, PICTURE = 1502, SLIDER = 1552, OBJECTS = 1562, ONLY_SELECTED = 1393;
     KavMaster& actor = MakeActor();
@@ -194,8 +217,8 @@ TEST_F(HostObjects, OfASegmentBeginWithIt) {
     for (const int keyPerFrame : {0, 1}) {
         KavMaster& actor = MakeActor();
         const std::vector<Matrix3> places = look(actor, START);
-        ASSERT_TRUE(actor.SaveKavFileSegment(file.c_str(), START, END, keyPerFrame, false, true, nullptr,
-                                             nullptr));
+        ASSERT_TRUE(
+            actor.SaveKavFileSegment(file.c_str(), START, END, keyPerFrame, false, true, nullptr, nullptr));
         core->ResetScene();
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
@@ -216,7 +239,8 @@ TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
         const AnimateScope animate(true);
         Control* control = actor.GetPartController(part::Spine, SPINE_LINK);
         for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)})
-            static_cast<KavSlaveControl*>(control)->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
+            static_cast<KavSlaveControl*>(control)->subAnims->positionTrack->SetValue(int(offset.z) * 100,
+                                                                                      &offset);
     }
     AddBox("Hat", {0, 0, 200}, actor.GetNode(part::Head, 0));
     const auto look = [](KavMaster& rig) {

@@ -73,6 +73,20 @@ TEST_F(HostMixing, GoesOverFromClipToClip) {
     ExpectFrames(mixed, "baked");
 }
 
+// The transition that was found lets the mix end between two frames.
+TEST_F(HostMixing, GoesIntoCopiesOfItsObjects) {
+    const std::string move = SaveClip("host_copied.tva", start, end),
+                      next = SaveClip("host_copied2.tva", other, middle);
+    MXtrack& track = *MakeMixer().trackgroups[0]->tracks[0];
+    track.SetTrackType(kTransitionTrack);
+    ASSERT_TRUE(track.AppendTavoClip(move.c_str(), nullptr, 0));
+    ASSERT_TRUE(track.AppendTavoClip(next.c_str(), nullptr, 3 * kFrame));
+    const std::vector<Scene> mixed = Frames(3 * kEnd);
+    box = core->CloneNodes(Nodes({box}))[0];
+    EXPECT_EQ(box->Controller()->PositionPart()->GetInterface(INTERFACE_MIX_SLAVE), nullptr);
+    ExpectFrames(mixed, "copied");
+}
+
 TEST_F(HostMixing, GivesBackWhatItTook) {
     const std::string move = SaveClip("host_back.tva", start, end, 5 * kFrame);
     {

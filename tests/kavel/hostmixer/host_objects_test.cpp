@@ -136,7 +136,8 @@ TEST_F(MixerObjects, CanBeRenamed) {
     const std::string folder = testing::TempDir() + "renamed/";
     std::filesystem::remove_all(folder);
     std::filesystem::create_directories(folder);
-    const std::string move = SaveClip("renamed/move.tva", start, end), rest = SaveClip("renamed/rest.tva", other, end);
+    const std::string move = SaveClip("renamed/move.tva", start, end),
+                      rest = SaveClip("renamed/rest.tva", other, end);
     MakeMixer();
     AddClip(0, move);
     AddClip(1, rest).weightCurve.SetWeightAtTime(0.25f, 0);
@@ -144,7 +145,8 @@ TEST_F(MixerObjects, CanBeRenamed) {
     const std::vector<Scene> mixed = Frames(kEnd);
     const auto maps = [&] {
         int count = 0;
-        for (const auto& file : std::filesystem::directory_iterator(folder)) count += file.path().extension() != ".tva";
+        for (const auto& file : std::filesystem::directory_iterator(folder))
+            count += file.path().extension() != ".tva";
         return count;
     };
     const std::string scene = folder + "scene.tavo";

@@ -15,7 +15,8 @@ class HostTransitionEditors : public MixedObjects {
   protected:
     void SetUp() override {
         MixedObjects::SetUp();
-        const std::string move = SaveClip("edited.tva", start, end), rest = SaveClip("edited2.tva", other, end);
+        const std::string move = SaveClip("edited.tva", start, end),
+                          rest = SaveClip("edited2.tva", other, end);
         MakeMixer();
         track = TheMixer().trackgroups[0]->tracks[0].get();
         track->SetTrackType(kTransitionTrack);
@@ -57,18 +58,33 @@ TEST_F(HostTransitionEditors, TakeEachEditBack) {
         std::function<bool()> isDone;
     };
     const Case cases[] = {
-        {"leave earlier", [&] { return HostUser::Spin(dialog, 1153, {-kFrame, -2 * kFrame}); },
+        {"leave earlier",
+         [&] {
+             return HostUser::Spin(dialog, 1153, {-kFrame, -2 * kFrame});
+         },
          [&] { return first->transInpt == start - 2 * kFrame; }},
-        {"by their speed", [&] { return Choose(1637, 2195, {0, 1}); },
-         [&] { return settings.velocityBlends == Ints({0, 1}); }},
-        {"turned", [&] { return HostUser::Spin(dialog, 1665, {10, 30}); }, [&] { return settings.angles[0] == 30; }},
+        {"by their speed",
+         [&] {
+             return Choose(1637, 2195, {0, 1});
+         },
+         [&] {
+             return settings.velocityBlends == Ints({0, 1});
+         }},
+        {"turned",
+         [&] {
+             return HostUser::Spin(dialog, 1665, {10, 30});
+         },
+         [&] { return settings.angles[0] == 30; }},
         {"no pitch", [&] { return User::Press(dialog, 1660); }, [&] { return !settings.rotation.on[1]; }},
         {"no z", [&] { return User::Press(dialog, 1656); }, [&] { return !settings.position.on[2]; }},
         {"for all", [&] { return PressTool(1637, 2193); },
-         [&] { return second->settings.velocityBlends == Ints({0, 1}) && second->settings.angles[0] == 30; }},
+         [&] {
+             return second->settings.velocityBlends == Ints({0, 1}) && second->settings.angles[0] == 30;
+         }},
         {"not the camera", [&] { return User::Select(dialog, 1636, {1}) && PressTool(1637, 2194); },
          [&] { return settings.velocityBlends == Ints({0}); }},
-        {"the camera beside the box", [&] { return User::Select(dialog, 1636, {0}) && Choose(1638, 2206, {0}); },
+        {"the camera beside the box",
+         [&] { return User::Select(dialog, 1636, {0}) && Choose(1638, 2206, {0}); },
          [&] { return settings.subBlendNodes == Ints({1}) && settings.subBlendNodesParents == Ints({0}); }},
         {"focus", [&] { return Choose(0, 2190, {1}); }, [&] { return settings.focusNodes == Ints({1}); }},
         {"alone again", [&] { return User::Select(dialog, 1577, {0}) && PressTool(1638, 2207); },

@@ -40,8 +40,8 @@ class HostTransitions : public MixedObjects {
     MXclip *from = nullptr, *to = nullptr;
 };
 
-// The box goes ten along x in a frame, then in the other clip twenty along y, with its nose there. It keeps going
-// where its nose is.
+// The box goes ten along x in a frame, then in the other clip twenty along y, with its nose there. It keeps
+// going where its nose is.
 TEST_F(HostTransitions, CarryTheSpeedOver) {
     GoOver(SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 3, 0, 30}, {{100, 0, 0}, 0, 1, 103, 0, 30}),
            SaveClip("fast.tva", {{900, 0, 0}, 90, 1, 903, 20, 30}, {{900, 200, 0}, 90, 1, 903, 20, 30}));
@@ -55,8 +55,8 @@ TEST_F(HostTransitions, CarryTheSpeedOver) {
     }
     EXPECT_LT(Length(Get(5 * kFrame + kFrame / 2).box - Point3(60, 0, 0)), 0.01f) << "between frames";
 
-    // The camera beside it. In the first clip it goes three ahead of the box; in the other it stands, to the right
-    // of the box, which leaves it behind, and looks to the right by 70 degrees.
+    // The camera beside it. In the first clip it goes three ahead of the box; in the other it stands, to the
+    // right of the box, which leaves it behind, and looks to the right by 70 degrees.
     from->SetSubBlendNodes(Nodes({camera}));
     ExpectCamera({13, 0, 0}, 0, 1);
     ExpectCamera({49, -1.5f, 0}, -35, 6);
@@ -76,8 +76,12 @@ TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
     const auto circle = [](Point3 middle, float first) {
         return [=](int frame) {
             const float angle = first + kStep * frame;
-            return Scene{middle + Point3(std::cos(angle * kDegree), std::sin(angle * kDegree), 0) * 100, angle + 90, 1,
-                         0, 0, 30};
+            return Scene{middle + Point3(std::cos(angle * kDegree), std::sin(angle * kDegree), 0) * 100,
+                         angle + 90,
+                         1,
+                         0,
+                         0,
+                         30};
         };
     };
     GoOver(SaveMotion("circle.tva", frames, circle({0, 0, 0}, 0)),
@@ -91,6 +95,25 @@ TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
     // Without it the box flies across.
     from->SetVelocityBlends(Nodes({}));
     EXPECT_GT(Get(8 * kFrame).box.x, 300);
+}
+
+// Its parent is gone: the camera goes over like any other track, also in the scene that is opened again.
+TEST_F(HostTransitions, GoOnWithoutALostObject) {
+    GoOver(SaveClip("lost.tva", start, end), SaveClip("lost2.tva", other, other));
+    from->SetVelocityBlends(Nodes({box}));
+    from->SetSubBlendNodes(Nodes({camera}));
+    const float beside = Get(6 * kFrame).cameraX;
+    box->Delete(0, false);
+    const auto cameraX = [&] {
+        return Read<float>(Axis(camera->Controller()->PositionPart(), 0), 6 * kFrame);
+    };
+    EXPECT_NEAR(cameraX(), (6 + 20) / 2.0f, 0.001f);
+    EXPECT_GT(std::abs(cameraX() - beside), 1);
+    const std::string path = testing::TempDir() + "lost_object.tavo";
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    camera = core->FindNode("Camera");
+    EXPECT_NEAR(cameraX(), (6 + 20) / 2.0f, 0.001f);
 }
 
 // The second clip goes the same way, from another place on it.

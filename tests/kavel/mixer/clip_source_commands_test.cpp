@@ -5,6 +5,7 @@
 #include <functional>
 #include <sstream>
 
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
@@ -12,6 +13,7 @@
 #include "kavel/mixer/reservoir.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
@@ -193,6 +195,20 @@ TEST_F(ClipSourceCommands, NamesOfSourcesStayUnique) {
     User::EditLabel(window, kList, 1, GetReservoir().motionGroups[1]->sources[0]->name);
     EXPECT_EQ(name, "stroll");
     User::SavePicture(window, testing::TempDir() + "reservoir.png");
+}
+
+TEST_F(ClipSourceCommands, TheRigsThatASourceFitsAreThoseOfTheScene) {
+    constexpr int kInfo = 1577;
+    const HWND window = OpenWindow();
+    const auto lines = [&] { return SendMessage(GetDlgItem(window, kInfo), LB_GETCOUNT, 0, 0); };
+    ASSERT_TRUE(User::Select(window, kList, {1}));
+    const LRESULT before = lines();
+    theHold.Begin();
+    rig->GetNode(part::Horizontal, 0)->DeleteTarget();
+    theHold.Accept("Delete");
+    EXPECT_EQ(lines(), before - 1);
+    theHold.Undo();
+    EXPECT_EQ(lines(), before);
 }
 
 TEST_F(ClipSourceCommands, MovedFilesAreFoundOrReplaced) {

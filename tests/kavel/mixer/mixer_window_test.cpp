@@ -194,6 +194,7 @@ TEST_F(MixerWindow, RowsAreDraggedByTheirNames) {
         INodeTab nodes = Nodes({AddBox(name, Point3(0, 0, 0))});
         ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(nodes, name));
     }
+    EXPECT_NE(editor.GetMixer(2)->colour, editor.GetMixer(3)->colour);
     const auto order = [&] {
         std::string names;
         editor.ForEachMixer([&](BaseMixer& mixer) { names += mixer.GetName(); });

@@ -98,6 +98,24 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
     EXPECT_NEAR(bend(), (waved + walked) / 2, 1e-3f);
 }
 
+TEST_F(Mixing, ATrackOfLittleWeightIsTheSameWhateverWasShownBefore) {
+    KavMaster& rig = MakeWalkingRig(8);
+    const std::string path = SaveMotion(rig, "mix_walk.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kTransitionTrack);
+    ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0) && track.AppendClip(path.c_str(), 1, 0));
+    track.weightCurve.defaultWeight = 0.3f;
+    rig.EnterMixerMode(true);
+    const int late = track.rowB[0]->globend - 1600;
+    const std::vector<Point3> places = Places(rig, kParts, late, late);
+    Place(rig, part::Head, 0);
+    for (int t : {0, late}) {
+        Place(rig, part::Head, t);
+        mixer.SetDirty(true);
+        EXPECT_LT(Farthest(places, Places(rig, kParts, late, late)), 0.01f) << t;
+    }
+}
+
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");

@@ -3,6 +3,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/progress.h"
@@ -103,6 +104,25 @@ TEST_F(Recordings, MoveARigAsThePersonMoved) {
                 ExpectAt(rig, arm, 3, frame, joints.arms[side].end, CLOSE);
             }
         }
+    }
+}
+
+TEST_F(Recordings, AreShownWhereThePersonWas) {
+    const RecordedPerson person;
+    Record(person);
+    ASSERT_TRUE(Load(MakeRig()));
+    for (const int frame : {0, 20, 70}) {
+        Box3 shown;
+        GrowBoxByCaptureFigure(frame * TICKS, shown);
+        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+        Box3 seen;
+        for (const Point3& joint :
+             {joints.head, joints.legs[0].end, joints.legs[1].end, joints.arms[0].end, joints.arms[1].end})
+            seen += RecordedPerson::InScene(joint);
+        Box3 both = shown;
+        both += seen;
+        EXPECT_LT(Length(both.Width() - shown.Width()), 0.5f) << "frame " << frame;
+        EXPECT_LT(shown.Width().z, 1.5f * seen.Width().z) << "frame " << frame;
     }
 }
 

@@ -46,7 +46,7 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     Matrix3 start;
     theHold.Begin();
     rig.GetRandomStartTransform(start, &block);
-    rig.CreateRandomMotion(&block, false, nullptr, start, rig.GetRandomStartTime());
+    rig.CreateRandomMotion(&block, nullptr, start, rig.GetRandomStartTime());
     theHold.Accept("random");
 
     ASSERT_STREQ(flow.activeScript->name.c_str(), "randscript");

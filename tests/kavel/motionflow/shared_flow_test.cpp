@@ -1,4 +1,6 @@
 // Rigs that share a motion flow, in the hands of their user.
+#include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 
@@ -9,7 +11,10 @@
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/track_view/track_tree.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/damage.h"
@@ -289,6 +294,95 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     EXPECT_FALSE(flow.sharedFlow);
     EXPECT_EQ(flow.NumSnippets(), 2);
     EXPECT_EQ(Edited().Participants().size(), 2u);
+}
+
+TEST_F(SharedFlows, ComeFromTheListOfFormerScenes) {
+    const auto make = [](PluginClass kind) { return ClassDescriptor(kind)->Create(1); };
+    ITrackViewNode* root = core->TrackViewRoot();
+    for (bool isMerged : {false, true}) {
+        auto* old = static_cast<GlobMain*>(make(PluginClass::GlobMain));
+        for (const char* name : {"a", "b"}) {
+            auto* flow = static_cast<GlobalMoFlow*>(make(PluginClass::GlobalMoFlow));
+            flow->SetName(name);
+            old->Flows().Insert(*flow);
+        }
+        if (!isMerged) root->AddNode(CreateITrackViewNode(), "old", Class_ID(0x9155, 0));
+        EXPECT_EQ(ConvertOldSharedMoFlowList(), 1);
+        FinishMergedSharedFlows();
+        EXPECT_EQ(GetSharedFlows().Count(), 2) << "a merged list goes";
+        EXPECT_EQ(Edited().GetName(), "a");
+        EXPECT_FALSE(root->FindNode(Class_ID(0x9155, 0)));
+        EXPECT_EQ(ConvertOldSharedMoFlowList(), 0);
+        if (!isMerged) old->DeleteTarget();
+    }
+}
+
+TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
+    constexpr int kRandomDialog = 333, kUnifyDialog = 600;
+    enum {
+        Browse = 3,
+        Name = 1249,
+        Length = 1381,
+        Script = 1420,
+        Motion = 1421,
+        Store = 1422,
+        ForAll = 1448
+    };
+    ShareAll();
+    const std::vector<KavMaster*> rigs = Rigs();
+    rigs[2]->ExitMotionFlowMode();
+    theHold.ClearUndo();
+    std::vector<Point3> stood;
+    for (KavMaster* rig : rigs)
+        stood.push_back(rig->GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation());
+
+    User::InDialog(kRandomDialog, [&](HWND dialog) {
+        EXPECT_TRUE(User::Type(dialog, Name, "by chance"));
+        EXPECT_TRUE(HostUser::TypeValue(dialog, Length, "300"));
+        EXPECT_TRUE(User::Press(dialog, Motion) && User::Press(dialog, ForAll));
+        EXPECT_FALSE(IsOn(dialog, Browse)) << "nothing is saved";
+        Save(dialog, "random_motion");
+        User::Press(dialog, IDOK);
+    });
+    User::AnswerBox(IDYES);
+    rigs[0]->RunRandomMotionDialog(core->MainWindow());
+    for (std::size_t i = 0; i < rigs.size(); ++i) {
+        EXPECT_TRUE(rigs[i]->modes.motionFlowMode) << "as the user has answered";
+        EXPECT_EQ(FlowOf(*rigs[i]).activeScript->name, "by chance");
+        EXPECT_GE(FlowOf(*rigs[i]).GetEndFrame(), 300 * 160);
+        Point3 way = rigs[i]->GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation() - stood[i];
+        way.z = 0;
+        EXPECT_LT(::Length(way), 0.1f) << i << " begins where it stood";
+    }
+    theHold.Undo();
+    for (KavMaster* rig : rigs) EXPECT_EQ(FlowOf(*rig).activeScript->name, "there and back");
+
+    // Files of their own, which one answer replaces.
+    const std::string folder = testing::TempDir() + "random_motion";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directory(folder);
+    const auto files = [&] { return std::distance(std::filesystem::directory_iterator(folder), {}); };
+    for (bool isFirst : {true, false}) {
+        User::InDialog(kRandomDialog, [&](HWND dialog) {
+            if (isFirst) {
+                EXPECT_TRUE(User::Press(dialog, Script) && User::Press(dialog, Store));
+                HostUser::PickFolder(folder);
+                EXPECT_TRUE(User::Press(dialog, Browse));
+            }
+            User::Press(dialog, IDOK);
+        });
+        for (std::size_t i = 0; i < rigs.size(); ++i)
+            User::InDialog(kUnifyDialog, [](HWND dialog) { User::Press(dialog, IDOK); });
+        User::log.clear();
+        HostUser::AnswerOnce(IDYES, true);
+        rigs[0]->RunRandomMotionDialog(core->MainWindow());
+        EXPECT_EQ(files(), 3);
+        const auto questions = std::count_if(User::log.begin(), User::log.end(),
+                                             [](const auto& shown) { return shown.kind == ::Shown::Box; });
+        EXPECT_EQ(questions, isFirst ? 0 : 1);
+        for (KavMaster* rig : rigs) EXPECT_EQ(FlowOf(*rig).activeScript->name, "there and back");
+        HostUser::Reset();
+    }
 }
 
 TEST_F(SharedFlows, StayAsTheyAreWhenAFileIsDamaged) {

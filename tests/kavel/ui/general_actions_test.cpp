@@ -42,5 +42,23 @@ TEST_F(Actions, SwitchWhatTheyNameAndSayWhetherItIsOn) {
     EXPECT_FALSE(RunIt(40144)) << "no rig is selected";
 }
 
+TEST_F(Actions, SelectEdgesOfSelectedFootsteps) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    FootprintTrack& track = rig.records.record->footsteps;
+    track.ClearSelection();
+    track.Select(1, true);
+    const struct {
+        int action;
+        bool start, end;
+    } EDGES[] = {{40008, true, false}, {40010, false, true}, {40009, true, true}};
+    for (const auto& [action, start, end] : EDGES) {
+        ASSERT_TRUE(RunIt(action)) << action;
+        EXPECT_EQ(track.startSelected.Test(1), start) << action;
+        EXPECT_EQ(track.endSelected.Test(1), end) << action;
+        EXPECT_FALSE(track.IsSelected(0)) << action;
+    }
+}
+
 }  // namespace
 }  // namespace kavel

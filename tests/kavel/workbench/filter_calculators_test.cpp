@@ -146,5 +146,17 @@ TEST(FilterCalculators, AdaptiveMeanIsPulledLessByASpike) {
     EXPECT_NEAR(turnAt(AdaptiveGaussianQuatFilter(owned()), calculator, kMiddle + 20), 0, 1e-6);
 }
 
+// Where nothing lies far off, neighbours count by the square of the kernel, which is 1, 4, 1 for three samples.
+TEST(FilterCalculators, AdaptiveMeanScalesSmallWaves) {
+    const double w = 1.2, size = 0.002;
+    const auto wave = [=](int i) { return size * std::cos(w * (i - kMiddle)); };
+    NonLinearQuatFilterCalculator calculator;
+    SetBinomialKernel(3, 1, calculator);
+    calculator.SetInput(TurnAbout(Point3(0, 0, 1), wave));
+    calculator.Calculate(AdaptiveGaussianQuatFilter(std::make_unique<NonLinearQuatFilterCalculator>()));
+    const double gain = std::pow((4 + 2 * std::cos(w)) / 6, 3);
+    EXPECT_NEAR(2 * calculator.GetOutput().samples[kMiddle].z, gain * size, 0.002 * size);
+}
+
 }  // namespace
 }  // namespace kavel

@@ -6,7 +6,6 @@
 
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/shown_values.h"
-#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -66,9 +65,8 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
         KavMaster& rig = MakeBusyRig(order == ON_LAYER ? kQuaternions : order);
         if (order == ON_LAYER) {
             rig.CreateLayer(1, "Offsets");
-            for (int t : {0, TIME, 4800}) {
-                ResetSkeletonPosture(*rig.records.record);
-                KeyAllParts(*rig.records.record, t);
+            for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
+                for (int t : {0, TIME, 4800}) track->AddNewKey(t, 0);
             }
         }
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
@@ -107,7 +105,8 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
 TEST_F(KeyWriters, BringMotionBackFromItsSamples) {
     const std::pair<int, int> tracks[] = {{part::Spine, 1},      {part::LeftArm, 1}, {part::LeftArm, 0},
                                           {part::RightLeg, 2},   {part::Turn, 0},    {part::Vertical, 0},
-                                          {part::Horizontal, 0}, {part::Pelvis, 0},  {part::LeftFingers, 4}};
+                                          {part::Horizontal, 0}, {part::Pelvis, 0},  {part::LeftFingers, 4},
+                                          {part::Prop1, 0}};
     for (const bool fromNodes : {false, true}) {
         for (const auto& [part, link] : tracks) {
             KavMaster& rig = MakeBusyRig();

@@ -94,6 +94,11 @@ TEST_F(Repairs, FindASpikeAndAShakingHandAndCalmThem) {
 
     const std::vector<Quat> cleanLeft = Rotations(part::LeftArm, kHand),
                             cleanRight = Rotations(part::RightArm, kHand);
+    // Rotations have no values that a filter of positions could take.
+    filter.posBlurring(leftHand, 9, 0.5f, range);
+    const std::vector<Quat> stillLeft = Rotations(part::LeftArm, kHand);
+    for (size_t f = 0; f < cleanLeft.size(); ++f) EXPECT_LT(Apart(cleanLeft[f], stillLeft[f]), 0.01f);
+
     Turn(part::RightArm, kHand, 40, 35);
     std::set<int> shakingFrames;
     for (int f = 90; f < 102; ++f) {

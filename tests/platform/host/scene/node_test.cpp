@@ -6,6 +6,7 @@
 
 #include "platform/host/base/tab.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
@@ -106,6 +107,21 @@ TEST_F(Nodes, AnUnannouncedControllerIsAskedEachTimeAlsoByTheNodesBelow) {
     EXPECT_EQ(CountingControl::asked, 3);
     EXPECT_TRUE(CountingControl::unlinked);
     EXPECT_EQ(valid, Interval(7, 7));
+}
+
+TEST_F(Nodes, ShowAnotherControllerAtOnceAndTheFormerOneWhenThatIsUndone) {
+    INode* node = NewDummy(nullptr, Point3(1, 0, 0));
+    Control* other = CreateInterpPosition();
+    Point3 place(5, 0, 0);
+    other->SetValue(0, &place);
+    theHold.Begin();
+    node->Controller()->SetPositionPart(other);
+    theHold.Accept("Assign");
+    ExpectNear(node->WorldMatrix(0).Translation(), place);
+    theHold.Undo();
+    ExpectNear(node->WorldMatrix(0).Translation(), Point3(1, 0, 0));
+    theHold.Redo();
+    ExpectNear(node->WorldMatrix(0).Translation(), place);
 }
 
 TEST_F(Nodes, LinkingKeepsThePlaceInTheWorldAndRefusesLoops) {

@@ -1,0 +1,133 @@
+// What a rig shows in the viewports beside its nodes: labels and markers at hands and feet, and what the rig's
+// tools add. The nodes' controllers ask for it whenever they are drawn or measured.
+#include <string>
+
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/leg_state_texts.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mocap/capture_display.h"
+#include "kavel/mocap/mocap_import.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/views/view_exp.h"
+
+namespace kavel {
+namespace {
+
+bool IsSelected(KavMaster& master, int part, int link) {
+    const INode* node = master.GetNode(part, link);
+    return node && node->Selected();
+}
+
+bool IsLimbSelected(KavMaster& master, int limb, int digits) {
+    for (int link = 0; link < master.GetPartLinkCount(limb); ++link)
+        if (IsSelected(master, limb, link)) return true;
+    const int links = master.GetPartLinkCount(digits) * master.GetPartDigitCount(digits);
+    for (int link = 0; link < links; ++link)
+        if (IsSelected(master, digits, link)) return true;
+    return false;
+}
+
+bool AreMarkersShown(KavMaster& master, int part, int link) {
+    const MocapImport& import = GetMocapImport();
+    return import.dispKnownMarkers && IsStandardPartId(part) && !master.modes.motionFlowMode &&
+           (import.dispKnownMarkersType || IsSelected(master, part, link));
+}
+
+}  // namespace
+
+int KavMaster::DrawRigExtras(int t, ViewExp* view, unsigned flags) {
+    int drawn = sources.moflow->DrawTransitionGhosts(t, view);
+    drawn |= sources.mixer->DisplayTransitionGhosts(t, *view);
+    if (display.displayBuffer) drawn |= DrawCaptureFigure(t, *view);
+    drawn |= DrawLayerGhosts(t, view, flags);
+    return drawn != 0;
+}
+
+int KavMaster::DrawNodeExtras(int part, int link, int t, INode* node, ViewExp* view, unsigned flags,
+                              bool hitTest, bool* hit) {
+    if (!GetNode(part, link)) return 0;
+    int drawn = 0;
+    if (!hitTest && display.displayBufferTrajectories && IsSelected(*this, part, link))
+        drawn = DrawCaptureTrajectory(*this, part, link, *view);
+    return DrawTrajectory(part, link, t, view, flags, hitTest, hit, node) || drawn;
+}
+
+int KavMaster::DrawLimbPivotMarker(int part, int, INode*, ViewExp* view, unsigned) {
+    int limbPart = 0, digits = 0;
+    if (!records.record || !GetLimbGroupParts(part, &limbPart, &digits)) return 0;
+    const SkeletonRecord& record = *records.record;
+    if (kavel::GetSeparateTracks(record, limbPart) || !IsLimbSelected(*this, limbPart, digits)) return 0;
+    const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    const LimbKeyRecord& pose = limb.current;
+    if (!pose.ikSpace || !(pose.ikBlend > 0)) return 1;
+
+    const bool isFollowing = !MatrixNearlyEqual(limb.limbMatrix, Matrix());
+    const bool hasPivot = pose.solePivot || pose.digitPivot;
+    Point place;
+    MatrixTransformVec4(hasPivot && isFollowing ? limb.limbMatrix : record.rootMatrix,
+                        hasPivot ? pose.firstPivot : pose.ikTarget, place);
+    Point3 point(place[0], -place[2], place[1]);
+    if (IsFingersPartId(part) && IsInPlaceMode()) point += GetInPlaceOffset(record);
+
+    GraphicsWindow& window = *view->Graphics();
+    window.SetLineColour(1, 0, 0);
+    window.SetTransform(Matrix3());
+    window.Marker(point, GraphicsWindow::PIVOT_MARK);
+    return 1;
+}
+
+int KavMaster::DrawLegStateLabel(int part, int link, ViewExp* view, Box3* box) {
+    const SkeletonRecord* record = records.record;
+    if (!record || !display.displayLegStates || IsDrivenByMotionFlow() || modes.mixerMode || record->freeForm)
+        return 0;
+    const bool isLeft = part == part::LeftLeg;
+    if ((!isLeft && part != part::RightLeg) || link != GetPartLinkCount(part) - 1) return 0;
+    Matrix3 foot;
+    GetLinkTransform(*record, part, link, foot);
+    const float ankleHeight = GetLimbRecordOfPart(*record, part)->hand.size[1];
+    const Point3 place = foot.Translation() - Point3(0, 0, 2 * ankleHeight);
+    const LegStateTexts texts = FormatLegStateTexts(*record, false, false, false);
+    const std::string& label = isLeft ? texts.left : texts.right;
+
+    GraphicsWindow& window = *view->Graphics();
+    const Matrix3 frame = GetRigFrame(*this);
+    if (!box) {
+        window.SetTransform(frame);
+        window.SetTextColour(0, 0, 0);
+        window.Text(place, label.c_str());
+        return 1;
+    }
+    constexpr float CHARACTER_PIXELS = 15;
+    const Point3 start = place * frame;
+    const float letter = view->ScreenScale(start) * CHARACTER_PIXELS / float(window.Width() + 1);
+    *box += start;
+    *box += start + Point3(float(label.size()) * letter, 0, 0);
+    return 1;
+}
+
+int KavMaster::GetNodeWorldBox(int part, int link, int t, INode* node, ViewExp* view, Box3& box) {
+    if (!records.record) return 0;
+    if (part == part::Horizontal) {
+        sources.moflow->GetTransitionGhostBounds(box);
+        sources.mixer->GetTransitionGhostsBox(box);
+        if (display.displayBuffer) GrowBoxByCaptureFigure(t, box);
+        GetLayerGhostsBox(t, node, view, box);
+    }
+    if (display.displayBufferTrajectories && IsSelected(*this, part, link))
+        GrowBoxByCaptureTrajectory(part, link, box);
+    if (AreMarkersShown(*this, part, link)) DrawKnownMarkers(part, link, t, *view, &box);
+    if (part == part::Neck && link == 0) {
+        if (GetMocapImport().dispUnKnownMarkers) DrawUnknownMarkers(t, *view, &box);
+        if (GetMocapImport().dispPropMarkers) DrawPropMarkers(t, *view, &box);
+    }
+    AddTrajectoryToBox(part, link, box);
+    return DrawLegStateLabel(part, link, view, &box);
+}
+
+}  // namespace kavel

@@ -1,0 +1,536 @@
+#include "kavel/figure/xtras_panel.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/creation_manager.h"
+#include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/figure/structure_pages.h"
+#include "kavel/figure/xtra_list.h"
+#include "kavel/figure/xtra_names.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/fields.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int {
+    PickButton = 1080,  // and its toolbar
+    SelectNodesButton = 1123,
+    LinkEdit = 1631,
+    LinkSpinner = 1641,
+    CreateButton = 1662,
+    DeleteButton = 1665,
+    ParentField = 1666,
+    ListBox = 1669,
+    NameField = 1670,
+    ToolBar = 1671,
+    ResetOrientationCheck = 1672,
+    SymmetricButton = 2031,
+    OppositeButton = 2086,
+};
+constexpr PageButton BUTTONS[] = {{CreateButton, BUTTON_PUSH, 0, 632},
+                                  {DeleteButton, BUTTON_PUSH, 2, 633},
+                                  {OppositeButton, BUTTON_PUSH, 4, 635},
+                                  {SelectNodesButton, BUTTON_CHECK, 6, 634},
+                                  {SymmetricButton, BUTTON_CHECK, 8, 597}};
+enum UndoName : int {
+    ChangeLinksUndo = 626,
+    CreateUndo = 628,
+    DeleteUndo = 631,
+    AttachUndo = 636,
+    RenameUndo = 650,
+};
+
+// While partners are selected for nodes that the user selected in the scene: only the same links of theirs.
+bool selectsMatchingLinks = false;
+
+// The next rig is drawn up, or one is being made.
+bool IsOnCreationPage() {
+    return GetMotionPanel().pages[PageCreationStructure].window != nullptr;
+}
+bool HasRig(const KavMaster& master) {
+    return master.records.record && (!IsOnCreationPage() || GetCreationManager().attached);
+}
+bool FollowsScene() {
+    return GetXtraList().selectNodes && !IsOnCreationPage();
+}
+
+std::vector<int> GetSelectedLines() {
+    const HWND box = GetDlgItem(GetXtrasPanel(), ListBox);
+    std::vector<int> lines(std::max<LRESULT>(SendMessage(box, LB_GETCOUNT, 0, 0), 0));
+    const LRESULT count = SendMessage(box, LB_GETSELITEMS, lines.size(), reinterpret_cast<LPARAM>(lines.data()));
+    lines.resize(std::max<LRESULT>(count, 0));
+    std::erase_if(lines, [](int line) { return line >= std::ssize(GetXtraList().xtras); });
+    return lines;
+}
+
+std::vector<int> GetSelectedEntries() {
+    const auto& entries = GetXtraList().xtras;
+    std::vector<int> selected;
+    for (int i = 0; i < std::ssize(entries); ++i)
+        if (entries[i].selected) selected.push_back(i);
+    return selected;
+}
+
+void SelectNone() {
+    for (XtraListRecord& entry : GetXtraList().xtras) entry.selected = false;
+}
+
+void SelectEntry(int index, bool withDescendants) {
+    auto& entries = GetXtraList().xtras;
+    entries[index].selected = true;
+    for (int i = index + 1; withDescendants && i < std::ssize(entries); ++i) {
+        if (entries[i].treeLevel <= entries[index].treeLevel) return;
+        entries[i].selected = true;
+    }
+}
+
+// What the user selected in the list. A double click takes what hangs from it too.
+void TakeSelection(KavMaster& master, bool withDescendants) {
+    XtraList& list = GetXtraList();
+    SelectNone();
+    const std::vector<int> lines = GetSelectedLines();
+    if (withDescendants && lines.empty()) return;
+    const bool isSymmetric = list.symmetric && !IsOnCreationPage();
+    for (int line : lines) {
+        SelectEntry(line, withDescendants);
+        const XtraListRecord& entry = list.xtras[line];
+        if (isSymmetric && entry.side && entry.oppositeIndex < std::ssize(list.xtras))
+            SelectEntry(entry.oppositeIndex, withDescendants);
+    }
+    const std::vector<int> selected = GetSelectedEntries();
+    list.current = selected.size() == 1 ? selected[0] : -1;
+    if (isSymmetric || withDescendants)
+        master.FillXtraListBox();
+    else
+        master.UpdateXtraControls();
+    if (FollowsScene()) master.SelectXtraNodesInScene();
+}
+
+// ---- The next rig's list.
+
+void AddTemplateEntry() {
+    constexpr int BASE_NAME = 627;
+    XtraList& list = GetXtraList();
+    if (std::ssize(list.xtras) >= kMaxXtras) return;
+    std::string name;
+    for (int number = 1; name.empty(); ++number) {
+        name = FormatNumberedName(LoadResourceCStr(BASE_NAME).Data(), number);
+        if (std::ranges::find(list.xtras, name, &XtraListRecord::name) != list.xtras.end()) name.clear();
+    }
+    SelectNone();
+    list.current = int(list.xtras.size());
+    list.xtras.push_back({.name = name, .selected = true});
+}
+
+void DeleteTemplateEntries(const std::vector<int>& lines) {
+    XtraList& list = GetXtraList();
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line) list.xtras.erase(list.xtras.begin() + *line);
+    SelectNone();
+    list.current = -1;
+}
+
+// ---- Commands.
+
+void SwitchAttachMode(KavMaster& master) {
+    static std::unique_ptr<ExAttachCMode> current;
+    if (!IsToolbarChecked(GetXtrasPanel(), PickButton, PickButton)) return CancelXtraAttachMode();
+    auto next = std::make_unique<ExAttachCMode>(master);
+    GetCOREInterface()->StartPick(next.get());  // ends the one before
+    current = std::move(next);
+}
+
+template <class Action>
+void InOneStep(KavMaster& master, int undo, Action action) {
+    if (!HasRig(master)) return action();
+    const RigEdit step(master, undo);
+    action();
+}
+
+int OnSpinner(KavMaster& master, HWND panel, unsigned message, WPARAM wParam) {
+    static bool isDragged = false;
+    if (LOWORD(wParam) != LinkSpinner) return 0;
+    const bool hasRig = HasRig(master);
+    if (hasRig && (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged))) {
+        theHold.Begin();
+        master.SaveUndo(0x100002);
+    }
+    if (message == SPINNER_BUTTON_DOWN) return isDragged = true;
+    if (message == SPINNER_BUTTON_UP) isDragged = false;
+    const bool isCancelled = message == SPINNER_BUTTON_UP && !HIWORD(wParam);
+    if (!isCancelled) master.SetSelectedXtrasLinkCount(panel, ReadWholeSpinner(panel, LinkSpinner), isDragged);
+    if (!hasRig) return 1;
+    if (!isDragged) isCancelled ? theHold.Cancel() : AcceptUndo(ChangeLinksUndo);
+    RunForwardKinematics(*master.records.record, true);
+    if (isCancelled) {
+        RefillXtraList(*master.records.record);
+        master.UpdateXtraControls();
+    }
+    RedrawNow();
+    return 1;
+}
+
+// The same for all, or nothing.
+template <class Value, class Read>
+bool GetCommonValue(const std::vector<int>& entries, Read read, Value& value) {
+    if (entries.empty()) return false;
+    value = read(entries[0]);
+    return std::ranges::all_of(entries, [&](int entry) { return read(entry) == value; });
+}
+
+}  // namespace
+
+void KavMaster::InitXtrasPanel(HWND window) {
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 10, 529, 486);
+    const XtraList& list = GetXtraList();
+    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, LinkSpinner))) {
+        spinner->SetRange(1, kMaxLinks, 0);
+        spinner->SetStep(0.1f);
+        spinner->AttachEdit(GetDlgItem(window, LinkEdit), SPINNER_POSITIVE_INT);
+        ReleaseISpinner(spinner);
+    }
+    FillPageToolbar(GetDlgItem(window, ToolBar), images, BUTTONS, {16, 15, 28, 23});
+    for (int button : {SelectNodesButton, SymmetricButton})
+        HighlightToolbarButton(window, ToolBar, button, GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));
+    ShowCheck(window, ResetOrientationCheck, list.resetOrientation);
+    if (ICustEdit* name = GetICustEdit(GetDlgItem(window, NameField))) {
+        name->ReportReturn(true);
+        ReleaseICustEdit(name);
+    }
+    const int show = IsOnCreationPage() ? SW_HIDE : SW_SHOW;
+    for (int control : {ParentField, PickButton}) ShowWindow(GetDlgItem(window, control), show);
+    if (IsOnCreationPage()) return;
+    ICustToolbar* picks = GetICustToolbar(GetDlgItem(window, PickButton));
+    picks->SetImageList(FollowImages());
+    picks->AddButton(BUTTON_CHECK, PickButton, 0, 0, 1, 1, 12, 12, 18, 17);
+    ReleaseICustToolbar(picks);
+    HighlightToolbarButton(window, PickButton, PickButton, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
+}
+
+void KavMaster::EnableXtrasPanel(HWND window) {
+    if (!window) return;
+    const XtraList& list = GetXtraList();
+    const bool hasOptions = !IsOnCreationPage();
+    EnableToolbarButton(window, ToolBar, CreateButton, true);
+    EnableToolbarButton(window, ToolBar, OppositeButton, false);
+    const auto showOption = [&](int button, bool isOn) {
+        EnableToolbarButton(window, ToolBar, button, hasOptions);
+        ShowToolbarCheck(window, ToolBar, button, hasOptions && isOn);
+    };
+    showOption(SelectNodesButton, list.selectNodes);
+    showOption(SymmetricButton, list.symmetric);
+    if (hasOptions) {
+        EnableControl(window, ResetOrientationCheck, true);
+        ShowCheck(window, ResetOrientationCheck, list.resetOrientation);
+    }
+    FillXtraListBox();
+}
+
+void KavMaster::FillXtraListBox() {
+    const HWND panel = GetXtrasPanel();
+    if (!panel) return;
+    constexpr int EXTENT = 1024;
+    const HWND box = GetDlgItem(panel, ListBox);
+    const auto& entries = GetXtraList().xtras;
+    SendMessage(box, LB_RESETCONTENT, 0, 0);
+    for (int i = 0; i < std::ssize(entries); ++i) {
+        const std::string line = std::string(2 * std::max(entries[i].treeLevel - 1, 0), ' ') + entries[i].name;
+        SendMessage(box, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+        SendMessage(box, LB_SETSEL, entries[i].selected, i);
+    }
+    SendMessage(box, LB_SETHORIZONTALEXTENT, EXTENT, 0);
+    UpdateXtraControls();
+}
+
+void KavMaster::UpdateXtraControls() {
+    const HWND panel = GetXtrasPanel();
+    if (!panel) return;
+    XtraList& list = GetXtraList();
+    const std::vector<int> selected = GetSelectedEntries();
+    if (selected.empty()) list.current = -1;
+    EnableToolbarButton(panel, ToolBar, DeleteButton, !selected.empty());
+    for (int control : {LinkSpinner, LinkEdit}) EnableControl(panel, control, !selected.empty());
+    int links = 0;
+    if (GetCommonValue(selected, [&](int i) { return list.xtras[i].linkCount; }, links))
+        ShowSpinner(panel, LinkSpinner, links);
+    else
+        ShowNoValue(panel, LinkSpinner);
+    EnableControl(panel, NameField, selected.size() == 1);
+    ShowText(panel, NameField, selected.size() == 1 ? list.xtras[selected[0]].name.c_str() : "");
+    if (IsOnCreationPage() || !records.record) return;
+
+    INode* parent = nullptr;
+    const auto parentOf = [&](int i) {
+        const XtraRecord* xtra = GetXtra(*records.record, i);
+        return xtra ? GetXtraParent(*this, *xtra) : nullptr;
+    };
+    const bool isShared = GetCommonValue(selected, parentOf, parent) && parent;
+    EnableToolbarButton(panel, PickButton, PickButton, !selected.empty());
+    ShowText(panel, ParentField, isShared ? parent->Name() : "");
+    UpdateXtraCreateButtons();
+}
+
+void KavMaster::UpdateXtraCreateButtons() {
+    const auto& entries = GetXtraList().xtras;
+    const auto unpaired =
+        std::ranges::count_if(entries, [](const XtraListRecord& entry) { return entry.selected && !entry.side; });
+    EnableToolbarButton(GetXtrasPanel(), ToolBar, CreateButton, std::ssize(entries) < kMaxXtras);
+    EnableToolbarButton(GetXtrasPanel(), ToolBar, OppositeButton,
+                        unpaired > 0 && std::ssize(entries) + unpaired < kMaxXtras);
+}
+
+void KavMaster::CreateXtraFromPanel(HWND, int links) {
+    const XtraList& list = GetXtraList();
+    if (!records.record) {
+        AddTemplateEntry();
+        return FillXtraListBox();
+    }
+    const bool hasCurrent = list.current >= 0 && list.current < std::ssize(list.xtras);
+    const int parentPart = hasCurrent ? list.xtras[list.current].parentPart : int(part::Horizontal);
+    const int parentLink = hasCurrent ? list.xtras[list.current].parentLink : 0;
+    if (AddXtraChain(links, parentPart, parentLink) && FollowsScene()) SelectXtraNodesInScene();
+}
+
+void KavMaster::CreateOppositesFromPanel(HWND) {
+    const std::vector<int> lines = GetSelectedLines();
+    if (!records.record || lines.empty()) return;
+    SaveUndo(0x100000);
+    for (int line : lines) AddOppositeXtra(line);
+    SortXtras();
+    evaluation.evalValid = 0;
+    FillXtraListBox();
+    if (FollowsScene()) SelectXtraNodesInScene();
+}
+
+void KavMaster::DeleteSelectedXtras(HWND) {
+    const std::vector<int> lines = GetSelectedLines();
+    if (lines.empty()) return;
+    if (records.record) {
+        SaveUndo(0x100002);
+        for (auto line = lines.rbegin(); line != lines.rend(); ++line) RemoveXtra(*line, false);
+        XtraList& list = GetXtraList();
+        list.current = -1;
+        SortXtras();
+        if (!list.xtras.empty()) {
+            SelectNone();
+            list.xtras[list.current = 0].selected = true;
+        }
+        evaluation.evalValid = 0;
+        TellCentreOfMassChanged(*this);
+    } else {
+        DeleteTemplateEntries(lines);
+    }
+    FillXtraListBox();
+    if (records.record && FollowsScene()) SelectXtraNodesInScene();
+    RedrawNow();
+}
+
+void KavMaster::RenameCurrentXtra(HWND window) {
+    XtraList& list = GetXtraList();
+    if (list.current < 0 || list.current >= std::ssize(list.xtras)) return;
+    char name[256] = "";
+    GetWindowText(GetDlgItem(window, NameField), name, sizeof name);
+    if (records.record) {
+        const RigEdit step(*this, RenameUndo);
+        SetXtraName(GetNode(XtraIndexToId(list.current), 0), name);
+    } else {
+        list.xtras[list.current].name = name;
+    }
+    FillXtraListBox();
+}
+
+void KavMaster::AttachSelectedXtras(INode* node) {
+    const std::vector<int> lines = GetSelectedLines();
+    if (!records.record || lines.empty()) return;
+    SaveUndo(0x100002);
+    for (int line : lines) AttachXtraToNode(line, node, GetXtraList().resetOrientation, false);
+    SortXtras();
+    UpdateSelectedTrajectories();
+    RedrawNow();
+    FillXtraListBox();
+}
+
+void KavMaster::SelectXtraNodesInScene() {
+    if (!records.record || IsOnCreationPage() || life.beingCreated) return;
+    Interface* host = GetCOREInterface();
+    INodeTab chosen, others;
+    const auto isChosen = [&](INode* node) {
+        for (int i = 0; i < chosen.Count(); ++i)
+            if (chosen[i] == node) return true;
+        return false;
+    };
+    for (int index : GetSelectedEntries()) {
+        const int id = XtraIndexToId(index);
+        const XtraListRecord& entry = GetXtraList().xtras[index];
+        for (int link = 0; link < GetPartLinkCount(id); ++link) {
+            INode* node = GetNode(id, link);
+            const INode* partner = entry.side ? GetNode(XtraIndexToId(entry.oppositeIndex), link) : nullptr;
+            const bool isWanted =
+                !selectsMatchingLinks || (node && node->Selected()) || (partner && partner->Selected());
+            if (node && isWanted) chosen.Append(1, &node);
+        }
+    }
+    if (chosen.Count() == 0) return;
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        INode* node = host->SelectedNode(i);
+        if (!isChosen(node)) others.Append(1, &node);
+    }
+    // In this order something of the rig is selected all the time, and the panel stays.
+    host->SelectNodes(chosen, true, others.Count() == 0);
+    if (others.Count() > 0) host->SelectNodes(others, false);
+}
+
+void KavMaster::SyncXtraListFromScene() {
+    struct SelectedLink {
+        int xtra, link;
+    };
+    XtraList& list = GetXtraList();
+    const std::vector<int> before = GetSelectedEntries();
+    std::vector<SelectedLink> links;
+    SelectNone();
+    Interface* host = GetCOREInterface();
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        INode* node = host->SelectedNode(i);
+        if (!GetNodePartLink(node, part, link) || GetNode(part, link) != node) return;
+        const int index = XtraIdToIndex(part);
+        if (!IsXtraId(part) || index >= std::ssize(list.xtras)) continue;
+        list.current = index;
+        list.xtras[index].selected = true;
+        links.push_back({index, link});
+    }
+    const std::vector<int> selected = GetSelectedEntries();
+    if (selected == before) return;
+    if (selected.size() != 1) list.current = -1;
+    FillXtraListBox();
+    if (!list.symmetric || !GetXtrasPanel()) return;
+    for (const SelectedLink& chosen : links) {
+        const XtraListRecord& entry = list.xtras[chosen.xtra];
+        const int partner = entry.side ? entry.oppositeIndex : -1;
+        if (partner < 0 || partner >= std::ssize(list.xtras) || list.xtras[partner].selected ||
+            chosen.link >= list.xtras[partner].linkCount)
+            continue;
+        selectsMatchingLinks = true;
+        SendMessage(GetDlgItem(GetXtrasPanel(), ListBox), LB_SETSEL, 1, partner);
+        TakeSelection(*this, false);
+        selectsMatchingLinks = false;
+    }
+}
+
+void KavMaster::XtrasPanelCommand(HWND window, WPARAM wParam, LPARAM) {
+    XtraList& list = GetXtraList();
+    switch (LOWORD(wParam)) {
+        case ListBox: {
+            const int event = HIWORD(wParam);
+            if (event == LBN_SELCHANGE || event == LBN_SELCANCEL || event == LBN_KILLFOCUS)
+                TakeSelection(*this, false);
+            if (event == LBN_DBLCLK) TakeSelection(*this, true);
+            return;
+        }
+        case NameField: {
+            ICustEdit* name = GetICustEdit(GetDlgItem(window, NameField));
+            const bool isTyped = HIWORD(wParam) == EDIT_CHANGED && name->ReturnPressed();
+            ReleaseICustEdit(name);
+            if (isTyped) RenameCurrentXtra(window);
+            return;
+        }
+        case CreateButton:
+            return InOneStep(*this, CreateUndo, [&] { CreateXtraFromPanel(window, 1); });
+        case DeleteButton:
+            return InOneStep(*this, DeleteUndo, [&] { DeleteSelectedXtras(window); });
+        case OppositeButton:
+            return InOneStep(*this, CreateUndo, [&] { CreateOppositesFromPanel(window); });
+        case SelectNodesButton:
+            list.selectNodes = IsToolbarChecked(window, ToolBar, SelectNodesButton);
+            return;
+        case SymmetricButton:
+            list.symmetric = IsToolbarChecked(window, ToolBar, SymmetricButton);
+            return;
+        case ResetOrientationCheck:
+            list.resetOrientation = IsDlgButtonChecked(window, ResetOrientationCheck) != 0;
+            return;
+        case PickButton:
+            return SwitchAttachMode(*this);
+        default:
+            return;
+    }
+}
+
+LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetPageMaster(panel, lParam);
+        SetDlgFont(panel);
+        GetPageMaster(panel)->InitXtrasPanel(panel);
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(panel);
+    if (!master || PassMouseToPanel(GetParent(panel), message, wParam, lParam, GetStructurePanelOffset(panel)))
+        return 0;
+    switch (message) {
+        case WM_COMMAND:
+            master->XtrasPanelCommand(panel, wParam, lParam);
+            return 1;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            return OnSpinner(*master, panel, message, wParam);
+        default:
+            return 0;
+    }
+}
+
+// ---- The pick mode.
+
+void ExAttachCMode::ShowButton(bool checked) const {
+    ShowToolbarCheck(GetXtrasPanel(), PickButton, PickButton, checked);
+}
+
+void ExAttachCMode::EnterMode() {
+    constexpr int PROMPT = 629;
+    GetXtraList().attachState = 1;
+    ShowButton(true);
+    ShowPromptString(PROMPT, GetCOREInterface(), false);
+}
+
+void ExAttachCMode::ExitMode() {
+    GetXtraList().attachState = 0;
+    ShowButton(false);
+    GetCOREInterface()->PopPrompt();
+}
+
+bool ExAttachCMode::Filter(INode* node) {
+    return node && Master() && std::ranges::all_of(GetSelectedEntries(), [&](int index) {
+               return Master()->CanAttachXtraToNode(XtraIndexToId(index), node);
+           });
+}
+
+bool ExAttachCMode::Choose(KavMaster& master, INode* node) {
+    const RigEdit step(master, AttachUndo);
+    master.AttachSelectedXtras(node);
+    return true;
+}
+
+void CancelXtraAttachMode() {
+    if (GetXtraList().attachState) GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+}
+
+}  // namespace kavel

@@ -1,0 +1,26 @@
+// The part of the structure pages that makes, names, pairs, hangs and deletes a rig's extra chains.
+#pragma once
+
+#include "kavel/keytools/followed_node_picks.h"
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
+
+// The user clicks the node that the selected Xtras hang from then on.
+class ExAttachCMode : public FollowedNodePick {
+  public:
+    using FollowedNodePick::FollowedNodePick;
+    void EnterMode() override;
+    void ExitMode() override;
+    bool Filter(INode* node) override;
+    using FollowedNodePick::Filter;
+
+  protected:
+    bool Choose(KavMaster& master, INode* node) override;
+    void ShowButton(bool checked) const override;
+};
+void CancelXtraAttachMode();  // when it is on
+
+}  // namespace kavel

@@ -1,0 +1,331 @@
+#include "kavel/footsteps/crowd_interfaces.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/flow_path.h"
+#include "kavel/engine/posture/host_axes.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/redirected_path.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/crowd_choice.h"
+#include "kavel/motionflow/crowd_paths.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/preferred_clips.h"
+#include "kavel/motionflow/random_scripts.h"
+#include "kavel/plugin/master/master.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+constexpr float kDegreesPerRadian = 57.29578f;
+constexpr int kNoFrame = 1'000'000;
+
+// What both interfaces do. Without its rig, which may be deleted before, nothing.
+template <class Interface>
+class RigInterface : public Interface {
+  public:
+    RigInterface(KavMaster& master, int part) : master(&master), part(part) {}
+
+    void SetSubAnim(int i) override {
+        constexpr int kTracks[] = {part::Vertical, part::Horizontal, part::Turn};
+        const bool isCentre = std::find(std::begin(kTracks), std::end(kTracks), part) != std::end(kTracks);
+        if (isCentre && i >= 0 && i < 3) part = kTracks[i];
+    }
+    void RemoveNonUniformScale(int on) override {
+        removeNonUniformScale = on != 0;
+        if (KavMaster* rig = Rig()) rig->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    }
+    void BeginFigureMode(int withUndo) override {
+        if (KavMaster* rig = Rig()) rig->EnterFigureModeEx(withUndo != 0);
+    }
+    void EndFigureMode(int withUndo) override {
+        if (KavMaster* rig = Rig()) rig->ExitFigureModeEx(true, withUndo != 0);
+    }
+
+  protected:
+    KavMaster* Rig() const { return static_cast<KavMaster*>(master.Get()); }
+
+  private:
+    WeakReference master;
+    int part;
+};
+
+using InternalKavel = RigInterface<IKavelExport>;
+
+class OurInternalKavel : public RigInterface<IOurKavExport> {
+  public:
+    using RigInterface::RigInterface;
+
+    ScaleValue GetKavelScale(int t, INode* node) override {
+        return Rig() ? Rig()->GetKavelScale(t, node) : ScaleValue();
+    }
+    Point3 GetKavelPosition(int t, INode* node) override {
+        Point3 position;
+        if (KavMaster* rig = Rig()) rig->GetNodeLinkPosition(position, t, node);
+        return position;
+    }
+    Quat GetKavelRotation(int t, INode* node) override {
+        Quat rotation;
+        if (KavMaster* rig = Rig()) rig->GetNodeLinkRotation(rotation, t, node);
+        return rotation;
+    }
+    void SetKavelScale(const ScaleValue& factors, int t, INode* node) override {
+        if (KavMaster* rig = Rig()) rig->ScaleNode(factors.s, t, node);
+    }
+    void SetKavelPosition(const Point3& position, int t, INode* node) override {
+        if (KavMaster* rig = Rig()) rig->SetLimbOrComPosition(position, t, node);
+    }
+    void SetKavelRotation(const Quat& rotation, int t, INode* node, int apply) override {
+        if (KavMaster* rig = Rig()) rig->SetNodeRotation(rotation, t, node, apply != 0);
+    }
+    void ScaleKavel(float factor) override {
+        if (KavMaster* rig = Rig()) rig->RescaleFigure(factor);
+    }
+    float GetHeight() override { return Rig() ? Rig()->GetHeight() : 1; }
+
+    void GetVelocity(int t, Point3* velocity) override;
+    void GetProjectedVel(int t, Point3* velocity) override;
+    void SendDesiredProperties(int t, const Point3* position, const Point3* velocity, const Point3* target,
+                               int useTarget, int stopAtTarget, int parameter, float distanceToTarget,
+                               float speedFactor) override;
+    void GetRedirectedVel(int t, Point3 desired, Point3* velocity, Point3* direction, int keepsStraight,
+                          int turns) override;
+    void SetAfterAvoidVel(int t, const Point3* velocity, Point3*, Point3*) override;
+    void EndFlow(int) override;
+    void InitializeFlow(const Point3* position, const Point3* direction, float* length, int,
+                        int reuse) override;
+
+    void FinishBacktrack() override { SetBacktracking(0); }
+    void StartBacktrack() override {
+        SetBacktracking(1);
+        crowdSearch.path.explored = 0;
+    }
+    void FinishRetrace() override {
+        if (SkeletonRecord* record = Record()) record->retrace = 0;
+    }
+    void StartRetrace() override {
+        if (SkeletonRecord* record = Record()) record->retrace = 1;
+    }
+    void InitializeMoflowAnalysis() override;
+    void GetBackTrackingFrame(int* t, int request) override;
+
+    void GetPosition(int t, Point3* position) override;
+    void SetFlowHeight(int t, float height) override;
+    int IsReadyForCrowdComputation(int mode) override {
+        return Rig() ? Rig()->IsReadyForCrowdComputation(mode) : 0;
+    }
+    void SetStartFrame(int t) override {
+        if (Script* script = ActiveScript()) script->startFrame = t;
+    }
+    void ClearPathsAhead() override { crowdSearch.path.explored = 0; }
+    void SetDetourAngle(float degrees) override { crowdSearch.detourAngle = degrees; }
+
+  private:
+    SkeletonRecord* Record() const { return Rig() ? Rig()->records.record : nullptr; }
+    Script* ActiveScript() const { return Rig() ? Rig()->sources.moflow->activeScript : nullptr; }
+    void SetBacktracking(int on) {
+        if (SkeletonRecord* record = Record()) {
+            record->backtracking = on;
+            record->retrace = 0;
+        }
+        crowdSearch.explored.Reset();
+    }
+};
+
+// Null for a frame that the path lacks.
+FlowPathSample* SampleAt(SkeletonRecord* record, int t) {
+    const int frame = t / KavGetTicksPerFrame();
+    return record && frame >= 0 && frame < int(record->flowPath.size()) ? &record->flowPath[frame] : nullptr;
+}
+
+void PutInHostAxes(const float point[3], Point3& out, bool onGround = false) {
+    out = Point3(point[0], -point[2], onGround ? 0 : point[1]);
+}
+
+void PutInEngineAxes(const Point3& point, float out[3]) {
+    out[0] = point.x;
+    out[1] = point.z;
+    out[2] = -point.y;
+}
+
+void OurInternalKavel::GetVelocity(int t, Point3* velocity) {
+    float way[4] = {};
+    if (Record()) GetFlowPathVelocity(way, *Record(), t);
+    PutInHostAxes(way, *velocity);
+}
+
+void OurInternalKavel::GetProjectedVel(int t, Point3* velocity) {
+    float way[4] = {};
+    if (Record()) {
+        Rotation rotation;
+        Matrix turn;
+        GetFlowPathVelocity(way, *Record(), t);
+        GetFlowPathRotation(*Record(), t, rotation);
+        QuatToMatrix(rotation, turn);
+        const float ahead = VecDot(turn.value, way);
+        VecCopy(turn.value, way);
+        VecScale(ahead < 0 ? 1e-7f : ahead, way);
+    }
+    PutInHostAxes(way, *velocity);
+}
+
+void OurInternalKavel::SendDesiredProperties(int t, const Point3* position, const Point3* velocity,
+                                             const Point3* target, int useTarget, int stopAtTarget,
+                                             int parameter, float distanceToTarget, float speedFactor) {
+    SkeletonRecord* record = Record();
+    if (!record) return;
+    DesiredProperties desired;
+    desired.useTarget = useTarget != 0;
+    PutInEngineAxes(*position, desired.position);
+    PutInEngineAxes(*velocity, desired.velocity);
+    PutInEngineAxes(*target, desired.target);
+    desired.stopAtTarget = stopAtTarget != 0;
+    desired.intParameter = parameter;
+    desired.distanceToTarget = distanceToTarget;
+    desired.speedFactor = speedFactor;
+    if (t == KavGetTicksPerFrame()) {
+        VecSubtract(desired.target, desired.position, record->flowStartDirection);
+        VecCopy(desired.position, record->flowStartPosition);
+    }
+    StoreDesiredProperties(*record, t, desired);
+}
+
+// The first frame goes as the crowd wishes, the others as the clips do from where the rig is by now.
+void OurInternalKavel::GetRedirectedVel(int t, Point3 desired, Point3* velocity, Point3* direction,
+                                        int keepsStraight, int turns) {
+    constexpr float kStraight = 0.5235988f;  // 30 degrees
+    SkeletonRecord* record = Record();
+    if (!record) return;
+    if (t <= KavGetTicksPerFrame()) {
+        *velocity = desired;
+    } else {
+        record->nearTransition = IsNearItemStart(*Rig()->sources.moflow, t);
+        const bool isStraight = std::fabs(record->lastTransitionTurn) <= kStraight;
+        if (!keepsStraight || turns || !isStraight) {
+            float way[4] = {};
+            AdvanceRedirectedPath(way, *record, t);
+            PutInHostAxes(way, *velocity, true);
+        }
+    }
+    float ahead[4] = {};
+    GetRedirectedPathDirection(ahead, *record, t);
+    PutInHostAxes(ahead, *direction, true);
+}
+
+void OurInternalKavel::SetAfterAvoidVel(int t, const Point3* velocity, Point3*, Point3*) {
+    constexpr float kSlowest = 0.03f;
+    const int frame = KavGetTicksPerFrame();
+    FlowPathSample* sample = SampleAt(Record(), t);
+    if (!sample || t < frame) return;
+    float way[4];
+    GetFlowPathVelocity(way, *Record(), t);
+    const float planned = VecLength(way);
+    const float ratio = planned > 0 ? Length(*velocity) / planned : 1;
+    if (!(ratio < 1)) return;
+    sample->time = (sample - 1)->time + int(float(frame) * std::max(ratio, kSlowest));
+    RestampFlowSampleTimesAfter(*Record(), t / frame);
+}
+
+// The path gets the heights that the crowd has sent. The first two frames had none.
+void OurInternalKavel::EndFlow(int) {
+    constexpr int kFirstSentFrame = 2;
+    SkeletonRecord* record = Record();
+    if (!record) return;
+    record->crowdFlow = 0;
+    HorizontalKeyList& path = record->redirectedPath;
+    for (int i = 0; i < int(path.records.size()); ++i) {
+        const int time = std::max(path.track->keys[i].time, kFirstSentFrame * KavGetTicksPerFrame());
+        if (const FlowPathSample* sample = SampleAt(record, time))
+            path.records[i].position[1] = sample->flowHeight;
+    }
+    RebuildFlowSamplesFromPath(*record);
+}
+
+void OurInternalKavel::InitializeFlow(const Point3* position, const Point3* direction, float* length, int,
+                                      int reuse) {
+    SkeletonRecord* record = Record();
+    if (!record) return;
+    const SuspendedHold noEdit;
+    MoFlow& flow = *Rig()->sources.moflow;
+    ClearPrefClips(*record);
+    record->crowdFlow = record->backtracking = record->retrace = 0;
+    record->backtrackRequest = record->lastTransitionTurn = 0;
+    crowdSearch.explored.Reset();
+    const bool hasScript = ActiveScript() && !ActiveScript()->items.empty();
+    if ((!hasScript || !reuse) && !CreateRandomScript(flow, "script_flow", 0, 1, false)) return;
+
+    // Clips begin in the direction in which new rigs look.
+    Script& script = *flow.activeScript;
+    script.startRot = float(SafeAtan2(direction->x, -direction->y)) * kDegreesPerRadian;
+    script.startPos = Point3(position->x, position->y, 0);
+    *length = AnalyzeTransitionsForCrowd(flow);
+    InitializeCrowdFlow(flow);
+    float start[3];
+    PutInEngineAxes(*position, start);
+    InitializeRedirectedPath(*record, start);
+    RebuildFlowSamplesFromPath(*record);
+    record->crowdFlow = 1;
+}
+
+void OurInternalKavel::InitializeMoflowAnalysis() {
+    if (!ActiveScript()) return;
+    ActiveScript()->Set_crowd_script(&crowdSearch.path);
+    crowdSearch.explored.RemoveCovering(crowdSearch.path);
+}
+
+void OurInternalKavel::GetBackTrackingFrame(int* t, int request) {
+    *t = kNoFrame;
+    Script* script = ActiveScript();
+    if (!script) return;
+    MoFlow& flow = *Rig()->sources.moflow;
+    Record()->backtrackRequest = float(request);
+    crowd_script& path = crowdSearch.path;
+    script->Set_crowd_script(&path);
+    crowdSearch.explored.AddIfNew(path);
+    do {
+        if (script->items.size() < 2) return;
+        flow.TrimActiveScript(int(script->items.size()) - 2);
+        script->Set_crowd_script(&path);
+        const Snippet* last = script->items.back().snippet;
+        path.options = last ? int(last->transitions.size()) : 0;
+        crowdSearch.explored.CountExploredBranches(path);
+    } while (path.explored >= path.options);
+    flow.ComputeAnimation(0, 0);
+    *t = script->items.back().startTime + KavGetTicksPerFrame();
+}
+
+void OurInternalKavel::GetPosition(int t, Point3* position) {
+    float place[4] = {};
+    if (Record()) GetFlowPathPositionXZ(place, *Record(), t);
+    PutInHostAxes(place, *position, true);
+}
+
+void OurInternalKavel::SetFlowHeight(int t, float height) {
+    if (FlowPathSample* sample = SampleAt(Record(), t)) sample->flowHeight = height;
+}
+
+}  // namespace
+
+void* NewCrowdInterface(unsigned long id, KavMaster* master, int part) {
+    if (!master) return nullptr;
+    if (id == CROWD_INTERFACE) return static_cast<IKavelExport*>(new InternalKavel(*master, part));
+    return static_cast<IOurKavExport*>(new OurInternalKavel(*master, part));
+}
+
+void DeleteCrowdInterface(unsigned long id, void* object) {
+    if (id == CROWD_INTERFACE) {
+        delete static_cast<IKavelExport*>(object);
+    } else {
+        delete static_cast<IOurKavExport*>(object);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,116 @@
+// What a clip's motion file holds besides the motion: extra tracks of the rig's nodes. They become a clip of
+// a master of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/host_object_anims.h"
+#include "kavel/files/host_object_roles.h"
+#include "kavel/files/host_object_scene.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/hostmixer/master_clip.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/controllers/list_controller.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// The three extra tracks of a node, and how a file's helper node carries them.
+struct Channel {
+    int bit;
+    Control* KavelSubAnims::*track;
+    Control* (Control::*part)();
+    Control* (*make)();
+};
+constexpr Channel kChannels[] = {
+    {2, &KavelSubAnims::scaleTrack, &Control::ScalePart, CreateInterpScale},
+    {1, &KavelSubAnims::rotationTrack, &Control::RotationPart, CreateInterpRotation},
+    {4, &KavelSubAnims::positionTrack, &Control::PositionPart, CreateInterpPosition},
+};
+
+// The list's entry that plays clips. One that came with the scene has lost its master.
+SlaveControl* TakeSlave(MasterTavoClip& master, Control& list, const Channel& channel, int part,
+                        INode* node) {
+    auto* const entries = static_cast<IListControl*>(list.GetInterface(IListControl::INTERFACE_ID));
+    if (!entries) return nullptr;
+    for (int i = 0; i < entries->Count(); ++i) {
+        auto* const slave = dynamic_cast<SlaveControl*>(list.SubAnim(i));
+        if (!slave) continue;
+        if (!slave->master) {
+            if (!slave->valueController) slave->MakeValueController();
+            slave->node = node;
+            master.AddSlaves({{slave, &list, i}});
+        }
+        return slave->master == &master ? slave : nullptr;
+    }
+    Control* const still = channel.make();  // adds nothing
+    const int place = entries->Count();
+    if (!list.AssignController(still, list.NumSubs() - 1)) {
+        still->DeleteThis();
+        return nullptr;
+    }
+    master.InstallSlaves({{still, &list, place, "", 0, part, node}});
+    return dynamic_cast<SlaveControl*>(list.SubAnim(place));
+}
+
+// Helper nodes may share a name: each stands for one track, in their order.
+void AttachSubAnimClip(KavMaster& rig, std::vector<INode*> merged, const HostObjectAnims& table,
+                       RsvrClip& source) {
+    MasterTavoClip& master = rig.sources.mixer->SubAnimClipMaster();
+    std::vector<TrackKey> tracks;
+    for (const SubAnimRecord& record : table.subAnims) {
+        INode* const carrier = FindNodeByName(merged, record.name);
+        std::erase(merged, carrier);
+        const KavSlaveControl* const control = GetTrackControl(rig, record.part, record.link);
+        if (!carrier || !carrier->Controller() || !control || !control->subAnims ||
+            record.part == part::Vertical)
+            continue;
+        INode* const node = rig.GetNode(record.part, record.link);
+        for (const Channel& channel : kChannels) {
+            Control* const list = control->subAnims->*channel.track;
+            Control* const loaded =
+                record.channel & channel.bit ? (carrier->Controller()->*channel.part)() : nullptr;
+            SlaveControl* const slave =
+                loaded && list ? TakeSlave(master, *list, channel, record.part, node) : nullptr;
+            if (slave) tracks.push_back({loaded, slave, 0, record.name, 0, record.part, node});
+        }
+    }
+    const int clip = master.AddClip(tracks, source.name);
+    if (clip >= 0) source.hostClip = std::make_shared<HostClip>(master, clip);
+}
+
+}  // namespace
+
+// Undo of the clip leaves the tracks, which are still then.
+void MixerMain::MergeHostObjectsFromMotionFile(KavMaster& rig, RsvrClip& source) {
+    std::string path;
+    if (!source.file.FullPath(path)) return;
+    HostObjectAnims table(&rig);
+    table.loadHostObjects = 0;
+    SkeletonRecord motion(true, false);
+    if (!ReadMotionFile(motion, path.c_str(), &table, nullptr) || table.subAnims.empty()) return;
+    const SuspendedHold noUndo;
+    const AnimateScope noKeys(false);
+    const std::vector<INode*> merged = MergeObjects(table);
+    AttachSubAnimClip(rig, merged, table, source);
+    for (INode* node : merged) node->Delete(GetCOREInterface()->GetTime(), true);
+}
+
+void Mixer::ResolveSources() {
+    if (!master) return;
+    ForEachClip([&](MXclip& clip) {
+        auto* const source = dynamic_cast<RsvrClip*>(clip.source.get());
+        if (!source || source->unloaded || source->hostClip) return;
+        const RsvrFileGroup* const group = GetReservoir().FindGroupOfMotionSource(*source);
+        if (group && group->loadOption3) GetMixerMain().MergeHostObjectsFromMotionFile(*master, *source);
+    });
+}
+
+}  // namespace kavel

@@ -1,0 +1,200 @@
+// Shows where a rig stands in the scene, and takes another place and turn. What is set goes the way of a drag of
+// the whole rig.
+#include "kavel/ui/move_all_dialog.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/floaters.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+enum Control : int {
+    XSpinner = 1616,
+    YSpinner = 1088,
+    ZSpinner = 1163,
+    TurnSpinner = 1618,
+    CollapseButton = 1619,
+};
+struct Spinner {
+    int id, edit, kind;
+    float step;
+};
+constexpr Spinner SPINNERS[] = {{XSpinner, 1615, SPINNER_FLOAT, 0.01f},
+                                {YSpinner, 1087, SPINNER_FLOAT, 0.01f},
+                                {ZSpinner, 1162, SPINNER_FLOAT, 0.01f},
+                                {TurnSpinner, 1070, SPINNER_INT, 0.1f}};
+constexpr int COLLAPSE = 305, MOVE = 220, TURN = 40390;
+constexpr float DEGREES = 180 / std::numbers::pi_v<float>;
+
+struct Floater {
+    HWND window = nullptr;
+    FloaterPlace place;
+    bool isDragged = false;
+};
+Floater& TheFloater() {
+    static Floater floater;
+    return floater;
+}
+
+// From 0 to 360.
+float TurnOf(const Matrix3& world) {
+    const Point3 ahead = world.Row(0);
+    const float turn = std::atan2(ahead.y, ahead.x) * DEGREES;
+    return turn < 0 ? turn + 360 : turn;
+}
+
+bool MayMove(KavMaster& master) {
+    constexpr int OTHER_MOTION = ModeFigure | ModeMotionFlow | ModeInPlace | ModeInPlaceX | ModeInPlaceY;
+    const SkeletonRecord* record = master.records.record;
+    return record && !record->layerBelow && !record->talentFigMode && !(master.GetActiveModes() & OTHER_MOTION);
+}
+
+void SetUp(HWND window) {
+    constexpr double MOST = 1e30;
+    SetDlgFont(window);
+    for (const auto& [id, edit, kind, step] : SPINNERS) {
+        ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, id));
+        if (!spinner) continue;
+        spinner->SetRange(-MOST, MOST, 0);
+        spinner->SetStep(step);
+        spinner->AttachEdit(GetDlgItem(window, edit), kind);
+        ReleaseISpinner(spinner);
+    }
+    ShowText(window, CollapseButton, LoadResourceCStr(COLLAPSE).Data());
+}
+
+void Place(KavMaster& master, HWND window, int spinner) {
+    const Matrix3 world = GetPlacement(*master.records.record);
+    const Point3 at = world.Translation();
+    const float value = ReadSpinner(window, spinner);
+    if (spinner == XSpinner) master.MoveWholeRig(Point3(value - at.x, 0, 0));
+    if (spinner == YSpinner) master.MoveWholeRig(Point3(0, value - at.y, 0));
+    if (spinner == ZSpinner) master.MoveWholeRig(Point3(0, 0, value - at.z));
+    if (spinner == TurnSpinner) master.RotateWholeRig(Quat(RotateZMatrix((value - TurnOf(world)) / DEGREES)));
+    master.evaluation.evalValid = 0;
+    RedrawNow();
+}
+
+void OnSpinner(KavMaster& master, HWND window, unsigned message, WPARAM wParam) {
+    bool& isDragged = TheFloater().isDragged;
+    const int spinner = LOWORD(wParam);
+    if (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged)) {
+        theHold.Begin();
+        master.SaveUndo(0);
+    }
+    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
+    if (message == SPINNER_CHANGED) {
+        Place(master, window, spinner);
+        if (!isDragged) AcceptUndo(MOVE);
+    }
+    if (message == SPINNER_BUTTON_UP) {
+        isDragged = false;
+        HIWORD(wParam) ? AcceptUndo(spinner == TurnSpinner ? TURN : MOVE) : theHold.Cancel();
+        RedrawNow();
+    }
+    UpdateMoveAllDialog(master);
+}
+
+LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    constexpr int COLLAPSED = 178;
+    Floater& floater = TheFloater();
+    if (message == WM_INITDIALOG) {
+        floater.window = window;
+        SetPageMaster(window, lParam);
+        SetUp(window);
+        UpdateMoveAllDialog(*GetPageMaster(window));
+        floater.place.Restore(window);
+        GetCOREInterface()->AddDialogWindow(window);
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(window);
+    if (!master) return 0;
+    switch (message) {
+        case WM_COMMAND:
+            if (LOWORD(wParam) != CollapseButton) return 0;
+            if (master->CollapseMoveAllMode(1)) ShowPromptString(COLLAPSED, GetCOREInterface(), true);
+            return 1;
+        case WM_CLOSE:
+            DestroyWindow(window);
+            return 1;
+        case WM_DESTROY:
+            GetCOREInterface()->RemoveDialogWindow(window);
+            floater.place.Keep(window);
+            CloseMoveAllDialog(false);
+            return 0;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            OnSpinner(*master, window, message, wParam);
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+}  // namespace
+
+bool IsMoveAllDialogOpen() {
+    return TheFloater().window != nullptr;
+}
+
+void CloseMoveAllDialog(bool post) {
+    Floater& floater = TheFloater();
+    if (!floater.window) return;
+    if (post) {
+        SendMessage(floater.window, WM_CLOSE, 0, 0);
+        return;
+    }
+    if (floater.isDragged) theHold.Cancel();
+    floater.isDragged = false;
+    SetPageMaster(floater.window, 0);
+    floater.window = nullptr;
+}
+
+void ReopenMoveAllDialog(KavMaster& master) {
+    constexpr int DIALOG = 603;
+    if (!modeSwitches.moveAllMode || IsMoveAllDialogOpen()) return;
+    CreateDialogParam(resourceLibrary, DIALOG, GetCOREInterface()->MainWindow(), MoveAllDialogProc,
+                      reinterpret_cast<LPARAM>(&master));
+}
+
+void UpdateMoveAllDialog(KavMaster& master) {
+    constexpr int TITLE = 40459;
+    const HWND window = TheFloater().window;
+    if (!window) return;
+    SetPageMaster(window, reinterpret_cast<LPARAM>(&master));
+    const char* name = master.GetRootName();
+    SetWindowText(window, LoadResourceText(TITLE, name ? name : "").c_str());
+    const bool mayMove = MayMove(master);
+    for (const Spinner& spinner : SPINNERS)
+        for (int control : {spinner.id, spinner.edit}) EnableControl(window, control, mayMove);
+    EnableControl(window, CollapseButton, master.CanCollapseMoveAll());
+    if (!mayMove) {
+        for (const Spinner& spinner : SPINNERS) ShowNoValue(window, spinner.id);
+        return;
+    }
+    const Matrix3 world = GetPlacement(*master.records.record);
+    const Point3 at = world.Translation();
+    ShowSpinner(window, XSpinner, at.x);
+    ShowSpinner(window, YSpinner, at.y + 0.0f);  // no "-0"
+    ShowSpinner(window, ZSpinner, at.z);
+    ShowSpinner(window, TurnSpinner, std::lround(TurnOf(world)) % 360);
+}
+
+}  // namespace kavel

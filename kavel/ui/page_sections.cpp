@@ -1,0 +1,123 @@
+#include "kavel/ui/page_sections.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/main_page.h"
+#include "kavel/ui/motion_page.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/panels/command_panel.h"
+#include "platform/host/panels/look.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int OPEN_BUTTON = 1514;
+
+int HeightOf(HWND window) {
+    RECT area = {};
+    GetClientRect(window, &area);
+    return area.bottom;
+}
+
+int Place(HWND window, int top) {
+    RECT area = {};
+    GetClientRect(window, &area);
+    MoveWindow(window, 0, top, area.right, area.bottom, 1);
+    ShowWindow(window, SW_SHOW);
+    return top + area.bottom;
+}
+
+std::vector<PageSections*>& OpenPages() {
+    static std::vector<PageSections*> pages;
+    return pages;
+}
+
+}  // namespace
+
+PageSections::PageSections(std::vector<Section> sections, void (KavMaster::*layout)())
+    : sections(std::move(sections)), layout(layout) {}
+
+void PageSections::Make(HWND newPage, int newTop, LPARAM master) {
+    constexpr int HEADER = 420;
+    Forget(page);
+    page = newPage;
+    top = newTop;
+    OpenPages().push_back(this);
+    for (Section& section : sections) {
+        section.header = CreateDialogParam(resourceLibrary, HEADER, page, HeaderProc, master);
+        section.body = CreateDialogParam(resourceLibrary, section.dialog, page, section.procedure, master);
+    }
+}
+
+void PageSections::Forget(HWND gone) {
+    if (gone != page) return;
+    std::erase(OpenPages(), this);
+    for (Section& section : sections) section.header = section.body = nullptr;
+    page = nullptr;
+}
+
+void PageSections::Layout() {
+    constexpr int WIDTH = 196, BOTTOM_MARGIN = 5;
+    int bottom = top;
+    for (const Section& section : sections) {
+        bottom = Place(section.header, bottom);
+        if (section.isExpanded)
+            bottom = Place(section.body, bottom);
+        else
+            ShowWindow(section.body, SW_HIDE);
+    }
+    RollupPages* pages = GetCOREInterface()->RollupWindow();
+    const int index = pages->PageIndex(page);
+    if (index >= 0)
+        pages->SetPageHeight(index, bottom + BOTTOM_MARGIN);
+    else  // it is being made
+        MoveWindow(page, 0, 0, WIDTH, bottom + BOTTOM_MARGIN, 0);
+}
+
+void PageSections::Bind(KavMaster* master) {
+    for (const Section& section : sections)
+        for (HWND window : {section.header, section.body})
+            if (window) SetPageMaster(window, reinterpret_cast<LPARAM>(master));
+}
+
+int PageSections::Offset(HWND window) const {
+    int offset = top;
+    for (const Section& section : sections) {
+        if (section.header == window) return offset;
+        offset += HeightOf(section.header);
+        if (section.body == window) return offset;
+        if (section.isExpanded) offset += HeightOf(section.body);
+    }
+    return 0;
+}
+
+LRESULT PageSections::HeaderProc(HWND header, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetPageMaster(header, lParam);
+        SetDlgFont(header);
+        return 1;
+    }
+    KavMaster* master = GetPageMaster(header);
+    if (!master) return 0;
+    for (PageSections* open : OpenPages()) {
+        const auto section = std::ranges::find(open->sections, header, &Section::header);
+        if (section == open->sections.end()) continue;
+        if (PassMouseToPanel(open->page, message, wParam, lParam, open->Offset(header))) return 0;
+        if (message == WM_DRAWITEM)
+            DrawRolloutSectionHeader(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), section->isExpanded,
+                                     section->title);
+        if (message != WM_COMMAND || LOWORD(wParam) != OPEN_BUTTON) return 0;
+        section->isExpanded = !section->isExpanded;
+        (master->*open->layout)();
+        InvalidateRect(GetDlgItem(header, OPEN_BUTTON), nullptr, 1);
+        return 0;
+    }
+    return 0;
+}
+
+}  // namespace kavel

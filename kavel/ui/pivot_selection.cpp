@@ -1,0 +1,376 @@
+#include "kavel/ui/pivot_selection.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_sections.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_steps.h"
+#include "platform/host/edit/command_modes.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/views/view_exp.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+// ---- Which pivots there are.
+
+struct DigitPivot {
+    int digit, link;  // the link ends at the joint, and counts from 1
+    bool operator==(const DigitPivot&) const = default;
+};
+
+std::vector<DigitPivot> GetDigitPivots(const SkeletonRecord& record, int limb) {
+    std::vector<DigitPivot> pivots;
+    int arm = 0, part = 0;
+    if (!GetLimbGroupParts(limb, &arm, &part) || GetSeparateTracks(record, part)) return pivots;
+    const int digits = GetDigitCount(record, part), links = GetLinkCount(record, part);
+    for (int digit = 0; digit < digits; ++digit) {
+        const bool isShort = digit == 0 && record.shortThumb && digits > 1;
+        for (int link = 1; link <= links - isShort; ++link) pivots.push_back({digit, link});
+    }
+    constexpr std::size_t MOST = MAX_PIVOTS - SOLE_PIVOTS;
+    if (pivots.size() > MOST) pivots.resize(MOST);
+    return pivots;
+}
+
+int IndexOf(const std::vector<DigitPivot>& pivots, const DigitPivot& pivot) {
+    const auto found = std::ranges::find(pivots, pivot);
+    return found == pivots.end() ? -1 : SOLE_PIVOTS + int(found - pivots.begin());
+}
+
+// ---- Markers: small balls of lines.
+
+constexpr int AROUND = 8;
+constexpr float RADIUS = 0.5f;
+
+struct Ball {
+    Point3 top{0, 0, RADIUS}, bottom{0, 0, -RADIUS};
+    Point3 rings[3][AROUND];  // from the lower one up
+};
+
+Ball MakeBall() {
+    constexpr float PI = std::numbers::pi_v<float>, TILT = 40 * PI / 180;
+    Ball ball;
+    for (int ring = 0; ring < 3; ++ring) {
+        const float height = TILT * float(ring - 1);
+        for (int i = 0; i < AROUND; ++i) {
+            const float angle = 2 * PI * float(i) / AROUND;
+            ball.rings[ring][i] =
+                RADIUS * Point3(std::cos(height) * std::cos(angle), std::cos(height) * std::sin(angle), std::sin(height));
+        }
+    }
+    return ball;
+}
+
+const Ball& TheBall() {
+    static const Ball ball = MakeBall();
+    return ball;
+}
+
+template <class Action>
+void ForEachBallPoint(Action action) {
+    action(TheBall().top);
+    action(TheBall().bottom);
+    for (const auto& ring : TheBall().rings)
+        for (const Point3& point : ring) action(point);
+}
+
+void DrawBall(GraphicsWindow& window) {
+    const auto draw = [&window](const auto&... corners) {
+        const Point3 points[] = {corners...};
+        window.Polyline(int(std::size(points)), points, nullptr, 1);
+    };
+    const auto& rings = TheBall().rings;
+    for (int i = 0; i < AROUND; ++i) {
+        const int next = (i + 1) % AROUND;
+        draw(TheBall().bottom, rings[0][i], rings[0][next]);
+        draw(TheBall().top, rings[2][i], rings[2][next]);
+        for (int ring = 0; ring < 2; ++ring)
+            draw(rings[ring][i], rings[ring][next], rings[ring + 1][next], rings[ring + 1][i]);
+    }
+}
+
+bool AreMarkersOf(const KavSlaveControl& control) {
+    const KavMaster* master = control.master;
+    return master && master->records.record && control.part >= 0 && master->ik.selectedPivot.limb == control.part &&
+           master->ik.selectedPivot.index == control.link;
+}
+
+// With the place of each marker in the scene.
+template <class Action>
+void ForEachMarker(KavSlaveControl& control, Action action) {
+    KavMaster& master = *control.master;
+    Point3 positions[MAX_PIVOTS];
+    const int count = GetPivotPositions(master, control.part, positions);
+    constexpr float OF_THE_HAND = 0.05f;
+    const float scale = GetLimbRecordOfPart(*master.records.record, control.part)->hand.size[0] * OF_THE_HAND;
+    const Matrix3 frame = GetRigFrame(master);
+    for (int i = 0; i < count; ++i) {
+        Matrix3 marker = ScaleMatrix(Point3(scale, scale, scale));
+        marker.SetTranslation(positions[i]);
+        action(i, marker * frame);
+    }
+}
+
+int FindHitMarker(KavSlaveControl& control, GraphicsWindow& window) {
+    const int limits = window.RenderLimits();
+    window.SetRenderLimits((limits | GraphicsWindow::LIMIT_PICK) & ~GraphicsWindow::LIMIT_PAINT);
+    int hit = -1, nearest = 0;
+    ForEachMarker(control, [&](int i, const Matrix3& marker) {
+        window.SetTransform(marker);
+        ForEachBallPoint([&](const Point3& point) {
+            window.ClearHit();
+            window.Marker(point, GraphicsWindow::PLUS_SIGN);
+            if (!window.WasHit() || (hit >= 0 && window.HitDistance() >= nearest)) return;
+            hit = i;
+            nearest = window.HitDistance();
+        });
+    });
+    window.SetRenderLimits(limits);
+    return hit;
+}
+
+// ---- The mode.
+
+struct SelectedLimb {
+    int part = -1, link = -1;
+};
+
+// Of the first hand or foot with a selected link, feet first.
+SelectedLimb FindSelectedPivotLimb(KavMaster& master) {
+    for (int limb : {part::LeftLeg, part::RightLeg, part::LeftArm, part::RightArm}) {
+        for (int part : {limb, limb + 2}) {
+            const int links = master.GetPartLinkCount(part) * (part == limb ? 1 : master.GetPartDigitCount(part));
+            for (int link = 0; link < links; ++link) {
+                const INode* node = master.GetNode(part, link);
+                if (node && node->Selected()) return {part, link};
+            }
+        }
+    }
+    return {};
+}
+
+int LimbOf(int part) {
+    int limb = -1, digits = 0;
+    return GetLimbGroupParts(part, &limb, &digits) ? limb : -1;
+}
+
+class SelectPivotMouseProc : public MouseCallBack {
+  public:
+    int proc(HWND window, int message, int point, int flags, IPoint2 mouse) override;
+};
+
+class SelectPivotCMode : public CommandMode {
+  public:
+    int Class() override { return CLASS_CREATE; }
+    int ID() override { return 66301; }
+    MouseCallBack* MouseProc(int* points) override {
+        *points = 2;
+        return &mouse;
+    }
+    int ChangeFG(CommandMode*) override { return 0; }
+    void EnterMode() override;
+    void ExitMode() override;
+
+    KavMaster* Master() const { return static_cast<KavMaster*>(master.Get()); }
+    int HitPivot(HWND window, IPoint2 at) const;
+
+    WeakReference master;
+    int time = 0;  // that it was started at
+    bool isValid = false;
+
+  private:
+    void Show(SelectedLimb limb);
+
+    SelectPivotMouseProc mouse;
+};
+
+SelectPivotCMode& Mode() {
+    static SelectPivotCMode mode;
+    return mode;
+}
+
+void SelectPivotCMode::Show(SelectedLimb limb) {
+    if (!Master()) return;
+    Master()->ik.selectedPivot = {limb.part, limb.link};
+    Master()->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+}
+
+void SelectPivotCMode::EnterMode() {
+    constexpr int PROMPT = 40077;
+    ShowPivotButton(true);
+    isValid = Master() && GetCOREInterface()->GetTime() == time;
+    Show(isValid ? FindSelectedPivotLimb(*Master()) : SelectedLimb());
+    ShowPromptString(PROMPT, GetCOREInterface(), false);
+}
+
+void SelectPivotCMode::ExitMode() {
+    Show({});
+    ShowPivotButton(false);
+    GetCOREInterface()->PopPrompt();
+}
+
+int SelectPivotCMode::HitPivot(HWND window, IPoint2 at) const {
+    constexpr int REACH = 4;
+    const auto& limb = Master()->ik.selectedPivot;
+    auto* control = static_cast<KavSlaveControl*>(GetNodeControl(*Master(), limb.limb, limb.index));
+    ViewExp* view = control ? GetCOREInterface()->ViewOf(window) : nullptr;
+    if (!view) return -1;
+    HitRegion region;
+    MakeHitRegion(region, HitRegion::POINT, 1, REACH, &at);
+    view->Graphics()->SetHitRegion(&region);
+    const int pivot = DisplayPivotMarkers(*control, GetCOREInterface()->GetTime(), nullptr, view, true);
+    GetCOREInterface()->ReleaseView(view);
+    return pivot;
+}
+
+int SelectPivotMouseProc::proc(HWND window, int message, int point, int, IPoint2 at) {
+    Interface* host = GetCOREInterface();
+    SelectPivotCMode& mode = Mode();
+    KavMaster* master = mode.Master();
+    const bool ends = message == MOUSE_PROPCLICK;
+    if (!ends && message != MOUSE_FREEMOVE && (message != MOUSE_POINT || point != 0)) return 1;
+    if (ends || !mode.isValid || !master) {
+        host->SetTool(Interface::TOOL_SELECT);
+        if (master) master->RefreshKeyInfoUI();
+        return 1;
+    }
+    const int pivot = mode.HitPivot(window, at);
+    if (message == MOUSE_FREEMOVE)
+        SetCursor(host->HostCursor(pivot >= 0 ? Interface::CURSOR_OVER_ITEM : Interface::CURSOR_OVER_NOTHING));
+    else if (pivot >= 0)
+        SetLimbPivotAtCurrentTime(*master, LimbOf(master->ik.selectedPivot.limb), pivot, true);
+    return 1;
+}
+
+}  // namespace
+
+int GetPivotPositions(KavMaster& master, int part, Point3 (&positions)[MAX_PIVOTS]) {
+    const int limbPart = LimbOf(part);
+    if (limbPart < 0 || !master.records.record) return 0;
+    LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, limbPart);
+    int count = 0;
+    const auto add = [&](int solePivot, DigitPivot pivot, bool isOnDigit) {
+        Point place;
+        GetFootPivotPosition(limb, solePivot, pivot.digit, pivot.link, isOnDigit, place);
+        positions[count++] = Point3(place[0], -place[2], place[1]);
+    };
+    for (int i = 0; i < SOLE_PIVOTS; ++i) add(i, {0, 0}, false);
+    for (const DigitPivot& pivot : GetDigitPivots(*master.records.record, limbPart)) add(0, pivot, true);
+    return count;
+}
+
+int GetDigitPivotIndex(KavMaster& master, int limb, int digit, int joint) {
+    return master.records.record ? IndexOf(GetDigitPivots(*master.records.record, limb), {digit, joint + 1}) : -1;
+}
+
+int GetCurrentPivotIndex(KavMaster& master, int part) {
+    const int limb = LimbOf(part);
+    if (limb < 0 || !master.records.record) return 0;
+    const LimbKeyRecord& pose = GetLimbRecordOfPart(*master.records.record, limb)->current;
+    if (!pose.digitPivot) return pose.solePivot;
+    return std::max(GetDigitPivotIndex(master, limb, pose.pivotDigit, pose.pivotLink - 1), 0);
+}
+
+void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool rekeys) {
+    constexpr int UNDO = 429;
+    const int limbPart = LimbOf(part), now = GetCOREInterface()->GetTime();
+    if (limbPart < 0 || !master.records.record) return;
+    SkeletonRecord& record = *master.records.record;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, limbPart);
+    const KeyTrack& track = *limb.keys.track;
+    const std::vector<DigitPivot> digitPivots = GetDigitPivots(record, limbPart);
+    if (pivot < 0 || pivot >= SOLE_PIVOTS + std::ssize(digitPivots) || !track.HasKeyAtTime(now)) return;
+
+    const RigEdit step(master, UNDO);
+    const int key = track.FindKeyAtOrBeforeTime(now);
+    LimbKeyRecord& pose = limb.current;
+    pose.digitPivot = pivot >= SOLE_PIVOTS;
+    if (pose.digitPivot) {
+        pose.pivotDigit = digitPivots[pivot - SOLE_PIVOTS].digit;
+        pose.pivotLink = digitPivots[pivot - SOLE_PIVOTS].link;
+    } else {
+        pose.solePivot = pivot;
+    }
+    Point place;
+    float offset[3];
+    GetLimbPivotWorldPosition(record, limb, place, offset);
+    LimbPointToLocal(limb, record.rootMatrix, place, pose.firstPivot);
+    LimbKeyRecord& stored = limb.keys.records[key];
+    stored.digitPivot = pose.digitPivot;
+    stored.pivotDigit = pose.pivotDigit;
+    stored.pivotLink = pose.pivotLink;
+    stored.solePivot = pose.solePivot;
+    stored.firstPivot = stored.secondPivot = pose.firstPivot;
+    TellChanged(GetNodeControl(master, limbPart, 0));
+
+    // The link that the key belongs to.
+    const auto holdsKey = [&](int id, int link) {
+        return !track.separateTracks || track.IsKeyInLinkTrack(key, GetLinkTrackIndex(record, id, link, false));
+    };
+    for (int id : {limbPart, limbPart + 2}) {
+        const int links = master.GetPartLinkCount(id) * (id == limbPart ? 1 : master.GetPartDigitCount(id));
+        for (int link = 0; rekeys && link < links; ++link) {
+            if (!holdsKey(id, link)) continue;
+            master.KeySelectedParts(true, 0, id, link);
+            rekeys = false;
+        }
+    }
+    master.RefreshKeyInfoUI();
+    RedrawNow();
+}
+
+bool StartPivotSelection(KavMaster& master) {
+    if (!master.records.record || FindSelectedPivotLimb(master).part < 0) return false;
+    Mode().master = WeakReference(&master);
+    Mode().time = GetCOREInterface()->GetTime();
+    GetCOREInterface()->SetMode(&Mode());
+    RedrawNow();
+    return true;
+}
+
+bool IsPivotSelectionActive() {
+    return GetCOREInterface()->CurrentMode() == &Mode();
+}
+
+void EndPivotSelection() {
+    if (!IsPivotSelectionActive()) return;
+    GetCOREInterface()->SetTool(Interface::TOOL_SELECT);
+    RedrawNow();
+}
+
+int DisplayPivotMarkers(KavSlaveControl& control, int, INode*, ViewExp* view, bool hitTest) {
+    if (!AreMarkersOf(control)) return -1;
+    GraphicsWindow& window = *view->Graphics();
+    if (hitTest) return FindHitMarker(control, window);
+    const int current = GetCurrentPivotIndex(*control.master, control.part);
+    ForEachMarker(control, [&](int i, const Matrix3& marker) {
+        window.SetLineColour(i == current, 0, i != current);
+        window.SetTransform(marker);
+        DrawBall(window);
+    });
+    return -1;
+}
+
+void GetPivotMarkersBox(KavSlaveControl& control, Box3& box) {
+    if (!AreMarkersOf(control)) return;
+    ForEachMarker(control, [&box](int, const Matrix3& marker) {
+        ForEachBallPoint([&](const Point3& point) { box += point * marker; });
+    });
+}
+
+}  // namespace kavel

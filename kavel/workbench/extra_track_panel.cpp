@@ -1,0 +1,145 @@
+#include "kavel/workbench/extra_track_panel.h"
+
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/extra_track_lists.h"
+#include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/workbench/filter_panel.h"
+#include "kavel/workbench/fixer_undo.h"
+#include "kavel/workbench/shown_tracks.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFilterTracks = 40437, kPicker = 572;
+enum PanelItem { CollapsesPosition = 1195, CollapsesRotation = 1580, Collapse = 1201 };
+
+struct Switch {
+    int control;
+    bool (KavelSubAnims::*get)();
+    void (KavelSubAnims::*set)(bool on);
+};
+constexpr Switch kSwitches[] = {
+    {1579, &KavelSubAnims::GetPosSubAnimParam, &KavelSubAnims::SetPosSubAnimParam},
+    {1196, &KavelSubAnims::GetRotSubAnimParam, &KavelSubAnims::SetRotSubAnimParam},
+    {1197, &KavelSubAnims::GetScaleSubAnimParam, &KavelSubAnims::SetScaleSubAnimParam},
+    {1583, &KavelSubAnims::GetPerFrameParam, &KavelSubAnims::SetPerFrameParam},
+    {1577, &KavelSubAnims::GetKeepParam, &KavelSubAnims::SetKeepParam},
+};
+
+struct AddButton {
+    int control;
+    ExtraTrack kind;
+    unsigned controllers;  // their super class
+};
+constexpr AddButton kAddButtons[] = {{1198, ExtraTrack::Position, SUPER_CLASS_POSITION},
+                                     {1199, ExtraTrack::Rotation, SUPER_CLASS_ROTATION},
+                                     {1200, ExtraTrack::Scale, SUPER_CLASS_SCALE}};
+
+// What the user chooses from the host's controllers of one kind.
+struct SubAnimPick {
+    unsigned superClass;
+    Control* chosen = nullptr;  // the caller deletes it
+    bool onlyIfMissing = false;
+};
+
+LRESULT SubAnimControllerPickerProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    enum { ClassList = 1585, AddsAgain = 1586 };
+    if (message == WM_INITDIALOG) SetWindowLong(dialog, GWL_USERDATA, lParam);
+    auto* pick = reinterpret_cast<SubAnimPick*>(GetWindowLong(dialog, GWL_USERDATA));
+    if (!pick) return 0;
+    const ClassDirectory& classes = ClassDirectory::Get();
+    const HWND list = GetDlgItem(dialog, ClassList);
+    if (message == WM_INITDIALOG) {
+        for (int i = 0; i < classes.PublicCount(pick->superClass); ++i)
+            SendMessage(list, LB_ADDSTRING, 0,
+                        reinterpret_cast<LPARAM>(classes.PublicClass(pick->superClass, i)->ClassName()));
+        return 1;
+    }
+    if (message == WM_CLOSE) EndDialog(dialog, 0);
+    if (message != WM_COMMAND) return 0;
+    if (LOWORD(wParam) == IDOK) {
+        const LRESULT row = SendMessage(list, LB_GETCURSEL, 0, 0);
+        if (ClassDesc* found = row == LB_ERR ? nullptr : classes.PublicClass(pick->superClass, int(row)))
+            pick->chosen = static_cast<Control*>(classes.NewObject(pick->superClass, found->ClassID()));
+        pick->onlyIfMissing = IsDlgButtonChecked(dialog, AddsAgain) == BST_UNCHECKED;
+        EndDialog(dialog, 1);
+    }
+    if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, 0);
+    return 0;
+}
+
+void AddController(const AddButton& button, const std::vector<KavSlaveControl*>& tracks) {
+    Interface* host = GetCOREInterface();
+    SubAnimPick pick{button.controllers};
+    host->ModalDialog(resourceLibrary, kPicker, host->MainWindow(), SubAnimControllerPickerProc,
+                      reinterpret_cast<LPARAM>(&pick));
+    if (!pick.chosen) return;
+    if (IsSubAnimControllerAllowed(button.kind, pick.chosen)) {
+        const WorkbenchEdit step(kFilterTracks);
+        for (KavSlaveControl* track : tracks)
+            AppendExtraTrack(*track, button.kind, *pick.chosen, pick.onlyIfMissing);
+    }
+    pick.chosen->DeleteThis();
+}
+
+void CollapseTracks(HWND panel, const std::vector<KavSlaveControl*>& tracks) {
+    const std::optional<Interval> range = filterOptions.choice.Range();
+    const bool position = IsDlgButtonChecked(panel, CollapsesPosition) == BST_CHECKED,
+               rotation = IsDlgButtonChecked(panel, CollapsesRotation) == BST_CHECKED;
+    const WorkbenchEdit step(kFilterTracks);
+    for (KavSlaveControl* track : tracks) {
+        if (!track->subAnims) continue;
+        if (position) track->subAnims->CollapsePosition(range ? *range : GetCollapseRange(*track));
+        if (rotation) track->subAnims->CollapseRotation(range ? *range : GetCollapseRange(*track));
+    }
+}
+
+void OnCommand(HWND panel, int control) {
+    CollectSelectedRigTracks();
+    const std::vector<KavSlaveControl*> tracks = filterOptions.choice.Tracks();
+    if (tracks.empty()) return;
+    for (const AddButton& button : kAddButtons) {
+        if (control == button.control) AddController(button, tracks);
+    }
+    for (const Switch& option : kSwitches) {
+        if (control != option.control) continue;
+        const bool on = IsDlgButtonChecked(panel, control) == BST_CHECKED;
+        for (KavSlaveControl* track : tracks) {
+            if (KavelSubAnims* extra = track->subAnims) (extra->*option.set)(on);
+        }
+    }
+    if (control == Collapse) {
+        CollapseTracks(panel, tracks);
+        RefreshSubAnimSubPanel(panel);
+    }
+}
+
+}  // namespace
+
+void RefreshSubAnimSubPanel(HWND panel) {
+    CollectSelectedRigTracks();
+    CheckDlgButton(panel, CollapsesPosition, BST_CHECKED);
+    CheckDlgButton(panel, CollapsesRotation, BST_CHECKED);
+    const std::vector<KavSlaveControl*> shown = GetShownTracks();
+    KavelSubAnims* extra = shown.empty() ? nullptr : shown[0]->subAnims;
+    if (!extra) return;
+    for (const Switch& option : kSwitches)
+        CheckDlgButton(panel, option.control, (extra->*option.get)() ? BST_CHECKED : BST_UNCHECKED);
+}
+
+LRESULT FilterSubAnimSubPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) {
+        RefreshSubAnimSubPanel(panel);
+        return 1;
+    }
+    if (message == WM_COMMAND && HIWORD(wParam) == BN_CLICKED) OnCommand(panel, LOWORD(wParam));
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,64 @@
+#include "kavel/workbench/track_choice.h"
+
+#include <array>
+
+#include "kavel/workbench/panel_fields.h"
+#include "kavel/workbench/shown_tracks.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kScopes[] = {1387, 1388}, kRanges[] = {1389, 1583, 1390};
+
+std::array<PanelField, 2> Fields(TrackChoice& choice) {
+    constexpr double kMost = 99999999;
+    return {{{1584, 1568, 1, 0, kMost, &choice.firstFrame}, {1585, 1569, 1, 0, kMost, &choice.lastFrame}}};
+}
+
+}  // namespace
+
+std::vector<KavSlaveControl*> TrackChoice::Tracks() const {
+    const std::vector<KavSlaveControl*> shown = GetShownTracks();
+    return trackScope == 1 && !shown.empty() ? GetWorkbenchTracks() : shown;
+}
+
+std::optional<Interval> TrackChoice::Range() const {
+    if (rangeMode == 0) return std::nullopt;
+    if (rangeMode == 1) return GetCOREInterface()->GetAnimRange();
+    return Interval(firstFrame * GetTicksPerFrame(), lastFrame * GetTicksPerFrame());
+}
+
+void OpenTrackChoice(HWND page, TrackChoice& choice) {
+    const Interval range = GetCOREInterface()->GetAnimRange();
+    choice.firstFrame = range.Start() / GetTicksPerFrame();
+    choice.lastFrame = range.End() / GetTicksPerFrame();
+    ShowTrackChoice(page, choice);
+}
+
+void ShowTrackChoice(HWND page, TrackChoice& choice) {
+    ShowPanelFields(page, Fields(choice));
+    for (int i = 0; i < 2; ++i) CheckDlgButton(page, kScopes[i], i == choice.trackScope);
+    for (int i = 0; i < 3; ++i) CheckDlgButton(page, kRanges[i], i == choice.rangeMode);
+}
+
+bool ChangeTrackChoice(HWND page, TrackChoice& choice, unsigned message, WPARAM wParam) {
+    if (StorePanelField(page, Fields(choice), message, wParam)) return true;
+    if (message != WM_COMMAND || HIWORD(wParam) != BN_CLICKED) return false;
+    for (int i = 0; i < 2; ++i) {
+        if (LOWORD(wParam) != kScopes[i]) continue;
+        choice.trackScope = i;
+        return true;
+    }
+    for (int i = 0; i < 3; ++i) {
+        if (LOWORD(wParam) != kRanges[i]) continue;
+        choice.rangeMode = i;
+        return true;
+    }
+    return false;
+}
+
+}  // namespace kavel

@@ -1,0 +1,289 @@
+#include "kavel/workbench/workbench_toolbar.h"
+
+#include <algorithm>
+
+#include "kavel/curves/base_curve.h"
+#include "kavel/curves/curve_handler.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_page.h"
+#include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/display_modes.h"
+#include "kavel/workbench/panel_fields.h"
+#include "kavel/workbench/panel_layout.h"
+#include "kavel/workbench/shown_tracks.h"
+#include "kavel/workbench/workbench_window.h"
+#include "platform/host/base/cstr.h"
+#include "platform/host/base/tab.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/host_dialogs.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+enum Item {
+    World = 1098,
+    RigRoot = 1388,
+    ThisNode = 1390,
+    PickNode = 1072,  // a toolbar and its only button
+    ShowX = 1579,
+    ShowY = 1582,
+    ShowZ = 1583,
+    CurveTools = 1591,  // a toolbar with the next four
+    Limit180 = 1588,
+    DrawDuringMove = 1585,
+    LayerEdit = 1586,
+    ExtraTracks = 1587,
+    KindList = 1554,
+    OrderList = 1555,
+    Panels = 1100,
+    TrackViewOption = 1099
+};
+constexpr int kKinds[] = {40374, 40376, 40387, 40380, 40375, 40381, 40382, 40383},
+              kOrders[] = {40474, 40476, 40479, 40481, 40483, 40485};
+constexpr int kRigRoot = 40385, kParent = 40386, kNoNode = 40316;
+
+template <class Action>
+void WithButton(int id, Action action) {
+    ICustButton* button = GetICustButton(GetDlgItem(workbenchWindow.toolbar, id));
+    if (!button) return;
+    action(*button);
+    ReleaseICustButton(button);
+}
+
+template <class Action>
+void WithToolButton(int bar, int id, Action action) {
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(workbenchWindow.toolbar, bar));
+    ICustButton* button = toolbar ? toolbar->Button(id) : nullptr;
+    if (button) {
+        action(*button);
+        ReleaseICustButton(button);
+    }
+    ReleaseICustToolbar(toolbar);
+}
+
+std::string Text(int id) {
+    return LoadResourceCStr(id).Data();
+}
+
+void FillToolbars(HWND toolbar) {
+    constexpr PageButton kPick[] = {{PickNode, BUTTON_CHECK, 0, 0}},
+                         kTools[] = {{Limit180, BUTTON_CHECK, 0, 40178, true},
+                                     {DrawDuringMove, BUTTON_CHECK, 2, 40175},
+                                     {LayerEdit, BUTTON_CHECK, 4, 40176},
+                                     {ExtraTracks, BUTTON_CHECK, 6, 40177}};
+    static const HIMAGELIST toolImages = LoadButtonImages(16, 15, 10, 581, 582),
+                            pickImages = LoadButtonImages(12, 12, 10, 207, 208);
+    FillPageToolbar(GetDlgItem(toolbar, PickNode), pickImages, kPick, {12, 12, 18, 17});
+    FillPageToolbar(GetDlgItem(toolbar, CurveTools), toolImages, kTools);
+    const ColorManager* colours = GetColorManager();
+    const auto highlight = [&](ICustButton& button) {
+        button.SetHighlight(colours->Colour(COLOUR_HIGHLIGHT_2));
+    };
+    for (const int id : {World, RigRoot, ThisNode, ShowX, ShowY, ShowZ, Panels, TrackViewOption}) {
+        WithButton(id, [&](ICustButton& button) {
+            button.SetKind(BUTTON_CHECK);
+            highlight(button);
+        });
+    }
+    for (const PageButton& tool : kTools) WithToolButton(CurveTools, tool.id, highlight);
+    WithToolButton(PickNode, PickNode,
+                   [&](ICustButton& button) { button.SetHighlight(colours->Colour(COLOUR_HIGHLIGHT)); });
+}
+
+// The space becomes that of the first shown track, which may be measured from another one.
+void UpdatePositionSpaceButtons() {
+    const std::vector<KavSlaveControl*> shown = GetShownTracks();
+    const bool showsPositions = IsPositionalCurveKind(curveDisplay.curveKind);
+    if (showsPositions && !shown.empty()) {
+        const TVCurveHandler& handler = *shown[0]->curveHandler;
+        const int mode = handler.GetPositionReferenceMode();
+        curveDisplay.positionSpace = mode == POSITION_IN_WORLD    ? SPACE_WORLD
+                                     : mode == POSITION_FROM_NODE ? SPACE_NODE
+                                                                  : SPACE_RIG_ROOT;
+        if (mode == POSITION_FROM_NODE)
+            curveDisplay.referenceNode = WeakReference(handler.GetReferenceNode(CurveReference::Position));
+    }
+    const int downButton = curveDisplay.positionSpace == SPACE_WORLD  ? World
+                           : curveDisplay.positionSpace == SPACE_NODE ? ThisNode
+                                                                      : RigRoot;
+    for (const int id : {World, RigRoot, ThisNode}) {
+        WithButton(id, [&](ICustButton& button) {
+            button.SetChecked(showsPositions && id == downButton);
+            button.Enable(showsPositions);
+        });
+    }
+    WithButton(RigRoot, [&](ICustButton& button) {
+        button.SetText(Text(showsPositions ? kRigRoot : kParent).c_str());
+    });
+    const INode* node = curveDisplay.ReferenceNode();
+    WithButton(ThisNode,
+               [&](ICustButton& button) { button.SetText(node ? node->Name() : Text(kNoNode).c_str()); });
+    WithToolButton(PickNode, PickNode, [&](ICustButton& button) {
+        button.SetChecked(false);
+        button.Enable(showsPositions);
+    });
+}
+
+void FillRotationOrderList() {
+    FillDropList(workbenchWindow.toolbar, OrderList, kOrders, curveDisplay.rotationOrder);
+    const std::vector<KavSlaveControl*> shown = GetShownTracks();
+    const bool hasOrder =
+        curveDisplay.curveKind == CURVES_ROTATION &&
+        std::none_of(shown.begin(), shown.end(), [](KavSlaveControl* t) { return t->UsesEulerCurves(); });
+    EnableWindow(GetDlgItem(workbenchWindow.toolbar, OrderList), hasOrder);
+}
+
+// The node from which positions are measured.
+class MyHitByNameClass : public HitByNameDlgCallback {
+  public:
+    const char* Title() override { return (title = Text(40389)).c_str(); }
+    const char* ButtonText() override { return (buttonText = Text(40060)).c_str(); }
+    bool SingleSelection() override { return true; }
+    bool UseResult() override { return true; }
+    void Result(INodeTab& nodes) override { picked = nodes.Count() > 0 ? nodes[0] : nullptr; }
+    bool ShowHiddenAndFrozen() override { return false; }
+
+    INode* picked = nullptr;
+
+  private:
+    std::string title, buttonText;
+};
+
+void PickReferenceNode() {
+    MyHitByNameClass pick;
+    const bool isConfirmed = GetCOREInterface()->SelectByName(&pick);
+    SetPositionSpaceNode(isConfirmed && pick.picked ? pick.picked : curveDisplay.ReferenceNode());
+}
+
+void OnList(HWND toolbar, int id, int notification) {
+    if (notification == CBN_SELCHANGE) {
+        const int row = int(SendMessage(GetDlgItem(toolbar, id), CB_GETCURSEL, 0, 0));
+        if (row >= 0) id == KindList ? SetCurveKind(row) : SetRotationOrder(row);
+    }
+    if (notification == CBN_DROPDOWN) RefreshWorkbenchToolbar();
+    if (notification == CBN_CLOSEUP) LayoutWorkbenchPanels();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
+}
+
+void OnCommand(HWND toolbar, int id, int notification) {
+    switch (id) {
+        case World:
+            SetPositionSpaceWorld();
+            break;
+        case RigRoot:
+            SetPositionSpaceRigRoot();
+            break;
+        case ThisNode:
+            SetPositionSpaceNode(curveDisplay.ReferenceNode());
+            break;
+        case PickNode:
+            PickReferenceNode();
+            break;
+        case ShowX:
+            ToggleShowX();
+            break;
+        case ShowY:
+            ToggleShowY();
+            break;
+        case ShowZ:
+            ToggleShowZ();
+            break;
+        case Limit180:
+            ToggleLimit180();
+            break;
+        case DrawDuringMove:
+            ToggleDrawDuringMove();
+            break;
+        case LayerEdit:
+            ToggleLayerEdit();
+            break;
+        case ExtraTracks:
+            SwitchExtraTracks();
+            break;
+        case Panels:
+            workbenchWindow.panelsHidden = !workbenchWindow.panelsHidden;
+            LayoutWorkbenchPanels();
+            break;
+        case TrackViewOption:
+            workbenchWindow.trackViewOption = !workbenchWindow.trackViewOption;
+            LayoutWorkbenchPanels();
+            break;
+        case KindList:
+        case OrderList:
+            OnList(toolbar, id, notification);
+            break;
+        default:
+            break;
+    }
+}
+
+}  // namespace
+
+void PlaceWorkbenchToolbar(int x, int width, int height) {
+    const HWND toolbar = workbenchWindow.toolbar;
+    MoveWindow(toolbar, x, 0, width, height, 1);
+    for (HWND item = GetWindow(toolbar, GW_CHILD); item; item = GetWindow(item, GW_HWNDNEXT)) {
+        RECT place{};
+        GetClientRectP(item, &place);
+        constexpr int kLeastName = 90, kLongestName = 170;
+        if (GetDlgCtrlID(item) == ThisNode) {
+            // The last one; names differ in length.
+            place.right = place.left + std::clamp(width - place.left, kLeastName, kLongestName);
+            MoveWindow(item, place.left, place.top, place.right - place.left, place.bottom - place.top, 1);
+        }
+        ShowWindow(item, place.right <= width ? SW_SHOW : SW_HIDE);
+    }
+}
+
+void RefreshWorkbenchToolbar() {
+    if (!workbenchWindow.toolbar) return;
+    const auto show = [](int id, bool on) {
+        WithButton(id, [on](ICustButton& button) { button.SetChecked(on); });
+    };
+    const auto showTool = [](int id, bool on) {
+        WithToolButton(CurveTools, id, [on](ICustButton& button) { button.SetChecked(on); });
+    };
+    FillDropList(workbenchWindow.toolbar, KindList, kKinds, curveDisplay.curveKind);
+    FillRotationOrderList();
+    show(Panels, !workbenchWindow.panelsHidden);
+    show(TrackViewOption, workbenchWindow.trackViewOption);
+    show(ShowX, curveDisplay.showX);
+    show(ShowY, curveDisplay.showY);
+    show(ShowZ, curveDisplay.showZ);
+    showTool(Limit180, curveDisplay.Limit180);
+    showTool(DrawDuringMove, curveDisplay.drawDuringMove);
+    showTool(LayerEdit, curveDisplay.layerEdit);
+    showTool(ExtraTracks, subAnimOptions.enableSubAnims);
+    UpdatePositionSpaceButtons();
+}
+
+void SwitchExtraTracks() {
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    if (rigs.empty()) return;
+    rigs[0]->SetEnableSubAnims(!rigs[0]->GetEnableSubAnims());
+    RedrawNow();
+}
+
+LRESULT WorkbenchToolbarProc(HWND toolbar, unsigned message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) {
+        workbenchWindow.toolbar = toolbar;
+        FillToolbars(toolbar);
+        RefreshWorkbenchToolbar();
+        return 1;
+    }
+    if (message == WM_DESTROY) workbenchWindow.toolbar = nullptr;
+    if (message == WM_COMMAND) OnCommand(toolbar, LOWORD(wParam), HIWORD(wParam));
+    return 0;
+}
+
+}  // namespace kavel

@@ -1,0 +1,15 @@
+// The row of buttons and lists above the curves: what they show, and from where.
+#pragma once
+
+#include "platform/windows/handles.h"
+
+namespace kavel {
+
+LRESULT WorkbenchToolbarProc(HWND toolbar, unsigned message, WPARAM wParam, LPARAM lParam);
+void PlaceWorkbenchToolbar(int x, int width, int height);  // what doesn't fit there is hidden
+void RefreshWorkbenchToolbar();  // shows the modes, and what the first shown track is measured from
+
+// The extra tracks of all rigs count from now on, or no longer.
+void SwitchExtraTracks();
+
+}  // namespace kavel

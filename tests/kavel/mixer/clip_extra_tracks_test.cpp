@@ -1,0 +1,69 @@
+// Extra tracks that came with a clip's file play with the clip.
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/edit/animate.h"
+#include "platform/windows/user.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+using ClipExtraTracks = RigTest;
+
+TEST_F(ClipExtraTracks, PlayWithTheClip) {
+    constexpr int kSpineLink = 1, kTimes[] = {0, 400, 800}, kLater = 8000;
+    const auto extraOf = [&](KavMaster& rig, int t) {
+        auto* const control = static_cast<KavSlaveControl*>(rig.GetPartController(part::Spine, kSpineLink));
+        Point3 place;
+        Interval valid = Interval::AllTime();
+        control->subAnims->positionTrack->GetValue(t, &place, valid, METHOD_ABSOLUTE);
+        return place;
+    };
+    const std::string file = testing::TempDir() + "clip_extra_tracks.kav", scene = file + ".tavo";
+    KavMaster& actor = MakeMovingRig();
+    const std::unique_ptr<Control> track(CreateInterpPosition());
+    actor.CreatePosSubAnims(track.get(), false);
+    {
+        const AnimateScope animate(true);
+        auto* const control = static_cast<KavSlaveControl*>(actor.GetPartController(part::Spine, kSpineLink));
+        for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)})
+            control->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
+    }
+    std::vector<Point3> expected;
+    for (const int t : kTimes) expected.push_back(extraOf(actor, t));
+    EXPECT_EQ(expected[2], Point3(0, 3, 8));
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
+    core->ResetScene();
+
+    KavMaster* rig = &MakeRig();
+    const std::size_t nodes = SceneTree::Nodes().size();
+    GetMixerMain().ShowKavelInMixer(*rig);
+    rig->sources.mixer->trackgroups[0]->tracks[0]->selected = 1;
+    User::ChooseFile({file}, 1, [](HWND panel) { EXPECT_TRUE(User::Press(panel, 1556)); });
+    ASSERT_TRUE(GetMixerMain().AddClipFilesToTrack());
+    EXPECT_EQ(SceneTree::Nodes().size(), nodes);
+    const auto expectTracks = [&](const char* what) {
+        for (int i = 0; i < 3; ++i)
+            EXPECT_LT(Length(extraOf(*rig, kTimes[i]) - expected[i]), 0.01f) << what << " at " << kTimes[i];
+        EXPECT_EQ(extraOf(*rig, kLater), Point3()) << what << ", behind the clip";
+    };
+    expectTracks("added");
+    rig->ExitMixerMode(false);
+    EXPECT_EQ(extraOf(*rig, 800), Point3()) << "the rig's own motion has none";
+    rig->EnterMixerMode(true);
+    expectTracks("mixed again");
+
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    rig = CollectSceneRigs().at(0);
+    expectTracks("opened");
+    EXPECT_EQ(SceneTree::Nodes().size(), nodes);
+}
+
+}  // namespace

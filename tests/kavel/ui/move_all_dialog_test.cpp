@@ -1,0 +1,86 @@
+// The window that shows and sets where a whole rig stands.
+#include "kavel/ui/move_all_dialog.h"
+
+#include <functional>
+#include <string>
+
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/ui/pivot_floater.h"
+#include "tests/fixtures/panel_test.h"
+
+namespace kavel {
+namespace {
+
+using MoveAllDialog = PanelTest;
+
+TEST_F(MoveAllDialog, PlacesTheRigWithoutItsKeys) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    ASSERT_TRUE(Press(2171));
+    const HWND window = User::Find(603);
+    ASSERT_TRUE(window);
+    if (const char* folder = std::getenv("PICTURES")) User::SavePicture(window, folder + std::string("/move_all.png"));
+    const auto place = [&] { return GetPlacement(*rig.records.record); };
+    const auto comPlace = [&] { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation(); };
+    const Point3 start = comPlace();
+
+    ASSERT_TRUE(HostUser::TypeValue(window, 1088, "1.5"));
+    EXPECT_NEAR(place().Translation().y, 1.5, 1e-4);
+    EXPECT_NEAR(comPlace().y, start.y + 1.5, 1e-3);
+    const Point3 moved = comPlace();
+    ASSERT_TRUE(HostUser::TypeValue(window, 1618, "-10"));
+    EXPECT_EQ(ReadWholeSpinner(window, 1618), 350) << "never a negative angle";
+    EXPECT_LT(Length(comPlace() - moved), 0.01f) << "it turns about itself";
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(ReadWholeSpinner(window, 1618), 0);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_LT(Length(comPlace() - start), 0.01f);
+    EXPECT_EQ(ReadSpinner(window, 1088), 0);
+    ASSERT_TRUE(HostUser::Spin(window, 1616, {3, 20}, false));
+    EXPECT_LT(Length(comPlace() - start), 0.01f);
+    EXPECT_EQ(ReadSpinner(window, 1616), 0) << "a value that was given up is gone";
+
+    ASSERT_TRUE(HostUser::Spin(window, 1616, {3, 20}));
+    const Point3 there = comPlace();
+    ASSERT_TRUE(User::Press(window, 1619));
+    EXPECT_LT(Length(comPlace() - there), 0.01f);
+    EXPECT_LT(Length(place().Translation()), 1e-4f) << "the keys have it now";
+    EXPECT_NEAR(ReadSpinner(window, 1616), 0, 1e-4);
+
+    rig.EnterMode(ModeInPlace, 1);
+    EXPECT_FALSE(HostUser::TypeValue(window, 1616, "1"));
+    EXPECT_FALSE(User::Press(window, 1619));
+    rig.ExitMode(ModeInPlace, 1);
+    KavMaster& other = MakeMovingRig();
+    HostUser::Click(other.GetNode(part::Spine, 0), true);
+    EXPECT_FALSE(IsMoveAllDialogOpen()) << "it serves one rig";
+}
+
+TEST_F(MoveAllDialog, GoesWithItsRigLikeThePivots) {
+    const struct {
+        const char* how;
+        std::function<void()> end;
+    } ENDS[] = {{"deleted", [] { HostUser::PressDelete(); }},
+                {"creation undone", [] { while (theHold.Undo()) continue; }},
+                {"another scene", [this] { core->ResetScene(); }},
+                {"the program ends", [] {}}};
+    for (const auto& [how, end] : ENDS) {
+        SCOPED_TRACE(how);
+        core->ResetScene();
+        theHold.Begin();
+        KavMaster& rig = MakeMovingRig();
+        theHold.Accept("Create");
+        Open(rig, part::LeftArm, 3);
+        rig.EnterMode(ModeMoveAll, 1);
+        HostUser::Click(rig.GetNode(part::LeftArm, 3));
+        PivotFloater::OpenFor(rig);
+        EXPECT_TRUE(IsMoveAllDialogOpen() && PivotFloater::IsOpen());
+        end();
+        if (how == std::string("the program ends")) return;
+        EXPECT_FALSE(IsMoveAllDialogOpen() || PivotFloater::IsOpen());
+    }
+}
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,101 @@
+// The point about which a hand or foot is held: clicked in the viewport, or chosen in the window beside it.
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/ui/general_actions.h"
+#include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/pivot_selection.h"
+#include "platform/host/views/view_exp.h"
+#include "platform/windows/window.h"
+#include "tests/fixtures/panel_test.h"
+
+namespace kavel {
+namespace {
+
+class Pivots : public PanelTest {
+  protected:
+    // With a hand or foot that its key holds in the scene.
+    KavMaster& OpenHeld(int part, const RigStructure& structure = {}) {
+        KavMaster& rig = MakeMovingRig(structure);
+        core->SetTime(0);
+        Open(rig, part, rig.GetPartLinkCount(part) - 1);
+        rig.SetPlantedKey(0, rig.GetNode(part, rig.GetPartLinkCount(part) - 1));
+        return rig;
+    }
+    static int PivotOfKey(KavMaster& rig, int leg) { return rig.records.record->legs[leg].keys.records[0].solePivot; }
+};
+
+TEST_F(Pivots, AreCountedByJoints) {
+    Point3 places[MAX_PIVOTS];
+    KavMaster& rig = MakeMovingRig();
+    EXPECT_EQ(GetPivotPositions(rig, part::LeftArm, places), 22);
+    rig.SetSeparateTracks(part::LeftFingers, 1);
+    EXPECT_EQ(GetPivotPositions(rig, part::LeftArm, places), 7);
+    KavMaster& shortThumb = MakeMovingRig({.fingers = 5, .fingerLinks = 4, .shortThumb = 1});
+    EXPECT_EQ(GetPivotPositions(shortThumb, part::RightArm, places), 26);
+    EXPECT_EQ(GetDigitPivotIndex(shortThumb, part::RightArm, 0, 3), -1);
+    EXPECT_EQ(GetDigitPivotIndex(shortThumb, part::RightArm, 1, 0), 10);
+}
+
+TEST_F(Pivots, AreClickedInTheViewport) {
+    KavMaster& rig = OpenHeld(part::RightLeg);
+    constexpr int CHOOSE_PIVOT = 40198;
+    ASSERT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, CHOOSE_PIVOT));
+    ASSERT_TRUE(IsPivotSelectionActive());
+    ViewExp* view = core->ActiveView();
+    view->Frame(nullptr);
+    Point3 places[MAX_PIVOTS];
+    GetPivotPositions(rig, part::RightLeg, places);
+    if (const char* folder = std::getenv("PICTURES"))
+        view->SavePicture((folder + std::string("/pivots.png")).c_str(), 0, 900, 900);
+    for (int pivot : {3, 4}) {
+        SCOPED_TRACE(pivot);
+        GetPivotPositions(rig, part::RightLeg, places);
+        view->Graphics()->SetTransform(Matrix3());
+        Point2 pixel;
+        ASSERT_TRUE(view->Graphics()->ToPixel(places[pivot], pixel));
+        User::Mouse(view->Window(), WM_LBUTTONDOWN, int(pixel.x), int(pixel.y));
+        User::Mouse(view->Window(), WM_LBUTTONUP, int(pixel.x), int(pixel.y));
+        EXPECT_EQ(PivotOfKey(rig, 0), pivot);
+        EXPECT_EQ(GetCurrentPivotIndex(rig, part::RightLeg), pivot);
+    }
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(PivotOfKey(rig, 0), 3);
+    User::Mouse(view->Window(), WM_RBUTTONDOWN, 5, 5);
+    User::Mouse(view->Window(), WM_RBUTTONUP, 5, 5);
+    EXPECT_FALSE(IsPivotSelectionActive());
+    EXPECT_EQ(rig.ik.selectedPivot.limb, -1);
+    core->ReleaseView(view);
+}
+
+TEST_F(Pivots, AreChosenBesideIt) {
+    const struct {
+        int part;
+        RigStructure structure;
+        const char* picture;
+    } LIMBS[] = {{part::LeftLeg, {.toes = 5, .toeLinks = 1}, "left_foot"},
+                 {part::RightLeg, {.toes = 3, .toeLinks = 3}, "right_foot"},
+                 {part::LeftArm, {}, "left_hand"},
+                 {part::RightArm, {.fingers = 4, .fingerLinks = 2}, "right_hand"}};
+    for (const auto& [part, structure, picture] : LIMBS) {
+        SCOPED_TRACE(picture);
+        core->ResetScene();
+        KavMaster& rig = OpenHeld(part, structure);
+        PivotFloater::OpenFor(rig);
+        const HWND window = User::Find(641);
+        ASSERT_TRUE(window);
+        if (const char* folder = std::getenv("PICTURES"))
+            User::SavePicture(window, folder + std::string("/pivots_") + picture + ".png");
+        constexpr int SECOND_DIGIT = 1028, HEEL_OR_WRIST = 1021;
+        ASSERT_TRUE(User::Press(window, SECOND_DIGIT));
+        EXPECT_EQ(GetCurrentPivotIndex(rig, part), GetDigitPivotIndex(rig, part, 1, 0));
+        ASSERT_TRUE(User::Press(window, HEEL_OR_WRIST));
+        EXPECT_EQ(GetCurrentPivotIndex(rig, part), 0);
+        core->SetTime(1600);
+        EXPECT_FALSE(User::Press(window, SECOND_DIGIT)) << "there is no key";
+        KavMaster& other = MakeMovingRig();
+        HostUser::Click(other.GetNode(part::Spine, 0), true);
+        EXPECT_FALSE(PivotFloater::IsOpen());
+    }
+}
+
+}  // namespace
+}  // namespace kavel

@@ -1,0 +1,365 @@
+// Everything that the workbench does, by the hand of its user: with two rigs, in a window and in the
+// viewport.
+#include "kavel/workbench/workbench_window.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "kavel/curves/curve_action_callback.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/key_writers.h"
+#include "kavel/workbench/sample_arrays.h"
+#include "kavel/workbench/shown_tracks.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/track_view/track_sets.h"
+#include "platform/host/views/view_exp.h"
+#include "platform/host/views/view_window.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/window.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kHand = 3, kTabs = 1584;
+
+void Picture(const char* name) {
+    if (const char* folder = std::getenv("PICTURES"))
+        User::SavePicture(workbenchWindow.window, std::string(folder) + "/" + name + ".png");
+}
+
+class Workbench : public RigTest {
+  protected:
+    Workbench() { curveDisplay = {}; }
+    ~Workbench() override { curveDisplay = {}; }
+
+    HWND OpenPage(WorkbenchPage page) {
+        if (!IsWorkbenchOpen()) OpenWorkbenchWindow();
+        User::Select(workbenchWindow.window, kTabs, {page});
+        return workbenchWindow.pages[page];
+    }
+    void ChooseNodes(const std::vector<INode*>& nodes) {
+        std::vector<int> rows;
+        const std::vector<RigTreeNode>& listed = GetWorkbenchRigs().nodes;
+        for (int i = 0; i < int(listed.size()); ++i) {
+            if (std::find(nodes.begin(), nodes.end(), listed[i].node) != nodes.end()) rows.push_back(i);
+        }
+        ASSERT_TRUE(User::Select(OpenPage(PAGE_TRACKS), 1594, rows));
+    }
+    std::vector<std::string> Lines(HWND page, int list) {
+        std::vector<std::string> lines;
+        const HWND window = GetDlgItem(page, list);
+        for (int i = 0; i < int(SendMessage(window, LB_GETCOUNT, 0, 0)); ++i) {
+            char text[200];
+            SendMessage(window, LB_GETTEXT, WPARAM(i), reinterpret_cast<LPARAM>(text));
+            lines.emplace_back(text);
+        }
+        return lines;
+    }
+    KavSlaveControl& HandOf(KavMaster& rig) {
+        return static_cast<KavSlaveControl&>(*rig.GetPartController(part::RightArm, kHand));
+    }
+    Quat Rotation(KavSlaveControl& track, int atFrame) {
+        QuatTime samples;
+        Interval all(0, 30 * frame);
+        samples.SampleRange(track, nullptr, all, 0, 1);
+        return samples.samples[atFrame];
+    }
+    float Apart(const Quat& a, const Quat& b) {
+        const Quat turn = Inverse(a) * b;
+        return 2 * Length(Point3(turn.x, turn.y, turn.z));
+    }
+
+    const int frame = GetTicksPerFrame();
+};
+
+TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
+    KavMaster* rigs[] = {&MakeMovingRig(), &MakeMovingRig({.spineLinks = 2})};
+    const int spikes[] = {12, 20};
+    ChooseNodes({rigs[0]->GetNode(part::RightArm, kHand), rigs[1]->GetNode(part::RightArm, kHand)});
+    Picture("tracks");
+
+    HWND page = OpenPage(PAGE_FILTER);
+    EXPECT_TRUE(User::Press(page, 1388)) << "all tracks";
+    EXPECT_TRUE(User::Select(page, 1573, {8}));
+    EXPECT_TRUE(User::Press(User::Find(590), 1597)) << "a key in every frame";
+    Picture("filter");
+    EXPECT_TRUE(User::Press(page, 1574));
+    Quat clean[2], spoilt[2];
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(HandOf(*rigs[i]).NumKeys(), 31);
+        clean[i] = Rotation(HandOf(*rigs[i]), spikes[i]);
+        spoilt[i] = clean[i] * QFromAngAxis(0.5f, Point3(0, 0, 1));
+        SetRotationKeyAtTime(spikes[i] * frame, spoilt[i], HandOf(*rigs[i]));
+    }
+
+    page = OpenPage(PAGE_ANALYSE);
+    User::Press(page, 1388);
+    User::Select(page, 1557, {1});
+    EXPECT_TRUE(User::Press(page, 1564));
+    Picture("analyse");
+    const std::vector<std::string> found = Lines(page, 1599);
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_EQ(found[0], std::string(rigs[0]->GetNode(part::RightArm, kHand)->Name()) + " = 1");
+
+    // The marks go into a file and come back; who chooses none keeps what there is.
+    const std::string file = testing::TempDir() + "workbench.anl";
+    User::ChooseFile({file});
+    EXPECT_TRUE(User::Press(page, 2015));
+    EXPECT_TRUE(User::Press(page, 2014));
+    EXPECT_EQ(Lines(page, 1599), found);
+    User::Press(page, 2173);
+    EXPECT_TRUE(Lines(page, 1599).empty());
+    User::ChooseFile({file});
+    User::Press(page, 2014);
+    EXPECT_EQ(Lines(page, 1599), found);
+
+    page = OpenPage(PAGE_FIX);
+    User::Select(page, 1559, {5});
+    const std::vector<std::string> marks = Lines(page, 1558);
+    ASSERT_EQ(marks.size(), 2u);
+    EXPECT_EQ(marks[1].substr(0, 3), "20 ");
+    EXPECT_TRUE(User::Select(page, 1558, {0, 1}));
+    EXPECT_TRUE(User::DoubleClick(page, 1558, 1));
+    EXPECT_EQ(core->GetTime(), 20 * frame);
+    Picture("fix");
+    EXPECT_TRUE(User::Press(page, 1576));
+    EXPECT_TRUE(Lines(page, 1558).empty());
+    Picture("fixed");
+    for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), clean[i]), 0.01f);
+    theHold.Undo();
+    for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), spoilt[i]), 0.001f);
+    EXPECT_EQ(Lines(page, 1558), marks);
+}
+
+using Parts = std::vector<int>;
+
+Parts ShownParts() {
+    CollectSelectedRigTracks();
+    Parts parts;
+    for (const KavSlaveControl* track : GetShownTracks()) parts.push_back(track->part);
+    return parts;
+}
+
+TEST_F(Workbench, ShowsWhatItsToolbarChooses) {
+    KavMaster *rig = &MakeMovingRig(), *other = &MakeMovingRig();
+    ChooseNodes({rig->GetNode(part::Horizontal, 0), rig->GetNode(part::Head, 0),
+                 other->GetNode(part::Horizontal, 0)});
+    const HWND toolbar = workbenchWindow.toolbar;
+    const TrackView& view = *workbenchWindow.trackView;
+    const auto isEnabled = [toolbar](int id) { return IsWindowEnabled(GetDlgItem(toolbar, id)) != 0; };
+    constexpr int kKinds = 1554, kOrders = 1555, kWorld = 1098, kNode = 1390, kPick = 1072, kX = 1579;
+
+    // The centre of mass turns on one track and moves on two.
+    EXPECT_EQ(ShownParts(), Parts{part::Turn});
+    EXPECT_FALSE(isEnabled(kWorld));
+    EXPECT_TRUE(isEnabled(kOrders));
+    User::Select(toolbar, kKinds, {CURVES_POSITION});
+    EXPECT_EQ(ShownParts(), (Parts{part::Horizontal, part::Vertical}));
+    EXPECT_TRUE(isEnabled(kWorld));
+    EXPECT_FALSE(isEnabled(kOrders));
+    Picture("position");
+
+    HostUser::PickNodes({other->GetNode(part::Head, 0)->Name()});
+    EXPECT_TRUE(User::Press(toolbar, kPick));
+    EXPECT_EQ(curveDisplay.positionSpace, SPACE_NODE);
+    EXPECT_EQ(curveDisplay.ReferenceNode(), other->GetNode(part::Head, 0));
+    Picture("node");
+    User::Press(toolbar, kWorld);
+    EXPECT_EQ(curveDisplay.positionSpace, SPACE_WORLD);
+    User::Press(toolbar, kNode);
+    EXPECT_EQ(curveDisplay.positionSpace, SPACE_NODE) << "the one that was picked";
+
+    EXPECT_TRUE(User::Press(toolbar, kX));
+    EXPECT_FALSE(curveDisplay.showX);
+    EXPECT_EQ(view.Filter(), unsigned(TrackView::FILTER_Y | TrackView::FILTER_Z));
+    User::Press(toolbar, kX);
+    User::Select(toolbar, kKinds, {CURVES_ANGULAR_SPEED});
+    EXPECT_EQ(ShownParts(), Parts{part::Turn});
+    Picture("speed");
+
+    // Tracks are shown by a click on their names, with Control several.
+    const int last = int(GetWorkbenchRigs().tracks.size()) - 1;
+    const auto click = [&](int row) {
+        User::Mouse(view.Window(), WM_LBUTTONDOWN, 5, row * 14 + 5);
+        User::Mouse(view.Window(), WM_LBUTTONUP, 5, row * 14 + 5);
+    };
+    click(last);
+    User::Key(VK_CONTROL, true);
+    click(2);
+    User::Key(VK_CONTROL, false);
+    Picture("several");
+    EXPECT_EQ(ShownParts().size(), 2u);
+
+    User::Press(toolbar, 1100);
+    Picture("wide");
+    EXPECT_FALSE(IsWindowVisible(workbenchWindow.pages[PAGE_TRACKS]));
+}
+
+TEST_F(Workbench, LiesInTheViewportOrFloats) {
+    ViewExp* viewport = core->ActiveView();
+    const HWND within = viewport->Window();
+    core->ReleaseView(viewport);
+    const auto& views = ViewWindows();
+    const auto found =
+        std::ranges::find(views, "Workbench", [](ViewWindow* view) { return std::string(view->Name()); });
+    ASSERT_NE(found, views.end());
+    ViewWindow* embedded = *found;
+    EXPECT_EQ(OpenViewWindow(embedded, within), nullptr) << "without a rig";
+
+    KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
+    OpenWorkbenchWindow();
+    const HWND floating = workbenchWindow.window;
+    ASSERT_TRUE(floating);
+    MoveWindow(floating, 30, 40, 900, 400, 1);
+    OpenWorkbenchWindow();
+    EXPECT_EQ(workbenchWindow.window, floating);
+    Picture("low");
+
+    const HWND docked = OpenViewWindow(embedded, within);
+    ASSERT_TRUE(docked);
+    EXPECT_FALSE(IsWindow(floating));
+    EXPECT_EQ(OpenViewWindow(embedded, within), nullptr) << "there is one";
+    User::Press(workbenchWindow.toolbar, 1100);
+    User::Press(workbenchWindow.toolbar, 1099);
+    Picture("docked_wide");
+    User::Press(workbenchWindow.toolbar, 1100);
+    User::Press(workbenchWindow.toolbar, 1099);
+    ChooseNodes({rig.GetNode(part::Head, 0), other.GetNode(part::Head, 0)});
+    Picture("docked");
+
+    // It follows the scene.
+    core->Select(rig.GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    const auto count = [this] { return Lines(workbenchWindow.pages[PAGE_TRACKS], 1594).size(); };
+    EXPECT_EQ(count(), CollectRigNodesOfMaster(other).size());
+    theHold.Undo();
+    EXPECT_EQ(count(), CollectRigNodesOfMaster(rig).size() + CollectRigNodesOfMaster(other).size());
+    theHold.Redo();
+    core->Select(other.GetNode(part::Head, 0));
+    ASSERT_EQ(GetWorkbenchRigs().tracks.size(), 1u);
+    EXPECT_EQ(ShownParts(), Parts{part::Head});
+    const std::string file = testing::TempDir() + "workbench.scene";
+    ASSERT_TRUE(core->SaveScene(file.c_str()));
+    core->ResetScene();
+    EXPECT_TRUE(IsWindow(docked));
+    Picture("empty");
+    EXPECT_FALSE(IsWindowVisible(workbenchWindow.toolbar));
+    ASSERT_TRUE(core->OpenScene(file.c_str()));
+    EXPECT_GT(count(), 10u);
+    Picture("opened");
+
+    CloseViewWindow(docked);
+    EXPECT_FALSE(IsWorkbenchOpen());
+    EXPECT_TRUE(AcceleratorsEnabled()) << "a list had the focus";
+    OpenWorkbenchWindow();
+    RECT place{};
+    GetWindowRect(workbenchWindow.window, &place);
+    EXPECT_EQ(place.left, 30);
+    EXPECT_EQ(place.bottom, 440);
+    core->ResetScene();
+    EXPECT_FALSE(IsWorkbenchOpen());
+}
+
+TEST_F(Workbench, ChoosesTracksByNameSetAndHierarchy) {
+    KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
+    const HWND page = OpenPage(PAGE_TRACKS);
+    const auto count = [] { return GetWorkbenchRigs().tracks.size(); };
+    const auto nodes = [](KavMaster& of) { return CollectRigNodesOfMaster(of).size(); };
+    constexpr int kInvert = 1392, kSets = 1598, kSubtrees = 1597, kHierarchy = 1596, kFollow = 1599,
+                  kNone = 1391;
+
+    EXPECT_TRUE(HostUser::Return(page, 1593, "*hand"));
+    EXPECT_EQ(count(), 4u);
+    EXPECT_TRUE(rig.GetNode(part::LeftArm, kHand)->Selected()) << "in the scene too";
+    User::Press(page, kInvert);
+    EXPECT_EQ(count(), nodes(rig) + nodes(other) + 4 - 4) << "each centre of mass has three tracks";
+
+    INode* head = other.GetNode(part::Head, 0);
+    INodeTab heads;
+    heads.Append(1, &head);
+    core->AddNamedSet("Heads", heads);
+    EXPECT_TRUE(User::Select(page, kSets, {0}));
+    ASSERT_EQ(count(), 1u);
+    EXPECT_EQ(GetWorkbenchRigs().tracks[0].Controller()->GetNode(), head);
+
+    User::Press(page, kSubtrees);
+    User::Press(page, kHierarchy);
+    ChooseNodes({other.GetNode(part::Horizontal, 0)});
+    EXPECT_EQ(count(), nodes(other) + 2);
+    EXPECT_EQ(Lines(page, 1594)[1].substr(0, 3), "  K");
+    Picture("hierarchy");
+
+    User::Press(page, kFollow);
+    core->Select(head);
+    EXPECT_EQ(count(), nodes(other) + 2);
+    User::Press(page, kNone);
+    EXPECT_TRUE(head->Selected());
+    User::Press(page, kFollow);
+    EXPECT_EQ(count(), 1u);
+}
+
+TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
+    KavMaster& rig = MakeMovingRig();
+    INode* hand = rig.GetNode(part::RightArm, kHand);
+    ChooseNodes({hand});
+    const HWND page = OpenPage(PAGE_FILTER);
+    User::Select(page, 1573, {7});
+    const HWND panel = User::Find(3038);
+    EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, 1574)));
+    Control* list = FindNodeExtraTrack(hand, ExtraTrack::Rotation);
+    ASSERT_TRUE(list);
+    const int before = list->NumSubs();
+    const auto add = [&](bool again) {
+        User::InDialog(572, [again](HWND dialog) {
+            User::Select(dialog, 1585, {0});
+            if (again) User::Press(dialog, 1586);
+            if (const char* folder = std::getenv("PICTURES"))
+                User::SavePicture(dialog, std::string(folder) + "/picker.png");
+            User::Press(dialog, 1);
+        });
+        EXPECT_TRUE(User::Press(panel, 1199));
+    };
+    add(true);
+    EXPECT_EQ(list->NumSubs(), before + 1);
+    add(false);
+    EXPECT_EQ(list->NumSubs(), before + 1) << "there is one of its class";
+    theHold.Undo();
+    theHold.Undo();
+    EXPECT_EQ(list->NumSubs(), before);
+
+    EXPECT_TRUE(static_cast<KavSlaveControl&>(HandOf(rig)).subAnims->GetRotSubAnimParam());
+    User::Press(panel, 1196);
+    EXPECT_FALSE(HandOf(rig).subAnims->GetRotSubAnimParam());
+    Picture("extra");
+}
+
+TEST_F(Workbench, ChangesWhatCurvesShowByActions) {
+    KavMaster& rig = MakeMovingRig();
+    ActionTable* table = core->Actions()->Table(CURVE_ACTION_TABLE);
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->Count(), 18);
+    EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, 40121)) << "no curve is worked on";
+    HandOf(rig).SelectCurve(true);
+    const struct {
+        int id;
+        int kind;
+    } kinds[] = {{40121, CURVES_ANGULAR_SPEED}, {40120, CURVES_POSITION}, {-25413, CURVES_ANGULAR_JERK}};
+    for (const auto& action : kinds) {
+        EXPECT_TRUE(HostUser::RunAction(CURVE_ACTION_TABLE, action.id));
+        EXPECT_EQ(curveDisplay.curveKind, action.kind);
+        EXPECT_TRUE(table->IsChecked(action.id));
+    }
+    EXPECT_FALSE(table->IsChecked(40121));
+    EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, 40123));
+    EXPECT_TRUE(HostUser::RunAction(CURVE_ACTION_TABLE, 40117));
+    EXPECT_FALSE(rig.GetEnableSubAnims());
+    HostUser::RunAction(CURVE_ACTION_TABLE, 40117);
+}
+
+}  // namespace
+}  // namespace kavel
