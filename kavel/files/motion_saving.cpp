@@ -130,6 +130,7 @@ bool IsLayerFileOperation() {
 
 int KavMaster::SaveMotionWithHostObjects(const char* path) {
     if (!records.record || !path) return 0;
+    const KeptPose kept(*this);
     SkeletonRecord& record = *records.record;
     UpdatePostMatrices(record);
     StoreMeasures(record);
@@ -153,6 +154,8 @@ int KavMaster::SaveMotionWithHostObjects(const char* path) {
 }
 
 int KavMaster::SaveMotionSegment(const char* path, int start, int end, int keyPerFrame) {
+    if (!records.record) return 0;
+    const KeptPose kept(*this);
     const Interval segment = ClampToMotion(*this, start, end), motion = GetMotionRange(*this);
     HostObjectAnims& table = *sources.hostObjects;
     table.isSegment = 1;

@@ -114,6 +114,7 @@ int ChainTwistCommand(KavMaster& master, int button) {
     ApplyChainTwistToSelection(master, button);
     if (Animating()) KeyWholeChains(master, -1);
     RedrawNow();
+    master.RefreshKeyInfoUI();
     return 1;
 }
 

@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
+#include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/ik_key_dialog.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_info_sections.h"
@@ -64,7 +65,7 @@ const KeyTrack* ShownTrack(const SkeletonRecord& record, int part) {
     return part < 0 ? nullptr : GetPartKeyTrack(record, part);
 }
 
-// The track of each selected part, once, or once for each link where links have keys of their own.
+// The track of each selected part, once. The centre of mass has those that are chosen for it.
 template <class Action>
 void ForEachSelectedTrack(KavMaster& master, Action action) {
     Interface* host = GetCOREInterface();
@@ -74,8 +75,18 @@ void ForEachSelectedTrack(KavMaster& master, Action action) {
         KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
         if (rig != &master || (!IsStandardPartId(part) && !IsXtraId(part)) || !seen.insert(part).second)
             continue;
-        const KeyTrack* track = GetPartKeyTrack(*master.records.record, part);
-        if (track && track->GetNumKeys() > 0) action(part, *track);
+        const auto take = [&](int id) {
+            const KeyTrack* track = GetPartKeyTrack(*master.records.record, id);
+            if (track && track->GetNumKeys() > 0) action(id, *track);
+        };
+        const int tracks = comTrackSelection.trackMask;
+        if (part != part::Horizontal || !tracks) {
+            take(part);
+            continue;
+        }
+        if (tracks & COMHorizontal) take(part::Horizontal);
+        if (tracks & COMVertical) take(part::Vertical);
+        if (tracks & COMTurn) take(part::Turn);
     }
 }
 
@@ -259,15 +270,15 @@ void KavMaster::UpdateKeyTimeSpinner() {
     const int now = GetCOREInterface()->GetTime(), frame = GetTicksPerFrame();
     const KeyTrack* track = ShownTrack(*records.record, keyInfoSelection.selectedPart);
     const int key = track ? track->FindKeyAtOrBeforeTime(now) : -1;
+    int first = 0, last = LATEST_FRAME * frame;
     if (key >= 0 && !track->keys[key].footstepLocked) {
-        int first = 0, last = LATEST_FRAME * frame;
         if (!records.record->freeForm) records.record->footsteps.GetTimeRange(&first, &last);
         if (key > 0) first = track->keys[key - 1].time + frame;
         if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), KeyInfoTime));
-        spinner->SetRange(first, last, 0);
-        ReleaseISpinner(spinner);
     }
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), KeyInfoTime));
+    spinner->SetRange(std::min(first, now), std::max(last, now), 0);  // it shows the time in any case
+    ReleaseISpinner(spinner);
     ShowSpinner(PageKeyInfo, KeyInfoTime, now);
 }
 

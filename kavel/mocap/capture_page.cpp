@@ -108,6 +108,7 @@ void AdjustTalentPose(KavMaster& master) {
     Run(master, ADJUST, [&] {
         return CaptureTalentPose(import, master, now) && ConvertMotionCapture(import, master, false);
     });
+    master.RefreshRollouts(false, true);
     EvaluatePosture(*master.records.record, now, 1);
     master.evaluation.evalValid = 0;
     ShowChange(master);
@@ -182,6 +183,7 @@ void UpdateCapturePage(KavMaster& master) {
     const bool shapes = hasCapture && record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile &&
                         GetCOREInterface()->GetTime() <= 0;
     const bool isTalent = record.talentFigMode;
+    ShowToolbarCheck(PageMotionCapture, TALENT_TOOLBAR, TalentModeButton, isTalent);
     EnableButton(ConvertButton, hasCapture && !isTalent);
     for (int button : {TalentModeButton, SaveFigureButton})
         EnableButton(button, hasCapture && (shapes || isTalent));

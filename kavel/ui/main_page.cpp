@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -192,7 +193,19 @@ void Convert(KavMaster& master) {
         master.ConvertToFreeForm();
 }
 
+// A mode that is entered from another one leaves that first: for who clicks it is one step.
+class OneStep {
+  public:
+    OneStep() { theHold.SuperBegin(); }
+    ~OneStep() { theHold.SuperAccept(""); }
+    OneStep(const OneStep&) = delete;
+    OneStep& operator=(const OneStep&) = delete;
+};
+
 int RunButton(KavMaster& master, int button, int notification) {
+    std::optional<OneStep> step;
+    if (button == FigureMode || button == FootstepMode || button == MotionFlowMode || button == MixerMode)
+        step.emplace();
     switch (button) {
         case FigureMode:
             master.records.record->figureMode ? master.ExitFigureMode(true) : master.EnterFigureMode();

@@ -6,6 +6,7 @@
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/workbench/workbench_window.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/window.h"
@@ -36,7 +37,11 @@ LRESULT ToolWindowsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARA
         return 1;
     }
     if (KavMaster* master = ForCommand(PageApplications, page, message, wParam, lParam)) {
-        if (LOWORD(wParam) == MIXER) GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), master);
+        if (LOWORD(wParam) == MIXER) {
+            theHold.SuperBegin();  // the rig leaves its other modes for the mixer's
+            GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), master);
+            theHold.SuperAccept("");
+        }
         if (LOWORD(wParam) == WORKBENCH) OpenWorkbenchWindow();
     }
     return 0;

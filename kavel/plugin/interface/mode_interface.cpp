@@ -219,8 +219,8 @@ void KavMaster::SetTalentFigMode(int on) {
     SaveUndo(UNDO_MOCAP_RECORDS);
     record.talentFigMode = on;
     ShowTalentFigureMode(on);
-    if (!shapesCapture) return;
     RefreshRollouts(false, true);
+    if (!shapesCapture) return;
     if (GetMotionPanel().pages[PageMotionCapture].window) {
         UpdateLocalCoordsFlagFromSelection();
         ApplyLocalCoordsFlag();

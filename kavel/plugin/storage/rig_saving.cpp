@@ -1,5 +1,6 @@
 // Rigs in scene files: writing.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "kavel/copypaste/copy_records.h"
@@ -7,6 +8,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/files/kept_rig.h"
 #include "kavel/files/scene_motion.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
@@ -221,10 +223,12 @@ IOResult KavMaster::Save(ISave* save) {
     writer.WriteVersion();
     if (!records.record || !GetNode(part::Horizontal, 0) || !IsInScene(*this)) return writer.result;
 
+    std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now
         ExitFigureModeEx(false, false);
         EnterFigureModeEx(false);
     } else {
+        if (!records.ownRecord) kept.emplace(*this);
         UpdatePostMatrices(*records.record);
     }
 

@@ -173,7 +173,8 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
         return;
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
-    if (!record.freeForm && retimed.MoveFootsteps()) FollowRetimedKeys(record, part);
+    if (!record.freeForm)
+        retimed.MoveFootsteps() ? FollowRetimedKeys(record, part) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return;
     if (retimed.MoveFootsteps()) {
         if (!record.freeForm) {

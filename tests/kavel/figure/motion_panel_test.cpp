@@ -5,9 +5,14 @@
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
 #include "tests/fixtures/panel_test.h"
+#include "tests/kavel/files/whole_file.h"
+#include "tests/kavel/mocap/recorded_person.h"
 
 namespace kavel {
 namespace {
@@ -58,6 +63,55 @@ TEST_F(Panel, HasThePagesOfTheModeAlsoAfterUndo) {
         ASSERT_TRUE(Press(button));
         EXPECT_EQ(Shown(), keyframing);
     }
+}
+
+TEST_F(Panel, GoesFromModeToModeInOneStep) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    const int own = rig.GetActiveModes();
+    constexpr int BUTTONS[] = {1079, 2153, 2075, 1079, 2075, 2153, 1079};
+    std::vector<int> modes = {own};
+    for (int button : BUTTONS) {
+        ASSERT_TRUE(Press(button));
+        modes.push_back(rig.GetActiveModes());
+    }
+    for (size_t i = modes.size() - 1; i-- > 0;) {
+        ASSERT_TRUE(theHold.Undo());
+        EXPECT_EQ(rig.GetActiveModes(), modes[i]) << i;
+    }
+    EXPECT_EQ(std::string(theHold.UndoName()), "Select");
+    for (size_t i = 1; i < modes.size(); ++i) {
+        ASSERT_TRUE(theHold.Redo());
+        EXPECT_EQ(rig.GetActiveModes(), modes[i]) << i;
+    }
+}
+
+TEST_F(Panel, KeepsItsPagesWhileACaptureIsLoadedAndShaped) {
+    KavMaster& rig = MakeRig();
+    Open(rig);
+    const std::vector<MotionPage> pages = Shown();
+    const HWND page = OpenPage(PageMotionCapture);
+    const std::string file = TemporaryFolder() + "/person.bvh";
+    WriteAll(file, RecordedPerson().Bvh(10, 1 / 30.0));
+    User::ChooseFile({file}, 2);
+    User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDOK); });
+    ASSERT_TRUE(User::Press(page, 2121));
+    EXPECT_TRUE(rig.records.record->freeForm);
+    EXPECT_EQ(Shown(), pages);
+    EXPECT_EQ(Page(PageMotionCapture), page);
+
+    const auto isShown = [page] { return IsToolbarChecked(page, 1286, 2126); };
+    ASSERT_TRUE(User::Press(page, 2126));
+    EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_FALSE(rig.records.record->talentFigMode || isShown());
+    ASSERT_TRUE(theHold.Redo());
+    EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
+    ASSERT_TRUE(User::Press(page, 2126));
+    ASSERT_TRUE(User::Press(page, 2109));
+    EXPECT_EQ(Shown(), pages);
+    EXPECT_FALSE(IsToolbarChecked(PageMain, 3042, 1079));
+    GetMocapImport().SetDefaults();
 }
 
 TEST_F(Panel, OutlivesNoRig) {

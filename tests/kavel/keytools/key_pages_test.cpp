@@ -51,6 +51,26 @@ TEST_F(KeyPages, GoFromKeyToKeyAndSetAndDeleteThem) {
     EXPECT_EQ(CountKeys(rig, part::Spine), 3);
 }
 
+TEST_F(KeyPages, GoToTheKeysOfTheTracksOfTheCentreOfMass) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    const HWND page = OpenPage(PageKeyInfo);
+    for (const auto& [button, part] :
+         {std::pair{1138, int(part::Vertical)}, {2022, int(part::Turn)}, {1137, int(part::Horizontal)}}) {
+        core->SetTime(0);
+        ASSERT_TRUE(Press(button, PageCOMTracks));
+        for (const Key& key : GetPartKeyTrack(*rig.records.record, part)->keys) {
+            EXPECT_EQ(core->GetTime(), key.time) << button;
+            EXPECT_EQ(ReadWholeSpinner(page, 1333), key.time);
+            ASSERT_TRUE(User::Press(page, 2083));
+        }
+        EXPECT_EQ(core->GetTime(), 0) << "after the last key comes the first";
+    }
+    ASSERT_TRUE(Press(1137, PageCOMTracks));
+    core->SetTime(5 * SECOND);
+    EXPECT_EQ(ReadWholeSpinner(page, 1333), 5 * SECOND) << "the time, also where there is no key";
+}
+
 TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
     Open(rig, part::LeftArm, 3);
@@ -83,6 +103,12 @@ TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     ASSERT_TRUE(HostUser::TypeValue(held, 1096, "0.5"));
     EXPECT_FLOAT_EQ(arm().current.ikBlend, 0.5f);
     Draw("arm");
+    core->SetTime(SECOND);
+    rig.SetTalentFigMode(1);
+    EXPECT_FALSE(HostUser::Spin(values, 1081, {5})) << "a captured person's figure has no keys";
+    rig.SetTalentFigMode(0);
+    EXPECT_TRUE(HostUser::Spin(values, 1081, {5}));
+    core->SetTime(0);
 
     HostUser::Click(rig.GetNode(part::Spine, 0));
     EXPECT_FALSE(HostUser::TypeValue(held, 1096, "1")) << "a spine isn't held";

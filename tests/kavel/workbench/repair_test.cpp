@@ -164,7 +164,9 @@ TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
     analyzer.DoKneeExtensionAnalysis(all, range, 166);
     EXPECT_EQ(Marks().size(), 1u);
     EXPECT_GT(Marks()[name].size(), 5u);
+    const Point3 hand = PlaceOf(rig->GetNode(part::LeftArm, kHand));
     fixer.DoKneeExtensionFix(calf, 166);
+    EXPECT_LT(Length(PlaceOf(rig->GetNode(part::LeftArm, kHand)) - hand), 0.01f) << "the rig shows another time";
     analyzer.DoKneeExtensionAnalysis(all, range, 166.1f);
     EXPECT_EQ(Marks(), FoundMarks());
 }

@@ -27,6 +27,7 @@ namespace {
 
 constexpr int kHand = 3, kTabs = 1584;
 
+// To look at: PICTURES names a folder.
 void Picture(const char* name) {
     if (const char* folder = std::getenv("PICTURES"))
         User::SavePicture(workbenchWindow.window, std::string(folder) + "/" + name + ".png");
@@ -332,9 +333,20 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
     theHold.Undo();
     EXPECT_EQ(list->NumSubs(), before);
 
-    EXPECT_TRUE(static_cast<KavSlaveControl&>(HandOf(rig)).subAnims->GetRotSubAnimParam());
-    User::Press(panel, 1196);
+    // What the extra track adds becomes keys, over the range that the page names.
+    add(true);
+    for (const int t : {0, 30 * frame})
+        rig.SetRotSubAnim(QFromAngAxis(0.4f, Point3(0, 0, 1)), t, hand, false);
+    User::Press(page, 1390);
+    HostUser::TypeValue(page, 1584, "5");
+    HostUser::TypeValue(page, 1585, "20");
+    EXPECT_TRUE(User::Press(panel, 1201));
+    EXPECT_EQ(HandOf(rig).NumKeys(), 2 + 16);
     EXPECT_FALSE(HandOf(rig).subAnims->GetRotSubAnimParam());
+    theHold.Undo();
+    EXPECT_EQ(HandOf(rig).NumKeys(), 2);
+    User::Press(panel, 1196);
+    EXPECT_TRUE(HandOf(rig).subAnims->GetRotSubAnimParam());
     Picture("extra");
 }
 

@@ -118,6 +118,25 @@ TEST_F(SavedRigs, ComeBackInFigureMode) {
 }
 
 // The figure's height is negative then.
+TEST_F(SavedRigs, KeepAPoseWithoutKeys) {
+    KavMaster& rig = MakeMovingRig();
+    INode *arm = rig.GetNode(part::LeftArm, 1), *hand = rig.GetNode(part::LeftArm, 3);
+    const Point3 keyed = PlaceOf(hand);
+    rig.SetKavelRotation(QFromAngAxis(0.5f, Point3(0, 1, 0)) * rig.GetKavelRotation(0, arm, 0), 0, arm, 0);
+    const Point3 posed = PlaceOf(hand);
+    ASSERT_GT(Length(posed - keyed), 5);
+    const auto expectPosed = [&](const char* file) {
+        EXPECT_LT(Length(PlaceOf(hand) - posed), 1e-3f) << file;
+    };
+    const std::string folder = core->Folder(Interface::FOLDER_TEMPORARY);
+    ASSERT_TRUE(core->SaveScene((folder + "/posed.tavo").c_str()));
+    expectPosed("scene");
+    ASSERT_TRUE(rig.SaveMotionWithHostObjects((folder + "/posed.kav").c_str()));
+    expectPosed("motion");
+    ASSERT_TRUE(rig.SaveMotionSegment((folder + "/part.kav").c_str(), 0, TicksPerSecond / 2, 0));
+    expectPosed("part of the motion");
+}
+
 TEST_F(SavedRigs, ComeBackWithTheirHeadsBelowTheirFeet) {
     KavMaster& rig = MakeRig();
     rig.EnterFigureMode();
