@@ -222,6 +222,7 @@ void ActivateOnlyCurrentLayer(KavMaster& master) {
     for (SkeletonRecord* layer = GetLayerRecord(*master.records.record, 0); layer; layer = layer->layerAbove)
         layer->layerActive = !layer->layerBelow || layer == master.records.record;
     TellLayersChanged(master);
+    master.RefreshKeyInfoUI();
 }
 
 void ActivateAllLayers(KavMaster& master) {
@@ -229,6 +230,7 @@ void ActivateAllLayers(KavMaster& master) {
     for (SkeletonRecord* layer = GetLayerRecord(*master.records.record, 0); layer; layer = layer->layerAbove)
         layer->layerActive = 1;
     TellLayersChanged(master);
+    master.RefreshKeyInfoUI();
 }
 
 }  // namespace kavel

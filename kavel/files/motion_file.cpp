@@ -157,15 +157,12 @@ void TellDependentObject(INode& object) {
 
 void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
     table.figureHeight = ComputeFigureHeight(record);
-    const std::size_t count = table.objects.size();
-    NormaliseIKObjectRoles(table);  // may add some
+    NormaliseIKObjectRoles(table);
     if (INode* object = KavMasterCheck(table)) {
         TellDependentObject(*object);
         return FileStream.SetFailed();
     }
-    const KeptPose kept(*table.master);
     WriteHostObjectBlock(table);
-    if (table.objects.size() > count) table.objects.resize(count);
 }
 
 }  // namespace

@@ -166,8 +166,8 @@ class KeptGrips {
             if (!master.ik.ikObjects[limb]) continue;
             LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, LIMBS[limb])->keys;
             for (const Grip& grip : grips[limb])
-                for (std::size_t k = 0; k < keys.records.size(); ++k)
-                    if (keys.track->keys[k].time == grip.time) keys.records[k] = grip.key;
+                if (keys.track->HasKeyAtTime(grip.time))
+                    keys.records[keys.track->FindKeyAtOrBeforeTime(grip.time)] = grip.key;
             master.UpdateIKObjectKeys(LIMBS[limb], GetCOREInterface()->GetTime());
         }
     }

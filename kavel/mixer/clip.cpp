@@ -35,8 +35,6 @@ void MXclip::Edit(int undoText, Change change) {
 }
 
 void MXclip::CopyFrom(const MXclip& other) {
-    const int ownId = id;
-    BaseMixer* const ownMixer = mixer;
     source = other.source;
     orgstart = other.orgstart, orgend = other.orgend;
     trimstart = other.trimstart, trimend = other.trimend;
@@ -52,8 +50,6 @@ void MXclip::CopyFrom(const MXclip& other) {
     settings = other.settings;
     selected = other.selected, transitionSelected = other.transitionSelected;
     snapshot = other.snapshot;
-    id = ownId;
-    mixer = ownMixer;
 }
 
 void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart) {

@@ -1,6 +1,7 @@
 // From the tracks of a mix to the posture at a time. Every track blends its clips into the parts that its
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
+#include <bitset>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -32,8 +33,10 @@
 
 namespace kavel {
 
-// What the trackgroup that drives the body left, and how the others lean.
+// What the tracks have done so far: what the trackgroup that drives the body left, and how the others lean.
 struct Mixer::Balance {
+    std::bitset<TrackgroupFilter::kParts> posed;
+
     Rotation tilt;
     float offset[3] = {0, 0, 0};
     ChainKeyRecord spine;
@@ -44,6 +47,10 @@ struct Mixer::Balance {
         const int body[3] = {part::Vertical, part::Horizontal, part::Turn};
         for (int i = 0; i < 3; ++i) hasBody[i] = hasBody[i] || trackgroup.filter.Get(body[i]);
         hasSpineAbove = hasSpineAbove || trackgroup.filter.Get(part::Spine);
+    }
+    void NotePosed(const MXtrackgroup& trackgroup) {
+        for (int part = 0; part < TrackgroupFilter::kParts; ++part)
+            if (trackgroup.filter.Get(part)) posed.set(part);
     }
 };
 
@@ -76,6 +83,19 @@ SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) 
     copy.balanceFactor = record.balanceFactor;
     copy.balanceVector = record.balanceVector;
     return copy;
+}
+
+// The clip whose end a layer track has reached last, or else its first one.
+MXclip* FindHeldClip(MXtrack& track, int t) {
+    MXclip* held = nullptr;
+    track.ForEachClip([&](MXclip& clip) {
+        if (!clip.IsPlayable()) return;
+        const bool isPast = clip.globend < t, wasPast = held && held->globend < t;
+        if (!held || (isPast && !wasPast) ||
+            (isPast == wasPast && (isPast ? clip.globend > held->globend : clip.globstart < held->globstart)))
+            held = &clip;
+    });
+    return held;
 }
 
 // While it lives, nothing of what lies below the track is seen through it.
@@ -151,10 +171,8 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     });
     ClearKeyCrossedFlags(mix);
     Balance balance;
-    bool isFirst = true;
     for (const auto& group : trackgroups)
         for (const auto& track : group->tracks) {
-            const bool isFirstTrack = std::exchange(isFirst, false);
             if ((soloTrack && soloTrack != track.get()) || track->mute) continue;
             if (dirty) track->FindTransitions(false, true);
             const bool hasTurn = group->filter.Get(part::Turn) != 0;
@@ -163,12 +181,13 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
                 if (dirty && hasTurn) BuildTransitionTrackPath(*group, *track);
                 Rotation tilt;
                 std::optional<FullWeight> full;
-                if (isFirstTrack) full.emplace(*track);  // below it is only what was shown before
+                if (balance.posed.none()) full.emplace(*track);  // below it is only what was shown before
                 EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt);
+                balance.NotePosed(*group);
                 if (!hasTurn)
                     SlerpAligned(track->weightCurve.GetWeightAtTime(t), balance.tilt, tilt, balance.tilt);
             } else {
-                EvaluateLayerTrack(t, *group, *track, isFirstTrack, subAnims, balance);
+                EvaluateLayerTrack(t, *group, *track, subAnims, balance);
             }
             if (hasTurn) TakeLowerBody(balance);
         }
@@ -179,28 +198,50 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     dirty = 0;
 }
 
-void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,
-                               Balance& balance) {
+void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance) {
     SkeletonRecord& mix = MixAnim();
     const bool hasTurn = trackgroup.filter.Get(part::Turn) != 0;
+    bool isPlaying = false;
     track.ForEachClip([&](MXclip& clip) {
         if (!clip.IsPlayable() || t < clip.globstart || t > clip.globend) return;
         if (track.tracktype == kTransitionTrack && !clip.inTransitionList) return;
+        isPlaying = true;
         balance.See(trackgroup);
         CarryClipKeyState(trackgroup, clip.Motion(), mix, EvaluateClipAtTime(clip, t, subAnims));
         const SkeletonRecord& motion = clip.Motion();
-        // Below the first track there is nothing to blend with.
-        const float weight = isFirst ? 1 : clip.weightCurve.GetWeightAtTime(t - clip.globstart);
+        const float weight =
+            balance.posed.none() ? 1 : clip.weightCurve.GetWeightAtTime(t - clip.globstart);
         if (!hasTurn) {
             Rotation tilt;
             GetTilt(motion.comMatrix, tilt);
             SlerpAligned(weight, balance.tilt, tilt, balance.tilt);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (trackgroup.filter.Get(part)) BlendPartPosture(part, mix, motion, weight, mix);
+            // What nothing below moves has nothing to blend with.
+            if (trackgroup.filter.Get(part))
+                BlendPartPosture(part, mix, motion, balance.posed.test(part) ? weight : 1, mix);
         });
         if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(weight, mix, motion, mix);
     });
+    if (!isPlaying) HoldClip(t, trackgroup, track, subAnims, balance);
+    balance.NotePosed(trackgroup);
+}
+
+// Beside its clips a track keeps still what nothing below it moves. Else that would be as it was shown last.
+void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance) {
+    SkeletonRecord& mix = MixAnim();
+    const auto isHeld = [&](int part) { return trackgroup.filter.Get(part) && !balance.posed.test(part); };
+    MXclip* const clip = FindHeldClip(track, t);
+    if (!clip) return;
+    SkeletonRecord& motion = clip->Motion();
+    PoseClip(motion, t, clip->GlobalToSourceTime(std::clamp(t, clip->globstart, clip->globend)).time, subAnims);
+    if (isHeld(part::Spine)) balance.See(trackgroup);
+    ForEachPartBodyFirst(mix, [&](int part) {
+        if (isHeld(part)) BlendPartPosture(part, mix, motion, 1, mix);
+    });
+    if (!isHeld(part::Horizontal)) return;
+    mix.balanceFactor = motion.balanceFactor;
+    ApplyBalanceOffset(1, mix, motion, mix);
 }
 
 void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,

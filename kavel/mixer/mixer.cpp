@@ -224,6 +224,7 @@ void Mixer::RefitSourcesToFigure() {
     });
     SetMode(RawMix);
     if (isChanged) mixdownValid = 0;
+    ResolveSources();
     CopyFigureFrom(*figure);
 }
 

@@ -194,8 +194,8 @@ class Mixer : public BaseMixer {
     bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
 
     struct Balance;
-    void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,
-                            Balance& balance);
+    void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance);
+    void HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance);
     void BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track);
     void TakeLowerBody(Balance& balance);
     void ApplyBalance(float weight, const Balance& balance);

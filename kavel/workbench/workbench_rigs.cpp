@@ -25,27 +25,6 @@ void TellWindow() {
     if (workbenchWindow.rigsChanged) workbenchWindow.rigsChanged();
 }
 
-void CollectNodes() {
-    WorkbenchRigs& known = GetWorkbenchRigs();
-    known.nodes.clear();
-    for (WorkbenchRig& rig : known.rigs) {
-        rig.firstNode = int(known.nodes.size());
-        rig.master = GetComNodeMaster(rig.node);
-        if (IsMasterGone(rig.master)) rig.master = nullptr;
-        if (!rig.master) continue;
-        const std::vector<RigTreeNode> own = CollectRigNodesOfMaster(*rig.master);
-        known.nodes.insert(known.nodes.end(), own.begin(), own.end());
-    }
-    // Tracks of a rig that is gone go with it.
-    std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
-        const KavSlaveControl* control = track.Controller();
-        return !control || std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
-            return rig.master && rig.master == control->master;
-        });
-    });
-    std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
-}
-
 // Undo gives a rig its centre of mass back before the rest. The next redraw finds it whole.
 class RebuildOnceWhole : public RedrawViewsCallback {
   public:
@@ -111,11 +90,13 @@ void AnalyzeRefMaker::SetReference(int i, ReferenceTarget* target) {
 
 int AnalyzeRefMaker::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
     std::vector<WorkbenchRig>& rigs = GetWorkbenchRigs().rigs;
-    const auto rig = std::find_if(rigs.begin(), rigs.end(), [target](const WorkbenchRig& r) { return r.node == target; });
+    const auto rig =
+        std::find_if(rigs.begin(), rigs.end(), [target](const WorkbenchRig& r) { return r.node == target; });
     if (rig == rigs.end()) return REFERENCE_SUCCEEDED;
     if (message == MESSAGE_TARGET_DELETED) {
         DeleteReference(int(rig - rigs.begin()));
-    } else if (GetWorkbenchRigs().rigTracking && (message == MESSAGE_CONTROLLER_REPLACED || message == kRigChanged)) {
+    } else if (GetWorkbenchRigs().rigTracking &&
+               (message == MESSAGE_CONTROLLER_REPLACED || message == kRigChanged)) {
         rig->master = GetComNodeMaster(rig->node);
         RebuildRigTables();
     }
@@ -123,6 +104,32 @@ int AnalyzeRefMaker::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 }
 
 // ---- The tables.
+
+INode* WorkbenchNode::Node() const {
+    return static_cast<INode*>(reference.Get());
+}
+
+void CollectWorkbenchNodes() {
+    WorkbenchRigs& known = GetWorkbenchRigs();
+    known.nodes.clear();
+    for (WorkbenchRig& rig : known.rigs) {
+        rig.firstNode = int(known.nodes.size());
+        rig.master = GetComNodeMaster(rig.node);
+        if (IsMasterGone(rig.master)) rig.master = nullptr;
+        if (!rig.master) continue;
+        for (const RigTreeNode& found : CollectRigNodesOfMaster(*rig.master))
+            known.nodes.push_back({WeakReference(found.node), found.depth});
+    }
+    // Tracks of a rig that is gone go with it.
+    std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
+        const KavSlaveControl* control = track.Controller();
+        return !control ||
+               std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
+                   return rig.master && rig.master == control->master;
+               });
+    });
+    std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
+}
 
 void AddRigToWorkbench(KavMaster& master, bool quiet) {
     const SuspendedHold unrecorded;
@@ -136,12 +143,12 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
     if (std::none_of(known.rigs.begin(), known.rigs.end(),
                      [&master](const WorkbenchRig& rig) { return rig.master == &master; }))
         HoldRig(master);
-    CollectNodes();
+    CollectWorkbenchNodes();
     if (!quiet) TellWindow();
 }
 
 void RebuildRigTables() {
-    CollectNodes();
+    CollectWorkbenchNodes();
     TellWindow();
 }
 

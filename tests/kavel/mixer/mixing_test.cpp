@@ -70,6 +70,23 @@ TEST_F(Mixing, AClipAloneIsShownAsItIs) {
     EXPECT_LT(Farthest(alone, Places(rig, kParts, 0, end)), 0.05f);
 }
 
+TEST_F(Mixing, BesideItsClipsTheRigStandsAsTheyLeaveIt) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const int end = GetMotionEndTime(*rig.records.record);
+    const std::vector<Point3> first = Places(rig, kParts, 0, 0), last = Places(rig, kParts, end, end);
+    const std::string path = SaveMotion(rig, "mix_walk.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kLayerTrack);
+    ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    track.rowA[0]->MoveClip(1600);
+    rig.EnterMixerMode(true);
+    const int later = end + 16000;
+    const auto at = [&](int t) { return Places(rig, kParts, t, t); };
+    EXPECT_LT(Farthest(last, at(later)), 0.05f);
+    EXPECT_LT(Farthest(first, at(0)), 0.05f);
+    EXPECT_LT(Farthest(last, at(later)), 0.05f);
+}
+
 TEST_F(Mixing, AnArmMovesAboveAWalk) {
     KavMaster& rig = MakeWalkingRig(6);
     const std::string walk = SaveMotion(rig, "mix_walk.kav");

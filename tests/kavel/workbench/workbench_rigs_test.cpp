@@ -21,7 +21,7 @@ class KnownRigs : public RigTest {
 TEST_F(KnownRigs, FollowTheScene) {
     KavMaster &first = MakeRig(), &second = MakeRig({.spineLinks = 2});
     ASSERT_EQ(known.rigs.size(), 2u);
-    EXPECT_EQ(known.nodes[known.rigs[1].firstNode].node, second.GetNode(part::Horizontal, 0));
+    EXPECT_EQ(known.nodes[known.rigs[1].firstNode].Node(), second.GetNode(part::Horizontal, 0));
     const size_t ofSecond = known.nodes.size() - known.rigs[1].firstNode;
     EXPECT_EQ(ofSecond, CollectRigNodesOfMaster(second).size());
     AddRigToWorkbench(second, true);

@@ -45,9 +45,9 @@ class Workbench : public RigTest {
     }
     void ChooseNodes(const std::vector<INode*>& nodes) {
         std::vector<int> rows;
-        const std::vector<RigTreeNode>& listed = GetWorkbenchRigs().nodes;
+        const std::vector<WorkbenchNode>& listed = GetWorkbenchRigs().nodes;
         for (int i = 0; i < int(listed.size()); ++i) {
-            if (std::find(nodes.begin(), nodes.end(), listed[i].node) != nodes.end()) rows.push_back(i);
+            if (std::find(nodes.begin(), nodes.end(), listed[i].Node()) != nodes.end()) rows.push_back(i);
         }
         ASSERT_TRUE(User::Select(OpenPage(PAGE_TRACKS), 1594, rows));
     }
@@ -77,6 +77,20 @@ class Workbench : public RigTest {
 
     const int frame = GetTicksPerFrame();
 };
+
+TEST_F(Workbench, OutlivesNodesOfRigs) {
+    KavMaster& rig = MakeMovingRig();
+    const HWND page = OpenPage(PAGE_TRACKS);
+    const size_t before = Lines(page, 1594).size();
+    rig.EnterFigureMode();
+    rig.SetArms(0, true);
+    theHold.ClearUndo();  // now nobody keeps them
+    ASSERT_TRUE(User::Select(page, 1594, {0, int(before) - 1}));
+    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 0)));
+    rig.ExitFigureMode(true);
+    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Head, 0)));
+    EXPECT_LT(Lines(page, 1594).size(), before);
+}
 
 TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     KavMaster* rigs[] = {&MakeMovingRig(), &MakeMovingRig({.spineLinks = 2})};
