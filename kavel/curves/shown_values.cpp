@@ -22,7 +22,7 @@ Record* KeyOf(KeyList<Record>& list, int key) {
 }
 
 int PropIndex(int part) {
-    return part >= part::Prop1 && part <= part::Prop3 ? part - part::Prop1 : -1;
+    return IsPropPartId(part) ? part - part::Prop1 : -1;
 }
 
 // Both choose by part: whoever adds a part thinks of keys and postures.
