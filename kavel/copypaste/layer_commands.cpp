@@ -66,8 +66,7 @@ void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
 }  // namespace
 
 SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int number) {
-    SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(record);
     for (; number > 0 && layer; --number) layer = layer->layerAbove;
     return layer;
 }

@@ -67,8 +67,7 @@ bool IsPlaceOfNodeShown(KavSlaveControl& track) {
 // Which layer is edited, and which ones count.
 unsigned GetShownLayers(const KavMaster& master) {
     constexpr unsigned MOST_LAYERS = 32;
-    const SkeletonRecord *current = master.records.record, *layer = current;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    const SkeletonRecord *current = master.records.record, *layer = &GetBaseLayer(*current);
     unsigned active = 1;
     for (; layer; layer = layer->layerAbove) active = active * 2 + (layer->layerActive != 0);
     return active * MOST_LAYERS + unsigned(current->layerNumber);

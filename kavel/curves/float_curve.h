@@ -30,7 +30,6 @@ class BasicFloatCurve : public TVBaseCurve {
     int Paint(const CurveView& view, HDC dc, const RECT& paint, unsigned flags) override;
     int HitTest(const CurveView& view, TrackHitTab& hits, RECT& hit, unsigned flags) override;
     int GetExtents(float& low, float& high) override;
-    int CountShownAxes() override { return 1; }
     int GetShownValueAt(int t, float (&value)[3]) override;
     std::unique_ptr<GhostCurve> MakeGhost() const override;
     int GetSelKeyValue(int t, float& value) override;

@@ -152,8 +152,7 @@ class Baking {
             if (isHeld && PartExists(source, part)) master.UpdateLimbFromIKObject(part, time);
         }
         // A layer shows the body balanced as its base has it.
-        const SkeletonRecord* base = &source;
-        while (base->layerBelow) base = base->layerBelow;
+        const SkeletonRecord* base = &GetBaseLayer(source);
         source.horizontalCurrent.balanceFactor = base->horizontalCurrent.balanceFactor;
     }
 

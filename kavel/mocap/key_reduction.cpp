@@ -521,7 +521,7 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
     for (const AppendageReduction& appendage : parts) {
         const int part = appendage.part;
         if (!PartExists(target, part) || !PartExists(reference, part)) continue;
-        if (part >= part::Prop1 && part <= part::Prop3) {
+        if (IsPropPartId(part)) {
             PropKeys keys(target, reference, part - part::Prop1);
             reduce(keys, appendage.settings);
         } else if (IsChainPartId(part)) {

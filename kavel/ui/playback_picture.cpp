@@ -162,7 +162,7 @@ void DrawLink(const Projection& projection, const SkeletonRecord& record, int pa
     frame = frame * rigFrame;
     const auto line = [&](const Point3& from, const Point3& to) { projection.Line(from * frame, to * frame); };
     if (part == part::Head) return DrawHead(projection, frame);
-    if (part >= part::Prop1 && part <= part::Prop3) return line(Point3(0, 0, 0), Point3(0, 0, -1));
+    if (IsPropPartId(part)) return line(Point3(0, 0, 0), Point3(0, 0, -1));
     if (!IsLegGroupPartId(part) || GetPartLinkRole(record, part, link) != EndLink)
         return line(Point3(0, 0, 0), Point3(1, 0, 0));
     const auto& [front, height, width, heel] = GetLimbRecordOfPart(record, part)->hand.size;

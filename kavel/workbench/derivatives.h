@@ -22,7 +22,6 @@ class DerivativeCallback {
                                   int samplesPerFrame) = 0;
 
     virtual bool IsRotation() const = 0;
-    int GetCount() const { return int(speed.size()); }
     const std::vector<float>& GetDerivative(int order) const {  // 0 speed, 1 acceleration, 2 jerk
         return order == 0 ? speed : order == 1 ? accel : jerk;
     }

@@ -22,13 +22,7 @@ void ForEachTrack(Apply apply) {
 
 void Toggle(bool& mode) {
     mode = !mode;
-    ForEachTrack([](TVCurveHandler& handler) {
-        TVBaseCurve* curve = handler.GetCurve();
-        if (!curve) return;
-        curve->SetShowAxes(curveDisplay.showX, curveDisplay.showY, curveDisplay.showZ);
-        curve->SetDrawDuringMove(curveDisplay.drawDuringMove);
-        curve->SetLayerEdit(curveDisplay.layerEdit);
-    });
+    ForEachTrack([](TVCurveHandler& handler) { ApplyDisplayModes(*handler.controller); });
 }
 
 // The rotations stay; they are shown as other angles.
@@ -47,6 +41,14 @@ void SetPositionSpace(PositionSpace space, PositionReferenceMode mode) {
 }
 
 }  // namespace
+
+void ApplyDisplayModes(KavSlaveControl& track) {
+    TVBaseCurve* curve = track.curveHandler->GetCurve();
+    if (!curve) return;
+    curve->SetShowAxes(curveDisplay.showX, curveDisplay.showY, curveDisplay.showZ);
+    curve->SetDrawDuringMove(curveDisplay.drawDuringMove);
+    curve->SetLayerEdit(curveDisplay.layerEdit);
+}
 
 void ToggleShowX() {
     Toggle(curveDisplay.showX);
