@@ -131,6 +131,15 @@ TEST_F(Mixing, ATrackOfLittleWeightIsTheSameWhateverWasShownBefore) {
         mixer.SetDirty(true);
         EXPECT_LT(Farthest(places, Places(rig, kParts, late, late)), 0.01f) << t;
     }
+    // Another one above it goes its own way.
+    MXtrack& above = AddTrack(mixer, kTransitionTrack);
+    ASSERT_TRUE(above.AppendClip(path.c_str(), 1, 0) && above.AppendClip(path.c_str(), 1, 0));
+    above.rowA[0]->MoveClip(3200);
+    above.weightCurve.defaultWeight = 0.5f;
+    mixer.SetDirty(true);
+    const std::vector<Point3> both = Places(rig, kParts, late, late);
+    Place(rig, part::Head, 0);
+    EXPECT_LT(Farthest(both, Places(rig, kParts, late, late)), 0.01f) << "two tracks";
 }
 
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
