@@ -266,7 +266,11 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const SkeletonRecord& from =
         isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
     if (at.from != at.to) PoseClip(to, t, at.toTime.time, subAnims);
-    if (at.weight > 0) CarryClipKeyState(trackgroup, to, mix, at.toTime);
+    if (at.weight > 0) {
+        CarryClipKeyState(trackgroup, to, mix, at.toTime);
+        // No foot goes on standing where the other clip had it.
+        for (LimbRecord& leg : mix.Legs()) leg.current.ikJoinedPivot = 0;
+    }
 
     const float trackWeight = track.weightCurve.GetWeightAtTime(t);
     const SkeletonRecord* below = nullptr;
