@@ -35,7 +35,6 @@ class TVBaseCurve {
     // What it shows follows the rig's samples.
     virtual void RebuildSamples() {}      // these are new
     virtual void RefreshAfterEdit() = 0;  // samples the track where it is stale
-    virtual void UpdateSpace() = 0;       // another reference was chosen
 
     // The curve editor. Flags and answers are those of CurveRequests.
     virtual int Paint(const CurveView& view, HDC dc, const RECT& paint, unsigned flags) = 0;

@@ -134,7 +134,7 @@ void SamplePlacesOfNodes(const std::vector<StaleTrack>& tracks) {
         INode* node = track->GetNode();
         if (!node || !IsPlaceOfNodeShown(*track)) continue;
         PosTime& places = GetSamplesOf(*track)->positions;
-        INode* reference = track->curveHandler->GetReferenceNode(CurveReference::Position);
+        INode* reference = track->curveHandler->GetReferenceNode();
         for (const Interval& stretch : stretches) {
             for (int i = places.IndexAtTime(stretch.Start()); i >= 0 && i < int(places.samples.size()); ++i) {
                 if (places.TimeOf(i) > stretch.End()) break;

@@ -1,6 +1,8 @@
 // A mix of motion clips on tracks and trackgroups: that of a rig, or of host objects.
 #pragma once
 
+#include <bitset>
+
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/posture/source_time.h"
 #include "kavel/mixer/mixer_manager.h"
@@ -141,8 +143,10 @@ class Mixer : public BaseMixer {
     // The mix itself, into its own record; a track, into the record given; a clip, in the clip's record.
     // subAnims: with the extra tracks of the rig's nodes.
     void EvaluateMix(int t, bool refresh, bool subAnims);
+    // below: the parts that earlier tracks have posed; others have nothing to blend with. Null: all.
+    using PosedParts = std::bitset<TrackgroupFilter::kParts>;
     void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                 bool subAnims, float tilt[4] = nullptr);
+                                 bool subAnims, float tilt[4] = nullptr, const PosedParts* below = nullptr);
     SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool subAnims);
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.

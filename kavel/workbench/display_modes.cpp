@@ -36,7 +36,7 @@ void ShowAnglesAnew() {
 void SetPositionSpace(PositionSpace space, PositionReferenceMode mode) {
     curveDisplay.positionSpace = space;
     ForEachTrack([mode](TVCurveHandler& handler) {
-        handler.SetReferenceSpace(CurveReference::Position, mode, curveDisplay.ReferenceNode());
+        handler.SetReferenceSpace(mode, curveDisplay.ReferenceNode());
     });
 }
 
