@@ -111,9 +111,7 @@ std::vector<TVCurveHandler*> TVCurveHandler::CollectDependents() const {
     const auto isMeasuredFromMoved = [&](const KavSlaveControl& track) {
         int part = -1, link = -1;
         return curveDisplay.positionSpace == SPACE_NODE &&
-               master->GetNodePartLink(track.curveHandler->GetReferenceNode(CurveReference::Position), part,
-                                       link) &&
-               isMoved(part);
+               master->GetNodePartLink(track.curveHandler->GetReferenceNode(), part, link) && isMoved(part);
     };
     ForEachLink(*master, [&](int part, int link) {
         KavSlaveControl* track = GetTrackControl(*master, part, link);

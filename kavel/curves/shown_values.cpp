@@ -56,17 +56,6 @@ bool IsEulerCurveTrack(KavSlaveControl& track) {
     return role == LowerLink || role == ClavicleLink || role == HorseLink;
 }
 
-bool HasRotationCurveTrack(KavSlaveControl& track) {
-    const int part = track.part;
-    if (IsLimbPartId(part)) {
-        const SkeletonRecord* record = track.master ? track.master->records.record : nullptr;
-        const LinkRole role = record ? GetPartLinkRole(*record, part, track.link) : NoLimb;
-        return role == UpperLink || role == EndLink;
-    }
-    return IsFingersPartId(part) || IsChainPartId(part) || part == part::Head || part == part::Pelvis ||
-           IsBodyTrackPartId(part);
-}
-
 bool HasRotationSamples(KavSlaveControl& track) {
     return !IsComPositionPart(track.part);
 }

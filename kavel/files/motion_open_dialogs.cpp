@@ -105,6 +105,7 @@ void KavMaster::LoadLayerFileDlg(int layer) {
 int KavMaster::LoadCaptureFile(const char* path, bool waitCursor, int promptMode, bool undo, int option) {
     fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
     if (!records.record || !path) return 0;
+    const PluginCall keepsRig;  // the user can delete it meanwhile
     RigLoad load(*this, waitCursor, undo, UNDO_MOCAP_RECORDS);
     const int formerLayer = records.record->layerNumber;
     records.record = GetLayerRecord(*records.record, 0);

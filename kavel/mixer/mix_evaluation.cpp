@@ -1,9 +1,7 @@
 // From the tracks of a mix to the posture at a time. Every track blends its clips into the parts that its
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
-#include <bitset>
 #include <cmath>
-#include <optional>
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
@@ -35,7 +33,7 @@ namespace kavel {
 
 // What the tracks have done so far: what the trackgroup that drives the body left, and how the others lean.
 struct Mixer::Balance {
-    std::bitset<TrackgroupFilter::kParts> posed;
+    PosedParts posed;
 
     Rotation tilt;
     float offset[3] = {0, 0, 0};
@@ -116,6 +114,12 @@ void UpdateSpineFromBody(SkeletonRecord& record) {
     UpdateChainCentre(record.spine);
 }
 
+// The spine may be that of a track below, on a body that stood otherwise.
+void LeanBody(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& mix) {
+    UpdateSpineFromBody(mix);
+    ApplyBalanceOffset(weight, a, b, mix);
+}
+
 }  // namespace
 
 void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, SkeletonRecord& mix,
@@ -169,23 +173,30 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     ForEachTrack([&](const MXtrack& track) {
         if (track.solo) soloTrack = &track;
     });
+    const auto isPlayed = [&](const MXtrack& track) {
+        return !track.mute && (!soloTrack || soloTrack == &track);
+    };
+    for (const auto& group : trackgroups)  // this poses the mix at other times
+        for (const auto& track : group->tracks) {
+            if (!dirty || !isPlayed(*track)) continue;
+            track->FindTransitions(false, true);
+            if (track->transitions.size() > 1 && group->filter.Get(part::Turn))
+                BuildTransitionTrackPath(*group, *track);
+        }
     ClearKeyCrossedFlags(mix);
     Balance balance;
     for (const auto& group : trackgroups)
         for (const auto& track : group->tracks) {
-            if ((soloTrack && soloTrack != track.get()) || track->mute) continue;
-            if (dirty) track->FindTransitions(false, true);
+            if (!isPlayed(*track)) continue;
             const bool hasTurn = group->filter.Get(part::Turn) != 0;
             if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
                 balance.See(*group);
-                if (dirty && hasTurn) BuildTransitionTrackPath(*group, *track);
+                if (hasTurn) mix.flowPath = track->path;
                 Rotation tilt;
-                std::optional<FullWeight> full;
-                if (balance.posed.none()) full.emplace(*track);  // below it is only what was shown before
-                EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt);
+                EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt, &balance.posed);
+                const float weight = balance.posed.none() ? 1 : track->weightCurve.GetWeightAtTime(t);
+                if (!hasTurn) SlerpAligned(weight, balance.tilt, tilt, balance.tilt);
                 balance.NotePosed(*group);
-                if (!hasTurn)
-                    SlerpAligned(track->weightCurve.GetWeightAtTime(t), balance.tilt, tilt, balance.tilt);
             } else {
                 EvaluateLayerTrack(t, *group, *track, subAnims, balance);
             }
@@ -209,19 +220,19 @@ void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, 
         balance.See(trackgroup);
         CarryClipKeyState(trackgroup, clip.Motion(), mix, EvaluateClipAtTime(clip, t, subAnims));
         const SkeletonRecord& motion = clip.Motion();
-        const float weight =
-            balance.posed.none() ? 1 : clip.weightCurve.GetWeightAtTime(t - clip.globstart);
+        const float weight = clip.weightCurve.GetWeightAtTime(t - clip.globstart);
+        // What nothing below moves has nothing to blend with.
+        const auto weightOf = [&](int part) { return balance.posed.test(part) ? weight : 1; };
         if (!hasTurn) {
             Rotation tilt;
             GetTilt(motion.comMatrix, tilt);
-            SlerpAligned(weight, balance.tilt, tilt, balance.tilt);
+            SlerpAligned(balance.posed.none() ? 1 : weight, balance.tilt, tilt, balance.tilt);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
-            // What nothing below moves has nothing to blend with.
-            if (trackgroup.filter.Get(part))
-                BlendPartPosture(part, mix, motion, balance.posed.test(part) ? weight : 1, mix);
+            if (trackgroup.filter.Get(part)) BlendPartPosture(part, mix, motion, weightOf(part), mix);
         });
-        if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(weight, mix, motion, mix);
+        if (trackgroup.filter.Get(part::Horizontal))
+            LeanBody(weightOf(part::Horizontal), mix, motion, mix);
     });
     if (!isPlaying) HoldClip(t, trackgroup, track, subAnims, balance);
     balance.NotePosed(trackgroup);
@@ -241,11 +252,11 @@ void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool
     });
     if (!isHeld(part::Horizontal)) return;
     mix.balanceFactor = motion.balanceFactor;
-    ApplyBalanceOffset(1, mix, motion, mix);
+    LeanBody(1, mix, motion, mix);
 }
 
 void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                    bool subAnims, float tilt[4]) {
+                                    bool subAnims, float tilt[4], const PosedParts* posed) {
     const TransitionState at = track.GetTransitionStateAtTime(t);
     if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
     SkeletonRecord &first = at.from->Motion(), &to = at.to->Motion();
@@ -255,7 +266,11 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const SkeletonRecord& from =
         isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
     if (at.from != at.to) PoseClip(to, t, at.toTime.time, subAnims);
-    if (at.weight > 0) CarryClipKeyState(trackgroup, to, mix, at.toTime);
+    if (at.weight > 0) {
+        CarryClipKeyState(trackgroup, to, mix, at.toTime);
+        // No foot goes on standing where the other clip had it.
+        for (LimbRecord& leg : mix.Legs()) leg.current.ikJoinedPivot = 0;
+    }
 
     const float trackWeight = track.weightCurve.GetWeightAtTime(t);
     const SkeletonRecord* below = nullptr;
@@ -277,9 +292,9 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         } else {
             BlendPartPosture(part, from, to, at.weight, mix);
         }
-        if (below) BlendPartPosture(part, *below, mix, trackWeight, mix);
+        if (below && (!posed || posed->test(part))) BlendPartPosture(part, *below, mix, trackWeight, mix);
     });
-    if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
+    if (trackgroup.filter.Get(part::Horizontal)) LeanBody(at.weight, from, to, mix);
 }
 
 namespace {
@@ -351,6 +366,7 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
         for (std::size_t i = entered; i < clips.size(); ++i)
             VecAdd(clips[i].clip->pathOffset, offset, clips[i].clip->pathOffset);
     }
+    track.path = mix.flowPath;
 }
 
 std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {

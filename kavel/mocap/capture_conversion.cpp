@@ -280,7 +280,7 @@ class Conversion {
             rig.legs[side].keys.EnforceLinkQuatContinuity();
         }
         if (!rig.freeForm) SettleOnFootsteps();
-        if (isCapture) ConvertPropMarkers(*import.converted, master);
+        if (isCapture && import.converted) ConvertPropMarkers(*import.converted, master);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 
@@ -335,6 +335,7 @@ class OnlyConversion {
     OnlyConversion& operator=(const OnlyConversion&) = delete;
 
   private:
+    const PluginCall keepsRig;
     MocapImport& import;
 };
 

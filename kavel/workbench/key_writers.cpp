@@ -151,7 +151,7 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
                          linkTracks);
         AddChangedTime(written, t);
     }
-    if (track.part >= part::Prop1 && track.part <= part::Prop3 && !record.layerBelow) {
+    if (IsPropPartId(track.part) && !record.layerBelow) {
         PropKeyList& props = record.props[track.part - part::Prop1].keys;
         RecomputePropKeyOffsets(record, props, props.track->FindKeyAtOrBeforeTime(missing.front()),
                                 props.track->FindKeyAtOrBeforeTime(missing.back()) + 1);

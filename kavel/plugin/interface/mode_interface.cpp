@@ -211,6 +211,7 @@ int KavMaster::GetTalentFigMode() {
 
 void KavMaster::SetTalentFigMode(int on) {
     if (!records.record) return;
+    const PluginCall keepsRig;  // the user can delete it during the conversion
     SkeletonRecord& record = *records.record;
     MocapImport& import = GetMocapImport();
     const int now = GetCOREInterface()->GetTime();
@@ -236,6 +237,7 @@ void KavMaster::SetTalentFigMode(int on) {
 
 void KavMaster::AdjustTalentPose() {
     if (!records.record) return;
+    const PluginCall keepsRig;
     SaveUndo(UNDO_MOCAP_RECORDS);
     const int now = GetCOREInterface()->GetTime();
     CaptureTalentPose(GetMocapImport(), *this, now);

@@ -322,6 +322,21 @@ TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
     ASSERT_TRUE(Load(rig)) << "the next one works";
 }
 
+// The progress display lets the user go on working, even in another scene.
+TEST_F(Recordings, EndWithTheRig) {
+    Record(RecordedPerson(), 300, 1 / 30.0);
+    KavMaster& rig = MakeRig();
+    const auto leave = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) {
+        if (CurrentProgress().shown && CurrentProgress().percent >= 60) GetCOREInterface()->ResetScene();
+    };
+    const unsigned timer = timeSetEvent(1, 1, leave, 0, true);
+    User::AnswerBox(IDOK);  // about the joint that the rig doesn't know
+    EXPECT_FALSE(rig.LoadMocapFile(file.c_str(), false, true, 0));
+    timeKillEvent(timer);
+    EXPECT_FALSE(CurrentProgress().shown);
+    ASSERT_TRUE(Load(MakeRig())) << "the next one works";
+}
+
 // A motion file is converted like a capture.
 TEST_F(Recordings, CanBeMotionFiles) {
     KavMaster& model = MakeWalkingRig(6);
