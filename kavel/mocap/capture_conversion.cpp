@@ -31,6 +31,7 @@
 #include "kavel/figure/node_fitting.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/capture.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_figure.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/frame_conversion.h"
@@ -183,6 +184,7 @@ class Conversion {
         for (int i = 0; i < import.loopFrameCount; ++i) {
             AppendMotion(*source, once, longer);
             CopySkeletonRecord(*source, longer);
+            source->motionEndFrame = source->horizontalKeys.track->GetLastKeyTime();  // the next one joins on
         }
         SetFreeForm(*source, true);
         return true;
@@ -278,7 +280,7 @@ class Conversion {
             rig.legs[side].keys.EnforceLinkQuatContinuity();
         }
         if (!rig.freeForm) SettleOnFootsteps();
-        if (isCapture) ConvertPropMarkers(*import.converted, master);
+        if (isCapture && import.converted) ConvertPropMarkers(*import.converted, master);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 
@@ -333,6 +335,7 @@ class OnlyConversion {
     OnlyConversion& operator=(const OnlyConversion&) = delete;
 
   private:
+    const PluginCall keepsRig;
     MocapImport& import;
 };
 
@@ -343,6 +346,7 @@ int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     const OnlyConversion only(import, master);
     if (!Conversion(import, master, quiet).Run()) return 0;
     import.hasCaptureData = 1;
+    if (master.display.displayBufferTrajectories) BuildCaptureJointCache();
     master.UpdateMocapRolloutButtons();
     if (import.bufferOnly) return 1;
     master.evaluation.evalValid = 0;

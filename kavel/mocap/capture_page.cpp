@@ -123,6 +123,7 @@ void SaveTalentFigure(const KavMaster& master) {
 
 void Command(KavMaster& master, int button) {
     constexpr int CONVERT = 325, PASTE = 40089;
+    const PluginCall keepsRig;  // the user can delete it during a conversion
     MocapImport& import = GetMocapImport();
     switch (button) {
         case LoadButton:

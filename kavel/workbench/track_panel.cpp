@@ -179,6 +179,7 @@ void FillTrackList() {
         const std::string line = std::string(2 * depth, ' ') + found.Node()->Name();
         SendMessage(List(), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
     }
+    GetWorkbenchRigs().areNodesListed = true;
     SendMessage(List(), LB_SETHORIZONTALEXTENT, WPARAM(FitListBoxHorizontalExtent(List(), false, {})), 0);
     SelectListedNodesOfTracks();
 }

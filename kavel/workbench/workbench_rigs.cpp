@@ -1,6 +1,7 @@
 #include "kavel/workbench/workbench_rigs.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -24,21 +25,6 @@ void OnSceneReplaced(void*, NotifyRecord*) {
 void TellWindow() {
     if (workbenchWindow.rigsChanged) workbenchWindow.rigsChanged();
 }
-
-// Undo gives a rig its centre of mass back before the rest. The next redraw finds it whole.
-class RebuildOnceWhole : public RedrawViewsCallback {
-  public:
-    void Await() {
-        Forget();
-        GetCOREInterface()->AddRedrawCallback(this);
-    }
-    void Forget() { GetCOREInterface()->RemoveRedrawCallback(this); }
-    void proc(Interface*) override {
-        Forget();
-        RebuildRigTables();
-    }
-};
-RebuildOnceWhole rebuildOnceWhole;
 
 void HoldRig(KavMaster& master) {
     WorkbenchRigs& known = GetWorkbenchRigs();
@@ -84,7 +70,6 @@ void AnalyzeRefMaker::SetReference(int i, ReferenceTarget* target) {
     } else if (rigs[i].node != node) {
         rigs[i] = {node, GetComNodeMaster(node)};
         RebuildRigTables();
-        if (node) rebuildOnceWhole.Await();
     }
 }
 
@@ -111,7 +96,7 @@ INode* WorkbenchNode::Node() const {
 
 void CollectWorkbenchNodes() {
     WorkbenchRigs& known = GetWorkbenchRigs();
-    known.nodes.clear();
+    const std::vector<WorkbenchNode> former = std::exchange(known.nodes, {});
     for (WorkbenchRig& rig : known.rigs) {
         rig.firstNode = int(known.nodes.size());
         rig.master = GetComNodeMaster(rig.node);
@@ -129,6 +114,8 @@ void CollectWorkbenchNodes() {
                });
     });
     std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
+    if (!std::ranges::equal(known.nodes, former, {}, &WorkbenchNode::Node, &WorkbenchNode::Node))
+        known.areNodesListed = false;
 }
 
 void AddRigToWorkbench(KavMaster& master, bool quiet) {
@@ -155,7 +142,6 @@ void RebuildRigTables() {
 void ReleaseWorkbenchRigs() {
     WorkbenchRigs& known = GetWorkbenchRigs();
     if (!known.holder) return;
-    rebuildOnceWhole.Forget();
     // Without rigs the holder has nobody to take leave of.
     known.rigs.clear();
     known.nodes.clear();
@@ -170,6 +156,7 @@ void ReleaseWorkbenchRigs() {
 // ---- Their curves.
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs() {
+    CollectWorkbenchNodes();
     std::vector<KavSlaveControl*> tracks;
     for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
         if (!rig.master) continue;

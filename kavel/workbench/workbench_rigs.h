@@ -52,6 +52,7 @@ struct WorkbenchTrack {
 struct WorkbenchRigs {
     std::vector<WorkbenchRig> rigs;
     std::vector<WorkbenchNode> nodes;  // of every rig, one rig after the other
+    bool areNodesListed = false;       // in the window, as they are now
     std::vector<WorkbenchTrack> tracks;
     std::vector<WeakReference> shownTracks;  // those selected in the window's track view
     std::unique_ptr<AnalyzeRefMaker> holder;
@@ -62,9 +63,9 @@ WorkbenchRigs& GetWorkbenchRigs();  // made on first use
 // With all others of the scene when it is the first one. A rig that is there already is listed anew. quiet:
 // the window isn't told.
 void AddRigToWorkbench(KavMaster& master, bool quiet);
-void CollectWorkbenchNodes();
-void RebuildRigTables();      // and tells the window
-void ReleaseWorkbenchRigs();  // the scene is replaced
+void CollectWorkbenchNodes();  // structure edits and undo change them without a word
+void RebuildRigTables();       // and tells the window
+void ReleaseWorkbenchRigs();   // the scene is replaced
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs();  // every track of every rig
 void RefreshWorkbenchCurves();                             // the rigs show another motion

@@ -130,6 +130,24 @@ TEST_F(Panel, OutlivesNoRig) {
     EXPECT_TRUE(Shown().empty());
 }
 
+TEST_F(Panel, KeepsARigWhoseReferenceIsDeleted) {
+    KavMaster &rig = MakeMovingRig(), &reference = MakeRig({}, {60, 0, 0});
+    INode* spine = rig.GetNode(part::Spine, 0);
+    Open(rig);
+    OpenPage(PageLayers);
+    ASSERT_TRUE(Press(1072, PageLayers));
+    ASSERT_TRUE(HostUser::Click(reference.GetNode(part::Spine, 0)));
+    ASSERT_EQ(rig.retarget.retargetMaster, &reference);
+    core->SetTool(Interface::TOOL_MOVE);
+    ASSERT_TRUE(HostUser::Click(reference.GetNode(part::Head, 0)));
+    HostUser::PressDelete();
+    EXPECT_EQ(rig.GetNode(part::Spine, 0), spine);
+    EXPECT_FALSE(rig.retarget.retargetMaster);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(rig.GetNode(part::Spine, 0), spine);
+    EXPECT_EQ(rig.retarget.retargetMaster, &reference);
+}
+
 TEST_F(Panel, KeepsPagesOpenOrClosedAsTheUserLeftThem) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);

@@ -189,6 +189,15 @@ TEST_F(Recordings, StandOnFootsteps) {
     }
 }
 
+TEST_F(Recordings, GoIntoTheBaseLayer) {
+    const RecordedPerson person;
+    Record(person);
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(0, "details");
+    ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
+    ExpectAt(rig, part::Head, 0, 40, person.At(40 / double(RATE)).head, 0.1f);
+}
+
 TEST_F(Recordings, GiveTheSameFigureInEveryUnit) {
     Record(RecordedPerson(), 8);
     float sizes[2][4];
@@ -313,6 +322,21 @@ TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
     ASSERT_TRUE(Load(rig)) << "the next one works";
 }
 
+// The progress display lets the user go on working, even in another scene.
+TEST_F(Recordings, EndWithTheRig) {
+    Record(RecordedPerson(), 300, 1 / 30.0);
+    KavMaster& rig = MakeRig();
+    const auto leave = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) {
+        if (CurrentProgress().shown && CurrentProgress().percent >= 60) GetCOREInterface()->ResetScene();
+    };
+    const unsigned timer = timeSetEvent(1, 1, leave, 0, true);
+    User::AnswerBox(IDOK);  // about the joint that the rig doesn't know
+    EXPECT_FALSE(rig.LoadMocapFile(file.c_str(), false, true, 0));
+    timeKillEvent(timer);
+    EXPECT_FALSE(CurrentProgress().shown);
+    ASSERT_TRUE(Load(MakeRig())) << "the next one works";
+}
+
 // A motion file is converted like a capture.
 TEST_F(Recordings, CanBeMotionFiles) {
     KavMaster& model = MakeWalkingRig(6);
@@ -332,6 +356,19 @@ TEST_F(Recordings, CanBeMotionFiles) {
             ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, reduces ? 12 : 6);
         }
     }
+
+    // Repeated, the motion goes on from where it ends.
+    import.fsExtractionMode = import.reduceKeys = 0;
+    import.loop = 1;
+    import.loopFrameCount = 2;
+    KavMaster& walker = MakeRig();
+    ASSERT_TRUE(walker.LoadMocapFile(motion.c_str(), false, false, 0));
+    import.loop = 0;
+    const int frames = model.records.record->motionEndFrame / TICKS + 1;
+    EXPECT_EQ(walker.records.record->motionEndFrame, (3 * frames - 1) * TICKS);
+    for (int frame = 0; frame < 3 * frames - 1; ++frame)
+        EXPECT_LT(Length(Place(walker, part::Head, 0, frame + 1) - Place(walker, part::Head, 0, frame)), 15)
+            << frame;
 
     // Into the buffer only: the rig stays as it is.
     import.bufferOnly = 1;

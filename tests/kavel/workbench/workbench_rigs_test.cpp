@@ -59,11 +59,11 @@ TEST_F(KnownRigs, ShowWhatScriptsChoose) {
     EXPECT_TRUE(workBench.GetShowY());
     workBench.ToggleShowY();
     EXPECT_FALSE(workBench.GetShowY());
-    EXPECT_EQ(handler.GetCurve()->CountShownAxes(), 2);
-
     handler.GetCurve()->RefreshAfterEdit();
-    float before[3] = {}, after[3] = {};
+    constexpr float kHidden = -1000;
+    float before[3] = {kHidden, kHidden, kHidden}, after[3] = {};
     handler.GetCurve()->GetShownValueAt(2400, before);
+    EXPECT_EQ(std::count(before, before + 3, kHidden), 1);
     workBench.ShowQuatXYZ();
     handler.GetCurve()->GetShownValueAt(2400, after);
     EXPECT_EQ(curveDisplay.rotationOrder, 0);
