@@ -122,12 +122,6 @@ SourceTime MXclip::GlobalToSourceTime(int t) const {
     return at;
 }
 
-int MXclip::SourceToGlobalTime(int s) const {
-    int offset = int((s - trimstart) / SpeedFactor());
-    if (timeWarpActive) timeWarps.ToWarped(offset, offset);
-    return globstart + offset;
-}
-
 // ---- Edits
 
 void MXclip::TakeSnapshot() {

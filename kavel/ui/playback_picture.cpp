@@ -240,10 +240,19 @@ void PlaybackPicture::DrawIn(ViewExp& view, const std::vector<KavMaster*>& rigs,
         DeleteObject(pen);
     }
     SelectObject(dc, GetStockObject(WHITE_PEN));
+    const auto isPlayed = [](KavMaster* rig) {
+        return rig->display.playbackIncluded && rig->GetNode(part::Horizontal, 0);
+    };
     for (KavMaster* rig : rigs) {
-        if (!rig->display.playbackIncluded || !rig->GetNode(part::Horizontal, 0)) continue;
+        if (!isPlayed(rig)) continue;
         Pose(*rig, t, rigs.size() == 1);
         DrawRig(projection, *rig);
+    }
+    // The scene is still at its own time: whoever edits a rig meanwhile finds the posture of that time.
+    for (KavMaster* rig : rigs) {
+        if (!isPlayed(rig)) continue;
+        Pose(*rig, GetCOREInterface()->GetTime(), false);
+        rig->evaluation.evalValid = 0;
     }
     if (displayOptions.ShowTimeInPlayback) {
         constexpr int LEFT = 5, ABOVE_BOTTOM = 18;
