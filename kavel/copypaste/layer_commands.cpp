@@ -66,8 +66,7 @@ void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
 }  // namespace
 
 SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int number) {
-    SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(record);
     for (; number > 0 && layer; --number) layer = layer->layerAbove;
     return layer;
 }
@@ -223,6 +222,7 @@ void ActivateOnlyCurrentLayer(KavMaster& master) {
     for (SkeletonRecord* layer = GetLayerRecord(*master.records.record, 0); layer; layer = layer->layerAbove)
         layer->layerActive = !layer->layerBelow || layer == master.records.record;
     TellLayersChanged(master);
+    master.RefreshKeyInfoUI();
 }
 
 void ActivateAllLayers(KavMaster& master) {
@@ -230,6 +230,7 @@ void ActivateAllLayers(KavMaster& master) {
     for (SkeletonRecord* layer = GetLayerRecord(*master.records.record, 0); layer; layer = layer->layerAbove)
         layer->layerActive = 1;
     TellLayersChanged(master);
+    master.RefreshKeyInfoUI();
 }
 
 }  // namespace kavel

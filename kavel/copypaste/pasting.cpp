@@ -14,6 +14,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -48,12 +49,7 @@
 namespace kavel {
 namespace {
 
-constexpr int OBJECT_SPACE = 2;
 constexpr int POSTURE_UNDO = 92, POSE_UNDO = 40087, TRACK_UNDO = 40088, CAPTURE_UNDO = 40089;
-
-bool IsProp(int part) {
-    return part >= part::Prop1 && part <= part::Prop3;
-}
 
 enum OppositeMode : int { SameSide, OppositeSide, OntoXtras };
 
@@ -150,7 +146,7 @@ void Paste::ReleaseLimbs(const CopyInfo& copy) {
     for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
         LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;
         const bool isHeld =
-            GetIKObject(master, limb) || (options.pasteMode == DefaultKeys && pose.ikSpace == OBJECT_SPACE);
+            GetIKObject(master, limb) || (options.pasteMode == DefaultKeys && pose.ikSpace == kObjectSpace);
         if (!isHeld || !(copy.parts[limb].linkMask & UPPER_LINKS)) continue;
         pose.ikSpace = 0;
         pose.ikBlend = 0;
@@ -174,7 +170,7 @@ bool Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
 
 void Paste::MirrorProps(const SkeletonRecord& source) {
     for (const PastedPart& part : parts) {
-        if (!IsProp(part.source)) continue;
+        if (!IsPropPartId(part.source)) continue;
         const int prop = part.source - part::Prop1;
         record.props[prop].current = MirrorPropOnto(record, source, source.props[prop].current);
     }
@@ -214,7 +210,7 @@ void Paste::HoldFeetHere() {
     for (const PastedPart& part : parts) {
         if (!IsLegGroupPartId(part.target)) continue;
         LimbRecord& leg = *GetLimbRecordOfPart(record, part.target);
-        if (leg.current.ikSpace == OBJECT_SPACE) TakeHold(record, leg);
+        if (leg.current.ikSpace == kObjectSpace) TakeHold(record, leg);
     }
 }
 
@@ -329,7 +325,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     } else {
         CopyPartTrack(record, motion, part.source, options.Mirrors(), &master);
     }
-    if (options.Mirrors() && IsProp(part.source)) MirrorPropKeys(motion, part.source - part::Prop1);
+    if (options.Mirrors() && IsPropPartId(part.source)) MirrorPropKeys(motion, part.source - part::Prop1);
     ResizePartTrackToStructure(record, part.target);
     const bool isOtherMode =
         mode != GetPartRotationSettings(record, part.target, &newOrder) || order != newOrder;
@@ -340,7 +336,7 @@ bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     parts = std::move(pasted);
     // Held limbs are set from the body, and props from the hands.
     const auto orderOf = [](const PastedPart& part) {
-        return IsProp(part.source) ? 2 : part.source <= part::RightToes ? 1 : 0;
+        return IsPropPartId(part.source) ? 2 : part.source <= part::RightToes ? 1 : 0;
     };
     std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
     if (!HasPartsToPaste()) return false;

@@ -20,7 +20,7 @@ namespace kavel {
 namespace {
 
 constexpr int LIMBS[] = {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg};
-constexpr int OBJECT_SPACE = 2, IN_AIR = 3;
+constexpr int IN_AIR = 3;
 
 int& StateOf(KavMaster& master, int limb) {
     return master.retarget.limbRetargetState[IsLegGroupPartId(limb)][IsNotRightSidePartId(limb)];
@@ -60,7 +60,7 @@ class LimbRetargeting {
         if (!IsLegGroupPartId(part)) TakeEndOrientation(limb);
 
         const bool isMarked = StateOf(master, part);
-        const bool isHeld = limb.current.ikSpace == OBJECT_SPACE;
+        const bool isHeld = limb.current.ikSpace == kObjectSpace;
         if (isMarked && !isHeld && !master.retarget.retargetOption && !GetIKObject(master, part)) Pin(time);
         if (!isMarked && !isHeld) return;
         SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
@@ -80,7 +80,7 @@ class LimbRetargeting {
         LimbKeyRecord& pose = limb.current;
         MatrixTransformVec4(toRecord, inScene, pivot);
         LimbPointToLocal(limb, record.rootMatrix, pivot, pose.firstPivot);
-        pose.ikSpace = OBJECT_SPACE;
+        pose.ikSpace = kObjectSpace;
         pose.ikBlend = 1;
         pose.footstepPhase = IN_AIR;
         SetLimbPivotFromKey(record, limb, time);

@@ -35,13 +35,11 @@ class TVBaseCurve {
     // What it shows follows the rig's samples.
     virtual void RebuildSamples() {}      // these are new
     virtual void RefreshAfterEdit() = 0;  // samples the track where it is stale
-    virtual void UpdateSpace() = 0;       // another reference was chosen
 
     // The curve editor. Flags and answers are those of CurveRequests.
     virtual int Paint(const CurveView& view, HDC dc, const RECT& paint, unsigned flags) = 0;
     virtual int HitTest(const CurveView& view, TrackHitTab& hits, RECT& hit, unsigned flags) = 0;
     virtual int GetExtents(float& low, float& high) = 0;  // 0: nothing to show
-    virtual int CountShownAxes() = 0;
     virtual int GetShownValueAt(int t, float (&value)[3]) = 0;  // writes the shown ones; 0 without samples
     virtual std::unique_ptr<GhostCurve> MakeGhost() const = 0;  // looks as the curve does now
 
@@ -67,14 +65,10 @@ class TVBaseCurve {
     virtual void SelectKey(int t, int code) {}
     virtual void DeselectKey(int t, int code) {}
     virtual bool IsKeySelected(int t, int code) const { return false; }
-    virtual bool GetKeySelectionAxes(int t, bool (&axes)[3]) const { return false; }
     virtual void RetimeSelectedKey(int from, int to) {}
     virtual void ClearKeySelection() {}  // the handles too
 
-    virtual bool HasLayerRange() const { return false; }
     virtual bool IsRangeHandleSelected() const { return false; }
-    virtual void SelectRangeHandle(int t, int code) {}
-    virtual void DeselectRangeHandle(int t, int code) {}
     virtual void ClearRangeHandles() {}
 
     // How it is shown and edited.

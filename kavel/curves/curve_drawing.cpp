@@ -8,6 +8,7 @@
 #include "kavel/curves/curve_edits.h"
 #include "kavel/curves/curve_texts.h"
 #include "kavel/curves/value_curve.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -20,8 +21,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int OBJECT_SPACE = 2;
 
 void DrawKeyAt(HDC dc, int x, int y) {
     constexpr int SIZE = 3;
@@ -52,14 +51,14 @@ std::vector<Stretch> FindStretches(const KavSlaveControl& track) {
         if (!keys.Has(i)) continue;
         const LimbKeyRecord& key = limb->keys.records[i];
         const int t = keys.TimeOf(keys.track->keys[i]);
-        const bool isHeld = key.ikSpace == OBJECT_SPACE;
+        const bool isHeld = key.ikSpace == kObjectSpace;
         Stretch next{t, t, isHeld};
         if (before >= 0) {
             const LimbKeyRecord& former = limb->keys.records[before];
             stretches.back().end = t;
             stretches.back().isHeld &= isHeld;
             next.hasOtherPivot =
-                isHeld && former.ikSpace == OBJECT_SPACE && LimbKeyIKStateDiffers(former, key);
+                isHeld && former.ikSpace == kObjectSpace && LimbKeyIKStateDiffers(former, key);
         }
         stretches.push_back(next);
         before = i;

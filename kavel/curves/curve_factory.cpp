@@ -30,7 +30,7 @@ std::unique_ptr<TVBaseCurve> MakeFloatCurve(KavSlaveControl& track, int kind) {
     else
         calculator = std::make_unique<DerivativeCalculator<PosTime>>(isFromNodes);
     std::string label = MakeCurveLabel(track, (isAngular ? ANGULAR_TEXTS : TEXTS)[order]);
-    return std::make_unique<BasicFloatCurve>(&track, std::move(label), std::move(calculator), order, kind);
+    return std::make_unique<BasicFloatCurve>(&track, std::move(label), std::move(calculator), order);
 }
 
 std::unique_ptr<TVBaseCurve> MakeCurve(KavSlaveControl& track) {
@@ -50,9 +50,8 @@ std::unique_ptr<TVBaseCurve> MakeCurve(KavSlaveControl& track) {
 
 void CreateCurve(KavSlaveControl& track) {
     if (!track.master || !track.master->records.record || !track.GetNode()) return;
-    std::unique_ptr<TVBaseCurve> curve = MakeCurve(track);
-    if (curve) curve->UpdateSpace();
-    track.curveHandler->SetCurve(std::move(curve));
+    TakePositionSpace(*track.curveHandler);
+    track.curveHandler->SetCurve(MakeCurve(track));
 }
 
 }  // namespace kavel

@@ -85,36 +85,20 @@ void TVCurveHandler::SetAnalysisResult(std::unique_ptr<OurBaseAnalysis> result) 
 
 // ---- References.
 
-INode* TVCurveHandler::GetReferenceNode(CurveReference kind) const {
-    INode* root = GetCOREInterface()->Root();
+INode* TVCurveHandler::GetReferenceNode() const {
     KavMaster* master = controller ? controller->master : nullptr;
-    if (!master) return root;
-    INode *node = controller->GetNode(), *rigRoot = master->GetNode(part::Horizontal, 0);
-    const bool isPosition = kind == CurveReference::Position;
     INode* reference = nullptr;
-    if (isPosition && posRefMode == POSITION_FROM_NODE) {
+    if (master && posRefMode == POSITION_FROM_NODE)
         reference = InScene(posRefNode);
-    } else if (isPosition && posRefMode == POSITION_FROM_RIG_ROOT) {
-        reference = IsCentreOfMassTrack(controller->part) ? nullptr : rigRoot;
-    } else if (!isPosition && rotRefMode == ROTATION_FROM_NODE) {
-        reference = InScene(rotRefNode);
-    } else if (!isPosition && rotRefMode == ROTATION_FROM_RIG_ROOT) {
-        reference = rigRoot;
-    } else if (!isPosition && node) {
-        const bool isArmRoot =
-            controller->link == 0 && IsLimbPartId(controller->part) && IsArmGroupPartId(controller->part);
-        reference = isArmRoot ? master->GetRotParentNode(controller->part, controller->link) : node->Parent();
-    }
-    return reference && reference != node ? reference : root;
+    else if (master && posRefMode == POSITION_FROM_RIG_ROOT && !IsCentreOfMassTrack(controller->part))
+        reference = master->GetNode(part::Horizontal, 0);
+    return reference && reference != controller->GetNode() ? reference : GetCOREInterface()->Root();
 }
 
-void TVCurveHandler::SetReferenceSpace(CurveReference kind, int mode, INode* node) {
-    const bool isPosition = kind == CurveReference::Position;
-    int& storedMode = isPosition ? posRefMode : rotRefMode;
-    WeakReference& storedNode = isPosition ? posRefNode : rotRefNode;
-    if (storedMode == mode && storedNode.Get() == node) return;
-    storedMode = mode;
-    storedNode = node ? WeakReference(node) : WeakReference();
+void TVCurveHandler::SetReferenceSpace(PositionReferenceMode mode, INode* node) {
+    if (posRefMode == mode && posRefNode.Get() == node) return;
+    posRefMode = mode;
+    posRefNode = node ? WeakReference(node) : WeakReference();
     MarkStale();
 }
 

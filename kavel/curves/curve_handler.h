@@ -24,10 +24,8 @@ class KavSlaveControl;
 class OurBaseAnalysis;
 class TVBaseCurve;
 
-// What a track is measured from.
-enum class CurveReference { Position, Rotation };
+// What a track's places are measured from.
 enum PositionReferenceMode { POSITION_IN_WORLD = 0, POSITION_FROM_NODE = 2, POSITION_FROM_RIG_ROOT = 3 };
-enum RotationReferenceMode { ROTATION_FROM_PARENT = 1, ROTATION_FROM_NODE = 2, ROTATION_FROM_RIG_ROOT = 3 };
 
 enum SampleState { SAMPLES_CURRENT = 0, SAMPLES_STALE = 1, SAMPLES_STALE_AT_TIMES = 2 };
 
@@ -56,11 +54,11 @@ class TVCurveHandler : public ReferenceMaker {
     OurBaseAnalysis* GetAnalysisResult() const { return analysisResult.get(); }
     void SetAnalysisResult(std::unique_ptr<OurBaseAnalysis> result);  // null: none from now on
 
-    // What the track is measured from. Never null, and never the track's own node where that would leave
-    // nothing.
-    INode* GetReferenceNode(CurveReference kind) const;
-    void SetReferenceSpace(CurveReference kind, int mode, INode* node);
-    int GetPositionReferenceMode() const { return posRefMode; }
+    // What the track's places are measured from. Never null, and never the track's own node, which would
+    // leave nothing.
+    INode* GetReferenceNode() const;
+    void SetReferenceSpace(PositionReferenceMode mode, INode* node);
+    PositionReferenceMode GetPositionReferenceMode() const { return posRefMode; }
 
     // Keys were changed at these times. What they shape is stale from now on, also in the tracks that follow
     // this one unless `propagate` is off. An open hold takes a record, so that undo and redo make the same
@@ -126,8 +124,8 @@ class TVCurveHandler : public ReferenceMaker {
     std::unique_ptr<GhostCurve> ghost;
     std::unique_ptr<OurBaseAnalysis> analysisResult;
 
-    int posRefMode = POSITION_FROM_RIG_ROOT, rotRefMode = ROTATION_FROM_PARENT;
-    WeakReference posRefNode, rotRefNode;
+    PositionReferenceMode posRefMode = POSITION_FROM_RIG_ROOT;
+    WeakReference posRefNode;
 
     ChangedTimes movedTimes;                  // keys were dragged from and to here; the drag goes on
     BaseCurveUndoRedo* undoRecord = nullptr;  // the hold's; null again when the hold ends

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/curves/value_curve.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -16,10 +17,9 @@ namespace kavel {
 bool ValueBaseCurve::HasKeyShown(int i) const {
     const NodeKeys keys(*controller);
     if (!keys || !keys.Has(i)) return false;
-    constexpr int OBJECT_SPACE = 2;
     const LimbRecord* limb =
         objectSpaceKeysOnly ? GetLimbRecordOfPart(*keys.record, controller->part) : nullptr;
-    return !limb || limb->keys.records[i].ikSpace == OBJECT_SPACE;
+    return !limb || limb->keys.records[i].ikSpace == kObjectSpace;
 }
 
 int ValueBaseCurve::HitTest(const CurveView& view, TrackHitTab& hits, RECT& hit, unsigned flags) {

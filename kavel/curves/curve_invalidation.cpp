@@ -57,8 +57,7 @@ constexpr Follower FOLLOWERS[] = {
 };
 
 bool HasHeldFeet(const SkeletonRecord& record) {
-    constexpr int OBJECT_SPACE = 2;
-    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == OBJECT_SPACE; };
+    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; };
     return std::any_of(std::begin(record.legs), std::end(record.legs), [&](const LimbRecord& leg) {
         return std::any_of(leg.keys.records.begin(), leg.keys.records.end(), isHeld);
     });
@@ -112,9 +111,7 @@ std::vector<TVCurveHandler*> TVCurveHandler::CollectDependents() const {
     const auto isMeasuredFromMoved = [&](const KavSlaveControl& track) {
         int part = -1, link = -1;
         return curveDisplay.positionSpace == SPACE_NODE &&
-               master->GetNodePartLink(track.curveHandler->GetReferenceNode(CurveReference::Position), part,
-                                       link) &&
-               isMoved(part);
+               master->GetNodePartLink(track.curveHandler->GetReferenceNode(), part, link) && isMoved(part);
     };
     ForEachLink(*master, [&](int part, int link) {
         KavSlaveControl* track = GetTrackControl(*master, part, link);
@@ -152,8 +149,7 @@ void TVCurveHandler::MarkFollowersStale(const ChangedTimes& stretches) {
     for (TVCurveHandler* handler : CollectDependents()) {
         // Keys of limbs and props are solved again when what they hang on moves, and so shape more than that.
         const int part = handler->controller->part;
-        const bool isSolved =
-            IsLimbPartId(part) || IsDigitPartId(part) || (part >= part::Prop1 && part <= part::Prop3);
+        const bool isSolved = IsLimbPartId(part) || IsDigitPartId(part) || IsPropPartId(part);
         if (handler->state == SAMPLES_STALE || !isSolved) {
             handler->MarkStale(stretches);
             continue;

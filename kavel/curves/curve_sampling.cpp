@@ -67,8 +67,7 @@ bool IsPlaceOfNodeShown(KavSlaveControl& track) {
 // Which layer is edited, and which ones count.
 unsigned GetShownLayers(const KavMaster& master) {
     constexpr unsigned MOST_LAYERS = 32;
-    const SkeletonRecord *current = master.records.record, *layer = current;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    const SkeletonRecord *current = master.records.record, *layer = &GetBaseLayer(*current);
     unsigned active = 1;
     for (; layer; layer = layer->layerAbove) active = active * 2 + (layer->layerActive != 0);
     return active * MOST_LAYERS + unsigned(current->layerNumber);
@@ -135,7 +134,7 @@ void SamplePlacesOfNodes(const std::vector<StaleTrack>& tracks) {
         INode* node = track->GetNode();
         if (!node || !IsPlaceOfNodeShown(*track)) continue;
         PosTime& places = GetSamplesOf(*track)->positions;
-        INode* reference = track->curveHandler->GetReferenceNode(CurveReference::Position);
+        INode* reference = track->curveHandler->GetReferenceNode();
         for (const Interval& stretch : stretches) {
             for (int i = places.IndexAtTime(stretch.Start()); i >= 0 && i < int(places.samples.size()); ++i) {
                 if (places.TimeOf(i) > stretch.End()) break;

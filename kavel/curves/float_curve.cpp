@@ -5,13 +5,11 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/curve_sampling.h"
 #include "kavel/curves/ghost_curves.h"
-#include "kavel/curves/position_curve.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/drawing_object.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/derivatives.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/scene_time.h"
@@ -19,27 +17,17 @@
 namespace kavel {
 
 BasicFloatCurve::BasicFloatCurve(KavSlaveControl* controller, std::string text,
-                                 std::unique_ptr<DerivativeCallback> calculator, int order, int kind)
-    : TVBaseCurve(controller), calculator(std::move(calculator)), order(order), kind(kind) {
+                                 std::unique_ptr<DerivativeCallback> calculator, int order)
+    : TVBaseCurve(controller), calculator(std::move(calculator)), order(order) {
     label = std::move(text);
 }
 
 BasicFloatCurve::~BasicFloatCurve() = default;
 
-void BasicFloatCurve::UpdateSpace() {
-    TVCurveHandler& handler = *controller->curveHandler;
-    if (IsPositionalCurveKind(kind))
-        TakePositionSpace(handler);
-    else
-        handler.SetReferenceSpace(CurveReference::Rotation, ROTATION_FROM_RIG_ROOT, nullptr);
-}
-
 // ---- Values.
 
 std::vector<float> BasicFloatCurve::Derive(const Interval& times) {
-    const CurveReference reference =
-        calculator->IsRotation() ? CurveReference::Rotation : CurveReference::Position;
-    calculator->Calculate(*controller, controller->curveHandler->GetReferenceNode(reference), times,
+    calculator->Calculate(*controller, controller->curveHandler->GetReferenceNode(), times,
                           std::max(1, GetTicksPerFrame() / GetSampleStep()));
     return calculator->GetDerivative(order);
 }

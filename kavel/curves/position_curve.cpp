@@ -34,14 +34,10 @@ void PosCurve::BuildLabel() {
 }
 
 void TakePositionSpace(TVCurveHandler& handler) {
-    constexpr int MODES[] = {POSITION_IN_WORLD, POSITION_FROM_RIG_ROOT, POSITION_FROM_NODE};
+    constexpr PositionReferenceMode MODES[] = {POSITION_IN_WORLD, POSITION_FROM_RIG_ROOT, POSITION_FROM_NODE};
     const int space = curveDisplay.positionSpace;
     if (space >= SPACE_WORLD && space <= SPACE_NODE)
-        handler.SetReferenceSpace(CurveReference::Position, MODES[space], curveDisplay.ReferenceNode());
-}
-
-void PosCurve::UpdateSpace() {
-    TakePositionSpace(*controller->curveHandler);
+        handler.SetReferenceSpace(MODES[space], curveDisplay.ReferenceNode());
 }
 
 void PosCurve::ReadSamples() {

@@ -17,7 +17,6 @@ class PosCurve : public ValueBaseCurve {
 
     CurveType GetCurveType() const override { return POSITION_CURVE; }
     void BuildLabel() override;
-    void UpdateSpace() override;
     void AdjustTangents(TrackHit hit, const CurveView& view, int dx, int dy, unsigned flags) override;
 
   protected:

@@ -2,7 +2,6 @@
 
 #include "kavel/curves/curve_angles.h"
 #include "kavel/curves/curve_edits.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/curve_label.h"
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -20,12 +19,6 @@ FCurve::FCurve(KavSlaveControl* controller) : ValueBaseCurve(controller, SHOWS_R
 void FCurve::BuildLabel() {
     constexpr int ROTATION = 513;
     label = MakeCurveLabel(*controller, ROTATION);
-}
-
-void FCurve::UpdateSpace() {
-    if (KavMaster* master = controller->master)
-        controller->curveHandler->SetReferenceSpace(CurveReference::Rotation, ROTATION_FROM_PARENT,
-                                                    master->GetNode(part::Horizontal, 0));
 }
 
 // Angles that go on past half a turn look like the motion.

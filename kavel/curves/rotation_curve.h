@@ -12,7 +12,6 @@ class FCurve : public ValueBaseCurve {
 
     CurveType GetCurveType() const override { return ROTATION_CURVE; }
     void BuildLabel() override;
-    void UpdateSpace() override;
 
   protected:
     void ReadSamples() override;

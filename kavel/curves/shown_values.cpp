@@ -22,7 +22,7 @@ Record* KeyOf(KeyList<Record>& list, int key) {
 }
 
 int PropIndex(int part) {
-    return part >= part::Prop1 && part <= part::Prop3 ? part - part::Prop1 : -1;
+    return IsPropPartId(part) ? part - part::Prop1 : -1;
 }
 
 // Both choose by part: whoever adds a part thinks of keys and postures.
@@ -54,17 +54,6 @@ bool IsEulerCurveTrack(KavSlaveControl& track) {
     if (!IsLimbPartId(track.part)) return false;
     const LinkRole role = GetPartLinkRole(*record, track.part, track.link);
     return role == LowerLink || role == ClavicleLink || role == HorseLink;
-}
-
-bool HasRotationCurveTrack(KavSlaveControl& track) {
-    const int part = track.part;
-    if (IsLimbPartId(part)) {
-        const SkeletonRecord* record = track.master ? track.master->records.record : nullptr;
-        const LinkRole role = record ? GetPartLinkRole(*record, part, track.link) : NoLimb;
-        return role == UpperLink || role == EndLink;
-    }
-    return IsFingersPartId(part) || IsChainPartId(part) || part == part::Head || part == part::Pelvis ||
-           IsBodyTrackPartId(part);
 }
 
 bool HasRotationSamples(KavSlaveControl& track) {

@@ -24,7 +24,6 @@ struct VerticalKeyRecord;
 
 // Shown as three angles: keys in Euler mode, and links that turn about one or two axes only.
 bool IsEulerCurveTrack(KavSlaveControl& track);
-bool HasRotationCurveTrack(KavSlaveControl& track);  // turns freely
 bool HasRotationSamples(KavSlaveControl& track);     // turns at all
 
 // The pose of a part, in a key or as the rig stands now. Null where the rig has no such part or key.
@@ -41,16 +40,13 @@ void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, 
 struct ShownValues {
     ShownValues(const SkeletonRecord& record, int part, int link, const PartPose& pose);
 
-    bool HasRotation() const { return rotation != nullptr; }
     Quat GetRotation() const;
     void SetRotation(const Quat& q);
 
-    bool HasAngles() const { return angles[0].value || angles[1].value || angles[2].value; }
     Point3 GetAngles() const;
     // The rotation follows, in the hemisphere of the reference.
     void SetAngles(const Point3& degrees, const float reference[4]);
 
-    bool HasPosition() const { return position[0].value || position[1].value || position[2].value; }
     Point3 GetPosition() const;
     void SetPosition(const Point3& place);
 

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -54,7 +55,7 @@ void EvaluatePartKeys(SkeletonRecord& record, int part, int link, int t) {
     } else if (part == part::Horizontal) {
         EvaluateHorizontalAtTime(record.horizontalKeys, parameter(*record.horizontalKeys.track),
                                  record.horizontalCurrent.position);
-    } else if (part >= part::Prop1 && part <= part::Prop3) {
+    } else if (IsPropPartId(part)) {
         PropRecord& prop = record.props[part - part::Prop1];
         EvaluatePropAtTime(prop.keys, t, prop.current);
     }
@@ -144,7 +145,6 @@ void SamplePositionCurve(KavSlaveControl& track, PosTime& samples, const Interva
 }
 
 void SampleIKHandFootPosition(KavSlaveControl& track, PosTime& samples, const Interval& range) {
-    constexpr int OBJECT_SPACE = 2;
     if (!HasRecord(track)) return;
     SkeletonRecord& record = *track.master->records.record;
     LimbRecord* limb = GetLimbRecordOfPart(record, track.part);
@@ -155,7 +155,7 @@ void SampleIKHandFootPosition(KavSlaveControl& track, PosTime& samples, const In
         Point pivot = limb->current.firstPivot;
         if (KeySegment segment; hasKeys && GetLimbKeySegment(record, track.part, t, &segment)) {
             const LimbKeyList& keys = limb->keys;
-            const auto isHeld = [&keys](int key) { return keys.records[key].ikSpace == OBJECT_SPACE; };
+            const auto isHeld = [&keys](int key) { return keys.records[key].ikSpace == kObjectSpace; };
             const bool isOnKey = keys.track->keys[segment.first].time == t;
             if (!isHeld(segment.first) || !(isOnKey || isHeld(segment.second)))
                 return node->WorldMatrix(t).Translation();

@@ -149,10 +149,6 @@ bool ValueBaseCurve::IsShown(int axis) const {
     return isOn[colours[axis]] && controller->GetActiveAxes(displayKind == SHOWS_POSITION) & 1 << axis;
 }
 
-int ValueBaseCurve::CountShownAxes() {
-    return IsShown(0) + IsShown(1) + IsShown(2);
-}
-
 void ValueBaseCurve::SetShowAxes(bool x, bool y, bool z) {
     showX = x;
     showY = y;
@@ -195,11 +191,6 @@ bool ValueBaseCurve::IsKeySelected(int t, int code) const {
     if (code > HANDLES) return range.IsHandleSelected(t, code);
     const KeySelRecord* record = const_cast<ValueBaseCurve*>(this)->FindSelected(t);
     return record && record->mask & MaskOf(code);
-}
-
-bool ValueBaseCurve::GetKeySelectionAxes(int t, bool (&axes)[3]) const {
-    for (int axis = 0; axis < 3; ++axis) axes[axis] = IsKeySelected(t, axis + 1);
-    return axes[0] || axes[1] || axes[2];
 }
 
 void ValueBaseCurve::RetimeSelectedKey(int from, int to) {

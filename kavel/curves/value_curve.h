@@ -47,7 +47,6 @@ class ValueBaseCurve : public TVBaseCurve {
     int Paint(const CurveView& view, HDC dc, const RECT& paint, unsigned flags) override;
     int HitTest(const CurveView& view, TrackHitTab& hits, RECT& hit, unsigned flags) override;
     int GetExtents(float& low, float& high) override;
-    int CountShownAxes() override;
     int GetShownValueAt(int t, float (&value)[3]) override;
     std::unique_ptr<GhostCurve> MakeGhost() const override;
     bool HasPendingEdit() const override { return edited; }
@@ -64,13 +63,9 @@ class ValueBaseCurve : public TVBaseCurve {
     void SelectKey(int t, int code) override;
     void DeselectKey(int t, int code) override;
     bool IsKeySelected(int t, int code) const override;
-    bool GetKeySelectionAxes(int t, bool (&axes)[3]) const override;
     void RetimeSelectedKey(int from, int to) override;
     void ClearKeySelection() override;
-    bool HasLayerRange() const override { return true; }
     bool IsRangeHandleSelected() const override { return range.IsAnyHandleSelected(); }
-    void SelectRangeHandle(int t, int code) override { range.SelectHandle(t, code); }
-    void DeselectRangeHandle(int t, int code) override { range.DeselectHandle(t, code); }
     void ClearRangeHandles() override { range.ClearHandles(); }
     void SetShowAxes(bool x, bool y, bool z) override;
     void SetDrawDuringMove(bool on) override { drawDuringMove = on; }

@@ -410,7 +410,7 @@ void KavMasterCreationManager::SetPartLinkCount(int part, int count) {
     if (!master || !attached || !master->records.record) return;
     SkeletonRecord& record = *master->records.record;
     master->SetPartLinkCount(part, count, true);
-    if (part >= part::Prop1 && part <= part::Prop3) {
+    if (IsPropPartId(part)) {
         PropRecord& prop = record.props[part - part::Prop1];
         prop.second = prop.current;
         return;

@@ -9,6 +9,7 @@
 #include <iterator>
 
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
@@ -32,12 +33,6 @@ bool TakesMotionAlong(INode* node) {
     if (const XRefRecord* record = manager && node ? manager->Record(node) : nullptr)
         merges = record->flags & XRefRecord::MERGE_TRANSFORMS;
     return merges != (externalReferenceSettings.XRefMergeTransformSwitch == 1);
-}
-
-SkeletonRecord& BaseLayer(KavMaster& master) {
-    SkeletonRecord* layer = master.records.record;
-    while (layer->layerBelow) layer = layer->layerBelow;
-    return *layer;
 }
 
 void NameLayer(SkeletonRecord& layer, int textId) {
@@ -69,7 +64,7 @@ void KavMaster::PrepareForXRef() {
         LeaveMotionModes(*this);
         MergeLayers(*this);
         CreateLayer(1, LoadResourceCStr(OWN_LAYER).Data());
-        NameLayer(BaseLayer(*this), REFERENCED_LAYER);
+        NameLayer(GetBaseLayer(*records.record), REFERENCED_LAYER);
     }
     xref.xrefState = 1;
 }
@@ -107,7 +102,7 @@ void KavMaster::TakeXRefFigure(INode* node) {
     xref.xrefLocked = takesMotion;
 
     if (takesMotion) {
-        SkeletonRecord& base = BaseLayer(*this);
+        SkeletonRecord& base = GetBaseLayer(*records.record);
         CopyStructureAndPosture(base, *other->records.record, true);
         CopySkeletonRecord(base, *other->records.record);
         NameLayer(base, REFERENCED_LAYER);

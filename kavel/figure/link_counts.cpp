@@ -143,7 +143,7 @@ void ResizeLeg(KavMaster& master, int part, int former, int count) {
 
 void KavMaster::SetPartLinkCount(int part, int count, bool changeRecord) {
     const bool isLeg = part == part::LeftLeg || part == part::RightLeg;
-    const bool isProp = part >= part::Prop1 && part <= part::Prop3;
+    const bool isProp = IsPropPartId(part);
     if (!IsPossible(part, count)) return;
     if (changeRecord) StorePreviousLinkCount(records.record, part);
     const int former = previousLinkCounts.GetLinks(part);

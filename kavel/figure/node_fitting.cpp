@@ -1,16 +1,20 @@
 #include "kavel/figure/node_fitting.h"
 
+#include <utility>
+
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -108,12 +112,26 @@ void FitNodesToRecord(KavMaster& master) {
     master.ApplyBoneObjectDisplay();
 }
 
-void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
+// While no panel is known, nobody changes its pages.
+BriefFigureMode::BriefFigureMode(KavMaster& master)
+    : master(master), hadPagesOfMode(master.life.panelOpen && master.records.record->figureMode) {
+    IObjParam* panel = std::exchange(GetMotionPanel().panelInterface, nullptr);
     master.EnterFigureModeEx(false);
-    StorePreviousLinkCounts(master.records.record);
-    CopyFigure(*master.records.record, figure);
-    FitNodesToRecord(master);
+    GetMotionPanel().panelInterface = panel;
+}
+
+BriefFigureMode::~BriefFigureMode() {
     master.ExitFigureModeEx(false, false);
+    if (hadPagesOfMode) RebuildModePages(master);
+}
+
+void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
+    {
+        const BriefFigureMode mode(master);
+        StorePreviousLinkCounts(master.records.record);
+        CopyFigure(*master.records.record, figure);
+        FitNodesToRecord(master);
+    }
     master.figure.figureResized = 0;
 }
 

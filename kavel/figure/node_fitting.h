@@ -10,6 +10,20 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
+// Figure mode while a command changes the figure: without undo, and the motion panel keeps its pages, of which
+// one may have given the command.
+class BriefFigureMode {
+  public:
+    explicit BriefFigureMode(KavMaster& master);
+    ~BriefFigureMode();
+    BriefFigureMode(const BriefFigureMode&) = delete;
+    BriefFigureMode& operator=(const BriefFigureMode&) = delete;
+
+  private:
+    KavMaster& master;
+    const bool hadPagesOfMode;
+};
+
 void FitNodesToRecord(KavMaster& master);
 
 // All of this with the figure of another rig.

@@ -117,8 +117,6 @@ void TakeSelection(KavMaster& master, bool withDescendants) {
         if (isSymmetric && entry.side && entry.oppositeIndex < std::ssize(list.xtras))
             SelectEntry(entry.oppositeIndex, withDescendants);
     }
-    const std::vector<int> selected = GetSelectedEntries();
-    list.current = selected.size() == 1 ? selected[0] : -1;
     if (isSymmetric || withDescendants)
         master.FillXtraListBox();
     else
@@ -266,7 +264,7 @@ void KavMaster::UpdateXtraControls() {
     if (!panel) return;
     XtraList& list = GetXtraList();
     const std::vector<int> selected = GetSelectedEntries();
-    if (selected.empty()) list.current = -1;
+    list.current = selected.size() == 1 ? selected[0] : -1;
     EnableToolbarButton(panel, ToolBar, DeleteButton, !selected.empty());
     for (int control : {LinkSpinner, LinkEdit}) EnableControl(panel, control, !selected.empty());
     int links = 0;
@@ -414,13 +412,12 @@ void KavMaster::SyncXtraListFromScene() {
         if (!GetNodePartLink(node, part, link) || GetNode(part, link) != node) return;
         const int index = XtraIdToIndex(part);
         if (!IsXtraId(part) || index >= std::ssize(list.xtras)) continue;
-        list.current = index;
         list.xtras[index].selected = true;
         links.push_back({index, link});
     }
     const std::vector<int> selected = GetSelectedEntries();
+    list.current = selected.size() == 1 ? selected[0] : -1;
     if (selected == before) return;
-    if (selected.size() != 1) list.current = -1;
     FillXtraListBox();
     if (!list.symmetric || !GetXtrasPanel()) return;
     for (const SelectedLink& chosen : links) {

@@ -1,6 +1,7 @@
 // Loaded objects find their place on the rig. Where the scene has such an object already, that one takes over
 // the animation, and the loaded one goes again.
 #include <algorithm>
+#include <string>
 
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_fitting.h"
@@ -36,10 +37,9 @@ class HostObjectLoad {
         if (!IsEligible(object.node)) return AddOnce(surplus, object.node);
         INode* counterpart = FindCounterpart(object);
         HangOnRig(object, counterpart);
-        if (counterpart == object.node) return;
-        if (counterpart) return MoveOnto(object, *counterpart);
-        INode* same = FindNodeByName(sceneObjects, object.node->Name());
-        if (same && same != object.node) TakeOver(object.node, same);
+        // Or one that was something else to it.
+        if (!counterpart) counterpart = FindNodeByName(sceneObjects, object.node->Name());
+        if (counterpart && counterpart != object.node) MoveOnto(object, *counterpart);
     }
 
     void DeleteSurplus() {
@@ -130,6 +130,7 @@ class HostObjectLoad {
     // The object and what is below it go onto the scene's; what that one lacks moves below it.
     void MoveOnto(Object& object, INode& counterpart) {
         INode* node = object.node;
+        if (!HangLike(counterpart, *node)) return;  // it stays
         std::vector<INode*> sceneNodes{&counterpart};
         CollectUnlistedDescendants(counterpart, sceneNodes);
         for (INode* to : sceneNodes) {
@@ -145,11 +146,20 @@ class HostObjectLoad {
         Settle(node, counterpart);
     }
 
-    // One object of the rig for another, which isn't where the file's was.
-    void TakeOver(INode* node, INode* by) {
-        if (!ReplaceNodeAnimByScript(node, by, Root())) return;
-        AddOnce(surplus, node);
-        Settle(node, *by);
+    // What moves the object along: a node of the rig, or another object of the file. Empty: nothing.
+    std::string FindCarrier(const INode& node) const {
+        int part = 0, link = 0;
+        for (INode* above = node.Parent(); above && !above->IsRoot(); above = above->Parent())
+            if (master.GetNodePartLink(above, part, link) || IsListed(*above)) return above->Name();
+        return {};
+    }
+
+    // Animation is relative to what carries the object: the scene's goes to the hand that has the loaded one,
+    // or leaves it. False when that hangs from the scene's object instead.
+    bool HangLike(INode& present, const INode& loaded) {
+        INode* parent = loaded.Parent();
+        const bool isGoing = std::find(surplus.begin(), surplus.end(), parent) != surplus.end();
+        return isGoing || FindCarrier(present) == FindCarrier(loaded) || parent->Attach(&present, true);
     }
 
     // Its counterpart stands where the loaded node did, in the scene and for all that follows it.
@@ -161,6 +171,13 @@ class HostObjectLoad {
             if (GetFollowedObject(master, role.part) == node) FollowObject(master, role.part, &counterpart);
         for (Object& other : table.objects)
             if (other.node == node) other.node = &counterpart;
+        std::replace(table.selectedNodes.begin(), table.selectedNodes.end(), node, &counterpart);
+        node->Detach(start, true);  // nobody finds it on the rig any more
+    }
+
+    bool IsListed(const INode& node) const {
+        return std::any_of(table.objects.begin(), table.objects.end(),
+                           [&node](const Object& object) { return object.record.name == node.Name(); });
     }
 
     // Objects with entries of their own are left to these.

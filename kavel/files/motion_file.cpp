@@ -38,12 +38,6 @@ constexpr int kTwistVersion = 40;
 
 constexpr int kVersionTag = 400, kRecordCountTag = 205;
 
-SkeletonRecord& BaseOf(SkeletonRecord& record) {
-    SkeletonRecord* base = &record;
-    while (base->layerBelow) base = base->layerBelow;
-    return *base;
-}
-
 // The first files were texts.
 bool OpenMotion(const char* path, int* tag) {
     if (path && !FileStream.OpenForRead(IOProcessor::Binary, path)) return false;
@@ -163,15 +157,12 @@ void TellDependentObject(INode& object) {
 
 void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
     table.figureHeight = ComputeFigureHeight(record);
-    const std::size_t count = table.objects.size();
-    NormaliseIKObjectRoles(table);  // may add some
+    NormaliseIKObjectRoles(table);
     if (INode* object = KavMasterCheck(table)) {
         TellDependentObject(*object);
         return FileStream.SetFailed();
     }
-    const KeptPose kept(*table.master);
     WriteHostObjectBlock(table);
-    if (table.objects.size() > count) table.objects.resize(count);
 }
 
 }  // namespace
@@ -188,7 +179,7 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
     if (info) WriteMotionFileInfo(*info);
     if (places) WriteLimbObjectSpaceNodes(*places);
     WriteRecordCount(record);
-    for (SkeletonRecord* layer = &BaseOf(record); layer; layer = layer->layerAbove) {
+    for (SkeletonRecord* layer = &GetBaseLayer(record); layer; layer = layer->layerAbove) {
         layer->footsteps.timeBase = GetTicksPerFrame();
         WriteFootsteps(layer->footsteps);
         WriteKeys(*layer);
@@ -204,7 +195,7 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
 
 bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
                     IKObjectPlaces* places, int layer) {
-    SkeletonRecord& base = BaseOf(record);
+    SkeletonRecord& base = GetBaseLayer(record);
     IKObjectPlaces nowhere;
     KeptRig kept(base);
     if (hostObjects) {

@@ -1,6 +1,7 @@
 #include "kavel/files/motion_header.h"
 
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/motion_file_info.h"
@@ -58,8 +59,7 @@ SectionResult ReadVersionTag(int tag) {
 }
 
 void WriteRecordCount(const SkeletonRecord& record) {
-    const SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    const SkeletonRecord* layer = &GetBaseLayer(record);
     int count = 1;
     while ((layer = layer->layerAbove)) ++count;
     WriteTagged(kRecordCount, [count] { FileStream.WriteInt(count); });

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -40,10 +41,6 @@ namespace {
 // From which version on a file holds what.
 constexpr int kFigureVersion = 21;
 constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
-
-SkeletonRecord& BaseOf(SkeletonRecord& record) {
-    return *GetLayerRecord(record, 0);
-}
 
 int LayerToRead() {
     return layerFile.LayerFileMode ? layerFile.layer : kAllLayers;
@@ -94,7 +91,7 @@ void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
         int& isRetargeted = master.retarget.limbRetargetState[isLeg][isLeft];
         const bool followsObject = master.ik.ikObjects[limb] != nullptr;
         if (!followsObject && !isRetargeted) continue;
-        for (SkeletonRecord* layer = BaseOf(*master.records.record).layerAbove; layer;
+        for (SkeletonRecord* layer = GetBaseLayer(*master.records.record).layerAbove; layer;
              layer = layer->layerAbove) {
             LimbRecord& record = *GetLimbRecordOfPart(*layer, LIMBS[limb]);
             record.keys.Clear();
@@ -156,11 +153,10 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, IKObjectPlaces* pla
 class KeptGrips {
   public:
     explicit KeptGrips(const SkeletonRecord& record) {
-        constexpr int OBJECT_SPACE = 2;
         for (int limb = 0; limb < 4; ++limb) {
             const LimbKeyList& keys = GetLimbRecordOfPart(record, LIMBS[limb])->keys;
             for (std::size_t k = 0; k < keys.records.size(); ++k)
-                if (keys.records[k].ikSpace == OBJECT_SPACE)
+                if (keys.records[k].ikSpace == kObjectSpace)
                     grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
         }
     }
@@ -170,8 +166,8 @@ class KeptGrips {
             if (!master.ik.ikObjects[limb]) continue;
             LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, LIMBS[limb])->keys;
             for (const Grip& grip : grips[limb])
-                for (std::size_t k = 0; k < keys.records.size(); ++k)
-                    if (keys.track->keys[k].time == grip.time) keys.records[k] = grip.key;
+                if (keys.track->HasKeyAtTime(grip.time))
+                    keys.records[keys.track->FindKeyAtOrBeforeTime(grip.time)] = grip.key;
             master.UpdateIKObjectKeys(LIMBS[limb], GetCOREInterface()->GetTime());
         }
     }
@@ -258,7 +254,7 @@ int KavMaster::LoadMotionFile(const char* path, bool waitCursor, int promptMode,
     promptMode = ResolveQuietPromptMode(promptMode);
     RigLoad load(*this, waitCursor, undo);
     const int formerLayer = records.record->layerNumber;
-    records.record = &BaseOf(*records.record);
+    records.record = &GetBaseLayer(*records.record);
 
     const FileKindCode kind = FileKindFromExtension(path);
     const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(*this, path, waitCursor, promptMode)

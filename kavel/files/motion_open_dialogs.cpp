@@ -1,6 +1,7 @@
 // The dialogs that open motion, footstep and capture files, and what they load.
 #include <utility>
 
+#include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/matrices.h"
@@ -104,7 +105,10 @@ void KavMaster::LoadLayerFileDlg(int layer) {
 int KavMaster::LoadCaptureFile(const char* path, bool waitCursor, int promptMode, bool undo, int option) {
     fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
     if (!records.record || !path) return 0;
+    const PluginCall keepsRig;  // the user can delete it meanwhile
     RigLoad load(*this, waitCursor, undo, UNDO_MOCAP_RECORDS);
+    const int formerLayer = records.record->layerNumber;
+    records.record = GetLayerRecord(*records.record, 0);
     const CaptureLoad result = GetMocapImport().LoadCaptureFile(*this, path, promptMode != AskUser, option);
     const bool isLoaded = result == CaptureLoad::Loaded;
     if (isLoaded) {
@@ -117,6 +121,8 @@ int KavMaster::LoadCaptureFile(const char* path, bool waitCursor, int promptMode
         }
         AfterLoadRefresh(*this, !waitCursor);
         load.Succeed();
+    } else {
+        records.record = GetLayerRecord(*records.record, formerLayer);
     }
     if (result != CaptureLoad::Cancelled) ReportLoad(promptMode, path, isLoaded);
     return isLoaded;

@@ -172,7 +172,6 @@ int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int key
                                    MotionFileInfo& header) {
     if (!records.record || !path) return 0;
     SkeletonRecord& record = *records.record;
-    const KeptRig kept(record);  // it is posed at many times
     SkeletonRecord segment(true, record.scaledDisplay != 0);
     CopyStructureAndPosture(segment, record, true);
     segment.freeForm = segment.footsteps.allFreeForm = 1;

@@ -94,8 +94,7 @@ void MapAllFootsteps(FootprintTrack& track, TimeMap& map) {
 
 // Keys of the base follow its footsteps, those of the layers above it don't.
 void MapLayerKeys(SkeletonRecord& record, TimeMap& map) {
-    SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(record);
     while ((layer = layer->layerAbove)) {
         for (int part = -1; NextPartId(*layer, part);) {
             if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;

@@ -6,7 +6,6 @@
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/class_desc.h"
@@ -62,14 +61,6 @@ void ClipAssociation::CreateMasterTavoClip() {
     auto* const master = new MasterTavoClip;
     master->mixer = &mixer;
     Block()->Set(kMasterTavoClip, master);
-}
-
-KavMaster* ClipAssociation::GetKavMaster() const {
-    return pblock ? GetNodeMaster(pblock->Node(kKavNode)) : nullptr;
-}
-
-void ClipAssociation::SetKavNode(INode* node) {
-    Block()->Set(kKavNode, node);
 }
 
 // ---- Nodes

@@ -10,7 +10,6 @@ class IParamBlock2;
 
 namespace kavel {
 
-class KavMaster;
 class TavoMotionClipMaster;
 
 constexpr Class_ID CLIP_ASSOCIATION_CLASS_ID(0x71313526, 0x28696F6A);
@@ -22,8 +21,6 @@ class ClipAssociation : public ReferenceTarget {
 
     MasterTavoClip* GetMasterTavoClip() const;
     void CreateMasterTavoClip();
-    KavMaster* GetKavMaster() const;  // the rig that the objects came with, null for none
-    void SetKavNode(INode* node);
 
     int NumNodes() const;
     void GetNodes(INodeTab& nodes) const;  // null for one that was deleted

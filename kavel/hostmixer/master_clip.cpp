@@ -44,7 +44,6 @@ class TavoMixRestore : public RestoreObj {
 MasterTavoClip::MasterTavoClip() : name(LoadResourceCStr(kName).Data()) {}
 
 MasterTavoClip::~MasterTavoClip() {
-    watchLostSlaves = false;
     DeleteAllRefsFromMe();
 }
 
@@ -124,17 +123,6 @@ std::vector<std::string> MasterTavoClip::GetSlaveTrackNames(const Slaves& of,
     return names;
 }
 
-void MasterTavoClip::StartWatchingLostSlaves() {
-    watchLostSlaves = true;
-    lostSlaves.clear();
-}
-
-void MasterTavoClip::NoteLostSlave(int i) {
-    const bool isKnown = std::any_of(lostSlaves.begin(), lostSlaves.end(),
-                                     [&](const LostSlave& lost) { return lost.index == i; });
-    if (!isKnown) lostSlaves.push_back({i, slaves[i]->CopyDetached()});
-}
-
 // ---- References
 
 ReferenceTarget* MasterTavoClip::GetReference(int i) {
@@ -152,7 +140,6 @@ void MasterTavoClip::SetReference(int i, ReferenceTarget* target) {
     }
     SlaveControl* const former = slaves[i];
     auto* const slave = dynamic_cast<SlaveControl*>(target);
-    if (watchLostSlaves && former && !slave) NoteLostSlave(i);
     slaves[i] = slave;
     if (former && std::find(slaves.begin(), slaves.end(), former) == slaves.end()) former->master = nullptr;
     if (slave) slave->master = this;
@@ -167,22 +154,11 @@ int MasterTavoClip::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned
     }
     constexpr int kControllerReferenceChanged = 0xFA;
     const bool isOtherTrack = message == MESSAGE_SUB_ANIMS_CHANGED || message == kControllerReferenceChanged;
-    if (watchLostSlaves && (isOtherTrack || message == MESSAGE_CHANGED)) WatchParent(*target);
     if (isOtherTrack && !replacingSlaves) {
         const TavoMotionClipMaster* const holder = FindTavoMotionClipMaster();
         if (holder && !holder->suspendSlaveRepair) SyncSlaveParents(*target);
     }
     return REFERENCE_SUCCEEDED;
-}
-
-void MasterTavoClip::WatchParent(ReferenceTarget& changed) {
-    for (size_t i = 0; i < slaves.size(); ++i) {
-        if (!slaves[i] || slaveParents[i] != &changed) continue;
-        bool isThere = false;
-        for (int sub = 0; sub < changed.NumSubs(); ++sub)
-            isThere = isThere || changed.SubAnim(sub) == slaves[i];
-        if (!isThere) NoteLostSlave(int(i));
-    }
 }
 
 // The user, or the host, has moved slaves to other places below a controller.

@@ -83,13 +83,6 @@ class MasterTavoClip : public ReferenceTarget {
 
     bool DrivesNothing() const;  // it has slaves, but none of them stands in a track of its objects
 
-    // Keeps copies of the slaves that go away from now on.
-    struct LostSlave {
-        int index;
-        std::unique_ptr<SlaveControl> copy;
-    };
-    void StartWatchingLostSlaves();
-
     unsigned SuperClassID() override;
     Class_ID ClassID() override { return MASTER_TAVO_CLIP_CLASS_ID; }
     void GetClassName(CStr& out) override;
@@ -119,16 +112,12 @@ class MasterTavoClip : public ReferenceTarget {
     bool replacingSlaves = false;  // messages of parents are the master's own doing
     bool soloClipMode = false;     // every slave shows that clip alone
     int soloClipIndex = -1;
-    bool watchLostSlaves = false;
-    std::vector<LostSlave> lostSlaves;
 
   private:
     friend class TavoMixRestore;
     void ResizeSlaves(size_t count);
     SlaveControl* FindSlaveOf(const TrackKey& key) const;
     void SyncSlaveParents(ReferenceTarget& changed);
-    void WatchParent(ReferenceTarget& changed);
-    void NoteLostSlave(int i);
 
     struct Evaluation;
     void EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgroup& trackgroup, const MXtrack& track,

@@ -178,20 +178,6 @@ ReferenceTarget* SlaveControl::Clone(RemapDir& remap) {
     return copy;
 }
 
-std::unique_ptr<SlaveControl> SlaveControl::CopyDetached() const {
-    const SuspendedHold noUndo;
-    auto copy = std::make_unique<SlaveControl>(kind);
-    copy->master = master;
-    copy->node = node;
-    copy->name = name;
-    if (valueController) copy->valueController = CloneController(*valueController);
-    copy->restValue = restValue;
-    copy->filterIndex = filterIndex;
-    copy->clipIndices = clipIndices;
-    copy->trackIndices = trackIndices;
-    return copy;
-}
-
 bool SlaveControl::PutBackController(Animatable& parent, int subNum, Control* given) {
     if (!master || parent.SubAnim(subNum) != this) return false;
     ReplaceInTrack(parent, subNum, *this, given ? given : replacedController);

@@ -42,8 +42,6 @@ class SlaveControl : public Control, public IMixSlave, public IUnReplaceableCont
     // Into the slot where this slave stands: the controller given, or the one that it replaced. False:
     // somebody has put another one there, which stays.
     bool PutBackController(Animatable& parent, int subNum, Control* given);
-    // The slave as it is now, with the master's data but without the replaced controller.
-    std::unique_ptr<SlaveControl> CopyDetached() const;
 
     // While host animation is loaded onto the mixed objects, it goes into a proxy of each slave, which is
     // made when the first value comes. Null: none came.

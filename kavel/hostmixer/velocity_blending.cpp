@@ -54,6 +54,11 @@ NodePlace Between(const BlendNode::Pair& pair, float weight) {
             BlendQuat(pair.from.rotation, pair.to.rotation, weight)};
 }
 
+// Of the transition. Where the clips overlap by more than it has room for, it has no length.
+int EndOf(const MXclip& from, const MXclip& to) {
+    return std::max(from.globstart + from.transInpt, to.globstart + to.prevTransOutpt);
+}
+
 int PositionOf(const std::vector<int>& list, int value) {
     const auto place = std::find(list.begin(), list.end(), value);
     return place == list.end() ? -1 : int(place - list.begin());
@@ -146,7 +151,7 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
 NodePlace TransitionBlending::PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend,
                                                    const TransitionState& at) const {
     const ClipTransitionSettings& settings = from.settings;
-    const TransitionState end = track.GetTransitionStateAtTime(at.to->globstart + at.to->prevTransOutpt);
+    const TransitionState end = track.GetTransitionStateAtTime(EndOf(from, *at.to));
     const SourceMoment then = MomentOf(*at.to, end.toTime.time), now = MomentOf(*at.to, at.toTime.time);
     const BlendNode::Pair pair = node.PlaceIn(then, now);
     const Quat& left = settings.blendRotationsAfter[blend];
@@ -195,7 +200,7 @@ void TransitionBlending::Capture() {
         };
         note(from.globstart + from.transInpt - frame, settings.blendPositionsBefore,
              settings.blendRotationsBefore);
-        note(to.globstart + to.prevTransOutpt, settings.blendPositionsAfter, settings.blendRotationsAfter);
+        note(EndOf(from, to), settings.blendPositionsAfter, settings.blendRotationsAfter);
     }
 }
 

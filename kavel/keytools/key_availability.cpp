@@ -22,10 +22,6 @@ bool IsCentreAloneWithoutTracks(KavMaster& master) {
            host->SelectedNode(0) == master.GetNode(part::Horizontal, 0);
 }
 
-bool IsTwistPart(int part) {
-    return part >= part::FirstTwist && part < part::FirstTwist + kTwistParts;
-}
-
 bool HasCentreKeyAt(const SkeletonRecord& record, int t) {
     for (const auto& [bit, part] : CENTRE_TRACKS)
         if (comTrackSelection.trackMask & bit && GetPartKeyTrack(record, part)->HasKeyAtTime(t)) return true;
@@ -41,7 +37,7 @@ void KavMaster::GetKeyButtonStates(int& maySet, int& mayUpdate, int& third, bool
     const SkeletonRecord& record = *records.record;
     if (IsDrivenByMotionFlow() || record.figureMode || record.talentFigMode ||
         (record.layerBelow && !record.layerActive) || IsBaseWithLayersAndSwitches() ||
-        IsTwistPart(keyInfoSelection.selectedPart) || (checkRetarget && IsRetargetedLimbSelected()))
+        IsTwistLinkId(keyInfoSelection.selectedPart) || (checkRetarget && IsRetargetedLimbSelected()))
         return;
     const int now = GetCOREInterface()->GetTime();
     maySet = third = 1;

@@ -2,6 +2,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -20,7 +21,6 @@ namespace kavel {
 namespace {
 
 constexpr int IN_AIR = 3;
-constexpr int OBJECT_SPACE = 2;
 
 // The body first, what hangs from it later. Xtras follow.
 constexpr int KEY_ORDER[] = {
@@ -63,7 +63,7 @@ bool HasAny(const PartFlags& parts, std::initializer_list<int> ids) {
 // A foot that its key does not fully hold is in the air from now on.
 void ReleaseFoot(LimbRecord& leg) {
     LimbKeyRecord& pose = leg.current;
-    const bool isHeld = pose.ikBlend >= 1 && pose.ikSpace == OBJECT_SPACE;
+    const bool isHeld = pose.ikBlend >= 1 && pose.ikSpace == kObjectSpace;
     if (!isHeld && pose.footstepPhase < IN_AIR) pose.footstepPhase = IN_AIR;
 }
 

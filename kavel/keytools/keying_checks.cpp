@@ -21,12 +21,6 @@ bool Refuse(int text, bool showMessage) {
     return false;
 }
 
-const SkeletonRecord& BaseLayer(const SkeletonRecord& record) {
-    const SkeletonRecord* base = &record;
-    while (base->layerBelow) base = base->layerBelow;
-    return *base;
-}
-
 }  // namespace
 
 bool KavMaster::MayKeyInCurrentMode(bool showMessage) {
@@ -43,7 +37,7 @@ bool KavMaster::MayKeyInCurrentMode(bool showMessage) {
 bool KavMaster::MayKeyAtTimeWithFootsteps(int t, bool showMessage) {
     if (!MayKeyInCurrentMode(showMessage)) return false;
     const SkeletonRecord& record = *records.record;
-    if (t < 0 && BaseLayer(record).footsteps.count > 0) return Refuse(NEGATIVE_TIME, showMessage);
+    if (t < 0 && GetBaseLayer(record).footsteps.count > 0) return Refuse(NEGATIVE_TIME, showMessage);
     int start = 0, end = 0;
     if (record.freeForm || record.layerBelow || !record.footsteps.GetTimeRange(&start, &end)) return true;
     if (t < start) return Refuse(BEFORE_FOOTSTEPS, showMessage);

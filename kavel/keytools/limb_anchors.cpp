@@ -36,12 +36,18 @@ ButtonPlace AnchorButton(int limb) {
 // Selecting shows no paths: they are about to change.
 class HiddenTrajectories {
   public:
-    HiddenTrajectories() : former_(std::exchange(displayOptions.trajectoriesShown, 0)) {}
-    ~HiddenTrajectories() { displayOptions.trajectoriesShown = former_; }
+    explicit HiddenTrajectories(KavMaster& master)
+        : master_(master), former_(std::exchange(displayOptions.trajectoriesShown, 0)) {}
+    ~HiddenTrajectories() {
+        displayOptions.trajectoriesShown = former_;
+        master_.RefreshDisplayButtons();
+        master_.RefreshKeyInfoUI();
+    }
     HiddenTrajectories(const HiddenTrajectories&) = delete;
     HiddenTrajectories& operator=(const HiddenTrajectories&) = delete;
 
   private:
+    KavMaster& master_;
     int former_;
 };
 
@@ -104,7 +110,7 @@ void KavMaster::SetLimbAnchor(int part) {
     SkeletonRecord& record = *records.record;
     if (IsArmGroupPartId(part) && record.armCount == 0) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    const HiddenTrajectories hidden;
+    const HiddenTrajectories hidden(*this);
 
     // Undo brings back the limb as it was before its anchor was switched.
     const int isAnchored = limb.holdFlag;

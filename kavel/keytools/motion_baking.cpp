@@ -81,6 +81,8 @@ class Baking {
         for (int time = start; time <= end;) {
             ClearKeyCrossedFlags(source);
             PoseSource(time);
+            const bool isEnd = time == start || time + KavGetTicksPerFrame() > end;
+            if (options.from == BakeSource::Mix && isEnd) MarkAllParts();
             MarkLimbs();
             CopySkeletonPosture(keyed, source, options.applyMoveAll);
             keyed.rootMatrix = Matrix();
@@ -90,6 +92,16 @@ class Baking {
             if (options.progress && !ShowProgress(time)) return false;
         }
         return true;
+    }
+
+    // A mix begins and ends anywhere between the keys of its clips, which then hold no limb.
+    void MarkAllParts() {
+        for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+            LimbRecord& limb = *GetLimbRecordOfPart(source, part);
+            if (!GetPartKeyTrack(source, part)->keyHere) limb.current.ikBlend = limb.current.ikSpace = 0;
+        }
+        for (int part = -1; NextPartId(source, part);)
+            if (KeyTrack* track = GetPartKeyTrack(source, part)) track->keyHere = 1;
     }
 
     bool BeginsAtZero() const {
@@ -152,8 +164,7 @@ class Baking {
             if (isHeld && PartExists(source, part)) master.UpdateLimbFromIKObject(part, time);
         }
         // A layer shows the body balanced as its base has it.
-        const SkeletonRecord* base = &source;
-        while (base->layerBelow) base = base->layerBelow;
+        const SkeletonRecord* base = &GetBaseLayer(source);
         source.horizontalCurrent.balanceFactor = base->horizontalCurrent.balanceFactor;
     }
 

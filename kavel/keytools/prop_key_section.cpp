@@ -19,8 +19,8 @@ constexpr int PLACE_LIST = 1592, ROTATION_LIST = 1593, PROP_MODE = 7;
 
 PropRecord* ShownProp(KavMaster& master) {
     const int part = keyInfoSelection.selectedPart;
-    const bool isProp = master.records.record && keyInfoSelection.keyInfoMode == PROP_MODE &&
-                        part >= part::Prop1 && part <= part::Prop3;
+    const bool isProp =
+        master.records.record && keyInfoSelection.keyInfoMode == PROP_MODE && IsPropPartId(part);
     return isProp ? &master.records.record->props[part - part::Prop1] : nullptr;
 }
 

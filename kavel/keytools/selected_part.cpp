@@ -83,7 +83,7 @@ KeyInfoMode ModeOf(const PartGroup& group) {
     if (part == part::Head || part == part::Neck) return HeadOrNeck;
     if (part == part::Vertical) return VerticalTrack;
     if (part == part::Horizontal) return HorizontalTrack;
-    if (part >= part::Prop1 && part <= part::Prop3) return OneProp;
+    if (IsPropPartId(part)) return OneProp;
     return OneTrack;
 }
 

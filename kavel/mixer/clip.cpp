@@ -35,8 +35,6 @@ void MXclip::Edit(int undoText, Change change) {
 }
 
 void MXclip::CopyFrom(const MXclip& other) {
-    const int ownId = id;
-    BaseMixer* const ownMixer = mixer;
     source = other.source;
     orgstart = other.orgstart, orgend = other.orgend;
     trimstart = other.trimstart, trimend = other.trimend;
@@ -52,8 +50,6 @@ void MXclip::CopyFrom(const MXclip& other) {
     settings = other.settings;
     selected = other.selected, transitionSelected = other.transitionSelected;
     snapshot = other.snapshot;
-    id = ownId;
-    mixer = ownMixer;
 }
 
 void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart) {
@@ -124,12 +120,6 @@ SourceTime MXclip::GlobalToSourceTime(int t) const {
     if (timeWarps.ToOrg(t - globstart, org)) at.time = int(org * speed) + trimstart;
     if (timeWarps.ToOrg(t - globstart - frame, org)) at.before = int(org * speed) + trimstart;
     return at;
-}
-
-int MXclip::SourceToGlobalTime(int s) const {
-    int offset = int((s - trimstart) / SpeedFactor());
-    if (timeWarpActive) timeWarps.ToWarped(offset, offset);
-    return globstart + offset;
 }
 
 // ---- Edits

@@ -72,7 +72,6 @@ class MXclip : public IMXclip8 {
 
     // Drags with the mouse, from the snapshot. The neighbours are those of the row, or null.
     void MoveFromSnapshot(int offset, bool copying);  // copying: only the place where the copy will be
-    void RestoreFromSnapshot();
     void DragTrim(int offset, bool atStart, const MXclip* previous, const MXclip* next);
     void FitCurvesToRange();  // ends a trim
     void DragScaleEdge(int offset, bool atStart, const MXclip* previous, const MXclip* next,
@@ -81,9 +80,8 @@ class MXclip : public IMXclip8 {
     // All of the source at its own speed, or as much as fits. Returns by how much the end moved.
     int ResetToSource(bool keepLength, bool resetWeights, bool dropWarp);
 
-    // From a time of the scene to one of the source, and back.
+    // From a time of the scene to one of the source.
     SourceTime GlobalToSourceTime(int t) const;
-    int SourceToGlobalTime(int s) const;
     float SpeedFactor() const;  // ticks of the source for each of the scene
 
     // IMXclip8.

@@ -112,7 +112,8 @@ bool Mixer::BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& fro
     options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
     options.trackgroup = &trackgroup;
     options.track = &track;
-    EvaluateMix(times.start, false, false);  // the track's path
+    EvaluateMix(times.start, false, false);
+    MixAnim().flowPath = track.path;
     return BakeMotionSourceToKeys(MixAnim(), *master, keys, times.start - KavGetTicksPerFrame(),
                                   times.start + times.length, options);
 }

@@ -27,15 +27,6 @@ void MXclip::MoveFromSnapshot(int offset, bool copying) {
     }
 }
 
-void MXclip::RestoreFromSnapshot() {
-    globstart = snapshot.globstart, globend = snapshot.globend;
-    trimstart = snapshot.trimstart, trimend = snapshot.trimend;
-    prevTransOutpt = snapshot.prevTransOutpt, transInpt = snapshot.transInpt;
-    snapshot.copyStart = globstart, snapshot.copyEnd = globend;
-    weightCurve.RestoreKeys();
-    timeWarps.Restore();
-}
-
 // The clip keeps its speed: as much of its source goes as time in the scene. Weights and warps stay where they
 // are in the scene; those that fall out of the clip go when the drag ends.
 void MXclip::DragTrim(int offset, bool atStart, const MXclip* previous, const MXclip* next) {

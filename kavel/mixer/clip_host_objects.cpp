@@ -103,13 +103,21 @@ void MixerMain::MergeHostObjectsFromMotionFile(KavMaster& rig, RsvrClip& source)
     for (INode* node : merged) node->Delete(GetCOREInterface()->GetTime(), true);
 }
 
+// Rigs may share a motion, but the tracks move the nodes of one rig: each has a source of its own then.
 void Mixer::ResolveSources() {
     if (!master) return;
     ForEachClip([&](MXclip& clip) {
-        auto* const source = dynamic_cast<RsvrClip*>(clip.source.get());
-        if (!source || source->unloaded || source->hostClip) return;
+        auto source = std::dynamic_pointer_cast<RsvrClip>(clip.source);
+        if (!source || source->unloaded) return;
         const RsvrFileGroup* const group = GetReservoir().FindGroupOfMotionSource(*source);
-        if (group && group->loadOption3) GetMixerMain().MergeHostObjectsFromMotionFile(*master, *source);
+        if (!group || !group->loadOption3) return;
+        const MasterTavoClip* const user = source->hostClip ? source->hostClip->Master() : nullptr;
+        if (user == &SubAnimClipMaster()) return;
+        if (user) source = GetReservoir().ReacquireMotionSource(*source, *Figure(), &SubAnimClipMaster());
+        if (!source) return;
+        clip.source = source;
+        if (!source->hostClip || !source->hostClip->Master())
+            GetMixerMain().MergeHostObjectsFromMotionFile(*master, *source);
     });
 }
 

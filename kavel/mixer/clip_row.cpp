@@ -5,7 +5,9 @@
 #include <cstdlib>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/mixer/mixer.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/hostmixer/master_clip.h"
+#include "kavel/hostmixer/tavo_mixer.h"
 #include "kavel/mixer/reservoir.h"
 
 namespace kavel {
@@ -143,10 +145,22 @@ bool FillWithCopies(ClipRow& row, int limit, bool apply) {
 
 std::shared_ptr<BaseRsvrClip> SourceFor(const MXclip& clip, BaseMixer& target) {
     if (clip.mixer == &target) return clip.source;
+    if (const auto* objects = dynamic_cast<const TavoRsvrClip*>(clip.source.get())) {
+        const auto* const mixer = dynamic_cast<const TavoMixer*>(&target);
+        MasterTavoClip* const master = mixer ? mixer->Master() : nullptr;
+        if (!master) return nullptr;
+        return GetReservoir().FindOrAddTavoSource(objects->file, objects->mapFile, *master, AskUser);
+    }
     const auto* motion = dynamic_cast<const RsvrClip*>(clip.source.get());
     const SkeletonRecord* figure = target.Figure();
     if (!motion || !figure) return nullptr;
     return motion->FitsFigure(*figure) ? clip.source : GetReservoir().ReacquireMotionSource(*motion, *figure);
+}
+
+void BindToMixer(MXclip& clip, BaseMixer& target, std::shared_ptr<BaseRsvrClip> source) {
+    clip.source = std::move(source);
+    if (clip.mixer != &target) clip.settings = ClipTransitionSettings();
+    clip.mixer = &target;
 }
 
 bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copying) {
@@ -154,23 +168,23 @@ bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copy
         SortByStart(row);
         return IsWellFormed(row);
     }
+    std::vector<std::shared_ptr<BaseRsvrClip>> sources;
+    for (const auto& clip : from)
+        if (clip->selected && !sources.emplace_back(SourceFor(*clip, target))) return false;
     ClipRow taken;
     for (auto& clip : from) {
         if (!clip->selected) continue;
-        std::shared_ptr<BaseRsvrClip> source = SourceFor(*clip, target);
-        if (!source) return false;
         std::unique_ptr<MXclip> own;
         if (copying) {
-            own = std::make_unique<MXclip>(&target);
+            own = std::make_unique<MXclip>(clip->mixer);
             own->CopyFrom(*clip);
             own->globstart = clip->snapshot.copyStart;
             own->globend = clip->snapshot.copyEnd;
             clip->selected = 0;
         } else {
             own = std::move(clip);
-            own->mixer = &target;
         }
-        own->source = std::move(source);
+        BindToMixer(*own, target, sources[taken.size()]);
         taken.push_back(std::move(own));
     }
     std::erase(from, nullptr);

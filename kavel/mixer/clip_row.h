@@ -43,6 +43,8 @@ bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copy
 
 // The clip's motion as the target mixer can play it. Null when it can't.
 std::shared_ptr<BaseRsvrClip> SourceFor(const MXclip& clip, BaseMixer& target);
+// Which objects go over in a way of their own is known only to the mixer that they are in.
+void BindToMixer(MXclip& clip, BaseMixer& target, std::shared_ptr<BaseRsvrClip> source);
 
 constexpr int kSnapFrames = 10;  // this near to a neighbour a dragged clip snaps to it
 

@@ -39,6 +39,7 @@ bool MixerMain::DropClips() {
     }
     if (!fits || !AllTracksValid()) return false;
     ForEachMixer([](BaseMixer& mixer) {
+        mixer.ResolveSources();
         mixer.ForEachTrack([](MXtrack& track) { track.FindTransitions(false, true); });
         mixer.SetDirty(true);
     });
@@ -98,15 +99,13 @@ bool CanPlay(BaseMixer& target, const MXtrackgroup& group) {
 }
 
 void MoveToMixer(MXtrack& track, BaseMixer& target) {
-    track.ForEachClip([&](MXclip& clip) {
-        clip.source = SourceFor(clip, target);
-        clip.mixer = &target;
-    });
+    track.ForEachClip([&](MXclip& clip) { BindToMixer(clip, target, SourceFor(clip, target)); });
     track.mixer = &target;
 }
 
 void MoveToMixer(MXtrackgroup& group, BaseMixer& target) {
     for (const auto& track : group.tracks) MoveToMixer(*track, target);
+    if (group.mixer != &target && target.IsTavoMixer()) group.filter = TrackgroupFilter();  // other objects
     group.mixer = &target;
 }
 
@@ -138,6 +137,7 @@ bool MixerMain::MoveSelectedTrackgroups() {
     });
     for (const auto& group : taken) MoveToMixer(*group, *target);
     InsertBehind(target->trackgroups, below, taken);
+    target->ResolveSources();
     target->SetDirty(true);
     return true;
 }
@@ -173,6 +173,7 @@ bool MixerMain::MoveSelectedTracks() {
     for (const auto& track : taken) MoveToMixer(*track, *target);
     InsertBehind(group.tracks, below, taken);
     RemoveEmptyTrackgroups();
+    target->ResolveSources();
     target->SetDirty(true);
     return true;
 }

@@ -2,7 +2,6 @@
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
@@ -32,8 +31,10 @@
 
 namespace kavel {
 
-// What the trackgroup that drives the body left, and how the others lean.
+// What the tracks have done so far: what the trackgroup that drives the body left, and how the others lean.
 struct Mixer::Balance {
+    PosedParts posed;
+
     Rotation tilt;
     float offset[3] = {0, 0, 0};
     ChainKeyRecord spine;
@@ -44,6 +45,10 @@ struct Mixer::Balance {
         const int body[3] = {part::Vertical, part::Horizontal, part::Turn};
         for (int i = 0; i < 3; ++i) hasBody[i] = hasBody[i] || trackgroup.filter.Get(body[i]);
         hasSpineAbove = hasSpineAbove || trackgroup.filter.Get(part::Spine);
+    }
+    void NotePosed(const MXtrackgroup& trackgroup) {
+        for (int part = 0; part < TrackgroupFilter::kParts; ++part)
+            if (trackgroup.filter.Get(part)) posed.set(part);
     }
 };
 
@@ -78,6 +83,19 @@ SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) 
     return copy;
 }
 
+// The clip whose end a layer track has reached last, or else its first one.
+MXclip* FindHeldClip(MXtrack& track, int t) {
+    MXclip* held = nullptr;
+    track.ForEachClip([&](MXclip& clip) {
+        if (!clip.IsPlayable()) return;
+        const bool isPast = clip.globend < t, wasPast = held && held->globend < t;
+        if (!held || (isPast && !wasPast) ||
+            (isPast == wasPast && (isPast ? clip.globend > held->globend : clip.globstart < held->globstart)))
+            held = &clip;
+    });
+    return held;
+}
+
 // While it lives, nothing of what lies below the track is seen through it.
 class FullWeight {
   public:
@@ -95,6 +113,12 @@ class FullWeight {
 void UpdateSpineFromBody(SkeletonRecord& record) {
     MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
     UpdateChainCentre(record.spine);
+}
+
+// The spine may be that of a track below, on a body that stood otherwise.
+void LeanBody(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& mix) {
+    UpdateSpineFromBody(mix);
+    ApplyBalanceOffset(weight, a, b, mix);
 }
 
 }  // namespace
@@ -150,26 +174,32 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     ForEachTrack([&](const MXtrack& track) {
         if (track.solo) soloTrack = &track;
     });
+    const auto isPlayed = [&](const MXtrack& track) {
+        return !track.mute && (!soloTrack || soloTrack == &track);
+    };
+    for (const auto& group : trackgroups)  // this poses the mix at other times
+        for (const auto& track : group->tracks) {
+            if (!dirty || !isPlayed(*track)) continue;
+            track->FindTransitions(false, true);
+            if (track->transitions.size() > 1 && group->filter.Get(part::Turn))
+                BuildTransitionTrackPath(*group, *track);
+        }
     ClearKeyCrossedFlags(mix);
     Balance balance;
-    bool isFirst = true;
     for (const auto& group : trackgroups)
         for (const auto& track : group->tracks) {
-            const bool isFirstTrack = std::exchange(isFirst, false);
-            if ((soloTrack && soloTrack != track.get()) || track->mute) continue;
-            if (dirty) track->FindTransitions(false, true);
+            if (!isPlayed(*track)) continue;
             const bool hasTurn = group->filter.Get(part::Turn) != 0;
             if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
                 balance.See(*group);
-                if (dirty && hasTurn) BuildTransitionTrackPath(*group, *track);
+                if (hasTurn) mix.flowPath = track->path;
                 Rotation tilt;
-                std::optional<FullWeight> full;
-                if (isFirstTrack) full.emplace(*track);  // below it is only what was shown before
-                EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt);
-                if (!hasTurn)
-                    SlerpAligned(track->weightCurve.GetWeightAtTime(t), balance.tilt, tilt, balance.tilt);
+                EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt, &balance.posed);
+                const float weight = balance.posed.none() ? 1 : track->weightCurve.GetWeightAtTime(t);
+                if (!hasTurn) SlerpAligned(weight, balance.tilt, tilt, balance.tilt);
+                balance.NotePosed(*group);
             } else {
-                EvaluateLayerTrack(t, *group, *track, isFirstTrack, subAnims, balance);
+                EvaluateLayerTrack(t, *group, *track, subAnims, balance);
             }
             if (hasTurn) TakeLowerBody(balance);
         }
@@ -180,32 +210,54 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     dirty = 0;
 }
 
-void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,
-                               Balance& balance) {
+void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance) {
     SkeletonRecord& mix = MixAnim();
     const bool hasTurn = trackgroup.filter.Get(part::Turn) != 0;
+    bool isPlaying = false;
     track.ForEachClip([&](MXclip& clip) {
         if (!clip.IsPlayable() || t < clip.globstart || t > clip.globend) return;
         if (track.tracktype == kTransitionTrack && !clip.inTransitionList) return;
+        isPlaying = true;
         balance.See(trackgroup);
         CarryClipKeyState(trackgroup, clip.Motion(), mix, EvaluateClipAtTime(clip, t, subAnims));
         const SkeletonRecord& motion = clip.Motion();
-        // Below the first track there is nothing to blend with.
-        const float weight = isFirst ? 1 : clip.weightCurve.GetWeightAtTime(t - clip.globstart);
+        const float weight = clip.weightCurve.GetWeightAtTime(t - clip.globstart);
+        // What nothing below moves has nothing to blend with.
+        const auto weightOf = [&](int part) { return balance.posed.test(part) ? weight : 1; };
         if (!hasTurn) {
             Rotation tilt;
             GetTilt(motion.comMatrix, tilt);
-            SlerpAligned(weight, balance.tilt, tilt, balance.tilt);
+            SlerpAligned(balance.posed.none() ? 1 : weight, balance.tilt, tilt, balance.tilt);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (trackgroup.filter.Get(part)) BlendPartPosture(part, mix, motion, weight, mix);
+            if (trackgroup.filter.Get(part)) BlendPartPosture(part, mix, motion, weightOf(part), mix);
         });
-        if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(weight, mix, motion, mix);
+        if (trackgroup.filter.Get(part::Horizontal))
+            LeanBody(weightOf(part::Horizontal), mix, motion, mix);
     });
+    if (!isPlaying) HoldClip(t, trackgroup, track, subAnims, balance);
+    balance.NotePosed(trackgroup);
+}
+
+// Beside its clips a track keeps still what nothing below it moves. Else that would be as it was shown last.
+void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance) {
+    SkeletonRecord& mix = MixAnim();
+    const auto isHeld = [&](int part) { return trackgroup.filter.Get(part) && !balance.posed.test(part); };
+    MXclip* const clip = FindHeldClip(track, t);
+    if (!clip) return;
+    SkeletonRecord& motion = clip->Motion();
+    PoseClip(motion, t, clip->GlobalToSourceTime(std::clamp(t, clip->globstart, clip->globend)).time, subAnims);
+    if (isHeld(part::Spine)) balance.See(trackgroup);
+    ForEachPartBodyFirst(mix, [&](int part) {
+        if (isHeld(part)) BlendPartPosture(part, mix, motion, 1, mix);
+    });
+    if (!isHeld(part::Horizontal)) return;
+    mix.balanceFactor = motion.balanceFactor;
+    LeanBody(1, mix, motion, mix);
 }
 
 void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                    bool subAnims, float tilt[4]) {
+                                    bool subAnims, float tilt[4], const PosedParts* posed) {
     const TransitionState at = track.GetTransitionStateAtTime(t);
     if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
     SkeletonRecord &first = at.from->Motion(), &to = at.to->Motion();
@@ -215,7 +267,11 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const SkeletonRecord& from =
         isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
     if (at.from != at.to) PoseClip(to, t, at.toTime.time, subAnims);
-    if (at.weight > 0) CarryClipKeyState(trackgroup, to, mix, at.toTime);
+    if (at.weight > 0) {
+        CarryClipKeyState(trackgroup, to, mix, at.toTime);
+        // No foot goes on standing where the other clip had it.
+        for (LimbRecord& leg : mix.Legs()) leg.current.ikJoinedPivot = 0;
+    }
 
     const float trackWeight = track.weightCurve.GetWeightAtTime(t);
     const SkeletonRecord* below = nullptr;
@@ -237,9 +293,9 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         } else {
             BlendPartPosture(part, from, to, at.weight, mix);
         }
-        if (below) BlendPartPosture(part, *below, mix, trackWeight, mix);
+        if (below && (!posed || posed->test(part))) BlendPartPosture(part, *below, mix, trackWeight, mix);
     });
-    if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
+    if (trackgroup.filter.Get(part::Horizontal)) LeanBody(at.weight, from, to, mix);
 }
 
 namespace {
@@ -316,6 +372,7 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
         for (std::size_t i = entered; i < clips.size(); ++i)
             VecAdd(clips[i].clip->pathOffset, offsets.back(), clips[i].clip->pathOffset);
     }
+    track.path = mix.flowPath;
 }
 
 std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {

@@ -9,6 +9,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -54,6 +55,25 @@ class MixdownRest : public RestoreObj {
     Interval range;
 };
 
+// Clips have keys for their own motion. Mixed it is another one, which needs some more.
+bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
+                 const BakeOptions& settings) {
+    const auto everyFrame = std::make_unique<SkeletonRecord>(true, false);
+    BakeOptions options = settings;
+    BakeProgress progress;
+    if (settings.progress) {
+        progress = {settings.progress->bar, 2 * settings.progress->passes, 2 * settings.progress->pass};
+        options.progress = &progress;
+    }
+    options.keyEveryFrame = true;
+    if (!BakeMotionSourceToKeys(source, master, *everyFrame, start, end, options)) return false;
+    options.keyEveryFrame = false;
+    ++progress.pass;
+    if (!BakeMotionSourceToKeys(source, master, destination, start, end, options)) return false;
+    PutBackMissingKeys(destination, *everyFrame);
+    return true;
+}
+
 }  // namespace
 
 void Mixer::PutMixdownUndo() {
@@ -88,7 +108,8 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     options.from = BakeSource::Mix;
     options.keyEveryFrame = settings.keyPerFrame != 0;
     options.progress = progress;
-    if (!BakeMotionSourceToKeys(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
+    const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
+    if (!bake(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
         edit.Cancel();
         return false;
     }

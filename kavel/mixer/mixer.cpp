@@ -149,33 +149,24 @@ void BaseMixer::GetMixerInterval(Interval& range) {
     ComputeInterval(range, true);
 }
 
-void BaseMixer::SetOption(int& option, int on) {
-    option = on;
-    GetMixerMain().ShowOptions();
-    GetMixerMain().UpdateToolbar();
-}
-
 void BaseMixer::SetAnimationRange() {
-    Interval range;
-    ComputeInterval(range, true);
-    if (!range.IsEmpty()) GetCOREInterface()->SetAnimRange(range);
+    TheMixerManager.SetAnimationRange();
 }
 
 void BaseMixer::ZoomExtents() {
-    GetMixerMain().FitViewToRange();
+    TheMixerManager.ZoomExtents();
 }
 
 void BaseMixer::UpdateDisplay() {
-    GetMixerMain().UpdateLayout(true);
-    GetMixerMain().InvalidateTrackPane();
+    TheMixerManager.UpdateDisplay();
 }
 
 void BaseMixer::ShowMixer() {
-    GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
+    TheMixerManager.ShowMixer();
 }
 
 void BaseMixer::HideMixer() {
-    GetMixerMain().CloseMixerWindow(true);
+    TheMixerManager.HideMixer();
 }
 
 // ---- The mixer of a rig
@@ -233,6 +224,7 @@ void Mixer::RefitSourcesToFigure() {
     });
     SetMode(RawMix);
     if (isChanged) mixdownValid = 0;
+    ResolveSources();
     CopyFigureFrom(*figure);
 }
 
@@ -257,11 +249,11 @@ void Mixer::SetMode(int newMode) {
 }
 
 void Mixer::AddKavelToMixerDisplay() {
-    if (master) GetMixerMain().AddKavelToDisplay(*master);
+    TheMixerManager.AddKavelToMixerDisplay(master);
 }
 
 void Mixer::RemoveKavelFromMixerDisplay() {
-    if (master) GetMixerMain().RemoveKavelFromDisplay(*master);
+    TheMixerManager.RemoveKavelFromMixerDisplay(master);
 }
 
 void Mixer::SetNodes(INodeTab& nodes, int) {

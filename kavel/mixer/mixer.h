@@ -1,9 +1,11 @@
 // A mix of motion clips on tracks and trackgroups: that of a rig, or of host objects.
 #pragma once
 
+#include <bitset>
+
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/posture/source_time.h"
-#include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_manager.h"
 #include "kavel/mixer/trackgroup.h"
 #include "platform/host/base/interval.h"
 
@@ -68,32 +70,32 @@ class BaseMixer : public IMixer8 {
     void GetMixerInterval(Interval& range) override;
     int HasMixdown() override { return mixdownValid; }
     void ClearMixer() override;
-    int GetSnapFrames() override { return mixerOptions.snapFrames; }
-    void SetSnapFrames(int on) override { SetOption(mixerOptions.snapFrames, on); }
-    int GetShowTgRangebars() override { return mixerOptions.showTgRangebars; }
-    void SetShowTgRangebars(int on) override { SetOption(mixerOptions.showTgRangebars, on); }
-    int GetShowWgtCurves() override { return mixerOptions.showWgtCurves; }
-    void SetShowWgtCurves(int on) override { SetOption(mixerOptions.showWgtCurves, on); }
-    int GetShowTimeWarps() override { return mixerOptions.showTimeWarps; }
-    void SetShowTimeWarps(int on) override { SetOption(mixerOptions.showTimeWarps, on); }
-    int GetShowClipBounds() override { return mixerOptions.showClipBounds; }
-    void SetShowClipBounds(int on) override { SetOption(mixerOptions.showClipBounds, on); }
-    int GetShowGlobal() override { return mixerOptions.showGlobal; }
-    void SetShowGlobal(int on) override { SetOption(mixerOptions.showGlobal, on); }
-    int GetShowClipNames() override { return mixerOptions.showClipNames; }
-    void SetShowClipNames(int on) override { SetOption(mixerOptions.showClipNames, on); }
-    int GetShowClipScale() override { return mixerOptions.showClipScale; }
-    void SetShowClipScale(int on) override { SetOption(mixerOptions.showClipScale, on); }
-    int GetShowTransStart() override { return mixerOptions.showTransStart; }
-    void SetShowTransStart(int on) override { SetOption(mixerOptions.showTransStart, on); }
-    int GetShowTransEnd() override { return mixerOptions.showTransEnd; }
-    void SetShowTransEnd(int on) override { SetOption(mixerOptions.showTransEnd, on); }
-    int GetShowBalance() override { return mixerOptions.showBalance; }
-    void SetShowBalance(int on) override { SetOption(mixerOptions.showBalance, on); }
-    int GetSnapToClips() override { return mixerOptions.snapToClips; }
-    void SetSnapToClips(int on) override { SetOption(mixerOptions.snapToClips, on); }
-    int GetLockTransitions() override { return mixerOptions.lockTransitions; }
-    void SetLockTransitions(int on) override { SetOption(mixerOptions.lockTransitions, on); }
+    int GetSnapFrames() override { return TheMixerManager.GetSnapFrames(); }
+    void SetSnapFrames(int on) override { TheMixerManager.SetSnapFrames(on); }
+    int GetShowTgRangebars() override { return TheMixerManager.GetShowTgRangebars(); }
+    void SetShowTgRangebars(int on) override { TheMixerManager.SetShowTgRangebars(on); }
+    int GetShowWgtCurves() override { return TheMixerManager.GetShowWgtCurves(); }
+    void SetShowWgtCurves(int on) override { TheMixerManager.SetShowWgtCurves(on); }
+    int GetShowTimeWarps() override { return TheMixerManager.GetShowTimeWarps(); }
+    void SetShowTimeWarps(int on) override { TheMixerManager.SetShowTimeWarps(on); }
+    int GetShowClipBounds() override { return TheMixerManager.GetShowClipBounds(); }
+    void SetShowClipBounds(int on) override { TheMixerManager.SetShowClipBounds(on); }
+    int GetShowGlobal() override { return TheMixerManager.GetShowGlobal(); }
+    void SetShowGlobal(int on) override { TheMixerManager.SetShowGlobal(on); }
+    int GetShowClipNames() override { return TheMixerManager.GetShowClipNames(); }
+    void SetShowClipNames(int on) override { TheMixerManager.SetShowClipNames(on); }
+    int GetShowClipScale() override { return TheMixerManager.GetShowClipScale(); }
+    void SetShowClipScale(int on) override { TheMixerManager.SetShowClipScale(on); }
+    int GetShowTransStart() override { return TheMixerManager.GetShowTransStart(); }
+    void SetShowTransStart(int on) override { TheMixerManager.SetShowTransStart(on); }
+    int GetShowTransEnd() override { return TheMixerManager.GetShowTransEnd(); }
+    void SetShowTransEnd(int on) override { TheMixerManager.SetShowTransEnd(on); }
+    int GetShowBalance() override { return TheMixerManager.GetShowBalance(); }
+    void SetShowBalance(int on) override { TheMixerManager.SetShowBalance(on); }
+    int GetSnapToClips() override { return TheMixerManager.GetSnapToClips(); }
+    void SetSnapToClips(int on) override { TheMixerManager.SetSnapToClips(on); }
+    int GetLockTransitions() override { return TheMixerManager.GetLockTransitions(); }
+    void SetLockTransitions(int on) override { TheMixerManager.SetLockTransitions(on); }
     void SetAnimationRange() override;
     void ZoomExtents() override;
     void UpdateDisplay() override;
@@ -129,7 +131,6 @@ class BaseMixer : public IMixer8 {
     std::unique_ptr<RowControls> controls;  // of the balance
 
   private:
-    void SetOption(int& option, int on);
 };
 
 // The mix of a rig. Evaluation is not re-entrant.
@@ -142,8 +143,10 @@ class Mixer : public BaseMixer {
     // The mix itself, into its own record; a track, into the record given; a clip, in the clip's record.
     // subAnims: with the extra tracks of the rig's nodes.
     void EvaluateMix(int t, bool refresh, bool subAnims);
+    // below: the parts that earlier tracks have posed; others have nothing to blend with. Null: all.
+    using PosedParts = std::bitset<TrackgroupFilter::kParts>;
     void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                 bool subAnims, float tilt[4] = nullptr);
+                                 bool subAnims, float tilt[4] = nullptr, const PosedParts* below = nullptr);
     SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool subAnims);
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.
@@ -195,8 +198,8 @@ class Mixer : public BaseMixer {
     bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
 
     struct Balance;
-    void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool isFirst, bool subAnims,
-                            Balance& balance);
+    void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance);
+    void HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance);
     void BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track);
     void TakeLowerBody(Balance& balance);
     void ApplyBalance(float weight, const Balance& balance);

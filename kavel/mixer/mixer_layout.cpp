@@ -234,11 +234,6 @@ void MixerMain::ApplyVerticalScroll(int newPosition) {
     InvalidateSidePanes();
 }
 
-// After rows went.
-void MixerMain::ClampVerticalScroll() {
-    UpdateLayout(false);
-}
-
 RECT MixerMain::VisiblePart(HWND pane) const {
     RECT part, outline;
     GetClientRect(pane, &part);

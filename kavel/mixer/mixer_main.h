@@ -84,7 +84,6 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     void UpdateHorizontalScroll();
     void ApplyHorizontalScroll();
     void ApplyVerticalScroll(int newPosition);
-    void ClampVerticalScroll();
     void SetVisibleRange(int a, int b);
     void FitViewToRange();
     void ZoomExtents();
@@ -147,7 +146,6 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     EditorPlace FindSelectedTrack() const;
     EditorPlace FindSelectedClip() const;
     EditorPlace FindSelectedTransition(bool validOnly) const;
-    BaseMixer* FindMixerOfTrackgroup(const MXtrackgroup& trackgroup) const;
     bool SelectedClipsMissSource() const;
     TimeWarpState SelectedClipsTimeWarpState() const;
 

@@ -197,15 +197,6 @@ EditorPlace MixerMain::FindSelectedTransition(bool validOnly) const {
     return place;
 }
 
-BaseMixer* MixerMain::FindMixerOfTrackgroup(const MXtrackgroup& trackgroup) const {
-    BaseMixer* found = nullptr;
-    ForEachMixer([&](BaseMixer& mixer) {
-        for (const auto& group : mixer.trackgroups)
-            if (group.get() == &trackgroup) found = &mixer;
-    });
-    return found;
-}
-
 bool MixerMain::SelectedClipsMissSource() const {
     bool missing = false;
     ForEachMixer([&](BaseMixer& mixer) {

@@ -33,6 +33,7 @@ bool GiveSourcesToClips(const SourceOfClip& find) {
         });
         if (!isMixChanged) return;
         isChanged = true;
+        mixer.ResolveSources();
         mixer.SetDirty(true);
     });
     return isChanged;

@@ -8,9 +8,13 @@
 
 namespace kavel {
 
-std::shared_ptr<RsvrClip> RsvrFileGroup::FindSourceForFigure(const SkeletonRecord& target) const {
-    for (const auto& source : sources)
+std::shared_ptr<RsvrClip> RsvrFileGroup::FindSourceForFigure(const SkeletonRecord& target,
+                                                             const MasterTavoClip* extraTracks) const {
+    for (const auto& source : sources) {
+        const MasterTavoClip* const user = source->hostClip ? source->hostClip->Master() : nullptr;
+        if (extraTracks && user && user != extraTracks) continue;
         if (source->FitsFigure(target)) return source;
+    }
     return nullptr;
 }
 
@@ -87,10 +91,11 @@ std::shared_ptr<RsvrClip> Reservoir::FindOrAddUnloadedMotionSource(const AssetUs
 }
 
 std::shared_ptr<RsvrClip> Reservoir::ReacquireMotionSource(const BaseRsvrClip& source,
-                                                           const SkeletonRecord& figure) {
+                                                           const SkeletonRecord& figure,
+                                                           const MasterTavoClip* extraTracks) {
     RsvrFileGroup* group = FindGroupOfMotionSource(source);
     if (!group) return nullptr;
-    if (auto fitting = group->FindSourceForFigure(figure)) return fitting;
+    if (auto fitting = group->FindSourceForFigure(figure, extraTracks)) return fitting;
     return AddMotionSource(*group, figure, AskUser);
 }
 

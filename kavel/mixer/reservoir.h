@@ -24,7 +24,9 @@ struct SourceFile {
 
 // The sources that were made from one motion file.
 struct RsvrFileGroup : SourceFile, ClipLoadOptions {
-    std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure) const;
+    // extraTracks: only one whose extra tracks, if it has any, are in that master.
+    std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure,
+                                                  const MasterTavoClip* extraTracks = nullptr) const;
     void RemoveSource(const BaseRsvrClip& source);
 
     int hasHostAnims = 0;  // the file has host objects or extra tracks
@@ -50,7 +52,8 @@ class Reservoir {
                                                             const SkeletonRecord& figure,
                                                             const ClipLoadOptions& options);
     // The same motion for another figure. Null when its file can't be read, or is gone from here.
-    std::shared_ptr<RsvrClip> ReacquireMotionSource(const BaseRsvrClip& source, const SkeletonRecord& figure);
+    std::shared_ptr<RsvrClip> ReacquireMotionSource(const BaseRsvrClip& source, const SkeletonRecord& figure,
+                                                    const MasterTavoClip* extraTracks = nullptr);
 
     RsvrFileGroup* FindMotionGroup(const AssetUser& file, const ClipLoadOptions& options) const;
     RsvrFileGroup* FindGroupOfMotionSource(const BaseRsvrClip& source) const;

@@ -6,6 +6,7 @@
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
@@ -41,6 +42,9 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
     modeSwitches.ScaleStrideMode = formerStride;
     if (!isLoaded) return false;
     group.figure = CopyOfFigure(GetFileFigureRecord());
+    MotionFileInfo info;
+    ReadMotionFileHeader(path.c_str(), info);
+    group.hasHostAnims = !info.hostObjects.empty() || !info.controllers.empty();
     if (!source) return true;
     source->motion = std::move(motion);
     source->unloaded = 0;

@@ -113,10 +113,6 @@ void TimeWarp::Snapshot() {
     for (WarpPoint& point : points) point.savedOrg = point.org, point.savedWarp = point.warp;
 }
 
-void TimeWarp::Restore() {
-    for (WarpPoint& point : points) point.org = point.savedOrg, point.warp = point.savedWarp;
-}
-
 void TimeWarp::ShiftFromSnapshot(int offset) {
     for (WarpPoint& point : points) point.org = point.savedOrg + offset, point.warp = point.savedWarp + offset;
 }

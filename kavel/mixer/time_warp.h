@@ -30,7 +30,6 @@ class TimeWarp {
 
     // Edits that start from a snapshot.
     void Snapshot();
-    void Restore();
     void ShiftFromSnapshot(int offset);
     void ScaleFromSnapshot(float factor);
     void ScaleAbout(int origin, float factor, int newEnd);

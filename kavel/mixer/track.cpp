@@ -155,9 +155,8 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
     const int frame = KavGetTicksPerFrame();
     const auto alone = [&](MXclip& clip) {
         SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
-        if (t < clip.globstart) at = {clip.trimstart, clip.trimstart - frame};
-        if (t > clip.globend) at = {clip.trimend, clip.trimend - frame};
-        at.before = std::max(at.before, 0);
+        if (t < clip.globstart) at = {clip.trimstart, std::max(clip.trimstart - frame, 0)};
+        if (t > clip.globend) at = {clip.trimend, std::max(clip.trimend - frame, 0)};
         return TransitionState{&clip, &clip, at, at, 0};
     };
     for (std::size_t i = 0; i + 1 < transitions.size(); ++i) {

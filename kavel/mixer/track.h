@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/clip_row.h"
 #include "kavel/mixer/row_controls.h"
@@ -54,6 +55,7 @@ class MXtrack : public IMXtrack8 {
         int row;
     };
     std::vector<PlayedClip> transitions;
+    std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();
     TransitionState GetTransitionStateAtTime(int t) const;

@@ -17,12 +17,6 @@ constexpr std::size_t kLongestName = 255;
 
 }  // namespace
 
-void TrackgroupFilter::SetSize(int size) {
-    if (size <= 0) return;
-    if (size <= Size()) on.clear();
-    on.resize(size, 1);
-}
-
 void MXtrackgroup::Assign(const MXtrackgroup& other, bool keepIds) {
     filter = other.filter;
     name = other.name;

@@ -13,7 +13,6 @@ class TrackgroupFilter {
     void Set(int i, int value) {
         if (i >= 0 && i < Size()) on[i] = value;
     }
-    void SetSize(int size);  // new entries are on; a smaller filter begins anew
     int Size() const { return int(on.size()); }
     static constexpr int kParts = 400;
 

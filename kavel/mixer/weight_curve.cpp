@@ -55,13 +55,6 @@ void WeightCurve::SnapshotKeys() {
     }
 }
 
-void WeightCurve::RestoreKeys() {
-    for (WeightKey& key : keys) {
-        key.time = key.pendingTime = key.savedTime;
-        key.weight = key.pendingWeight = key.savedWeight;
-    }
-}
-
 void WeightCurve::ShiftFromSnapshot(int offset) {
     for (WeightKey& key : keys) key.time = key.savedTime + offset;
 }

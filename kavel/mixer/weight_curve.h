@@ -30,7 +30,6 @@ class WeightCurve {
 
     // From the snapshot.
     void SnapshotKeys();
-    void RestoreKeys();
     void ShiftFromSnapshot(int offset);
     void ScaleTimesFromSnapshot(float factor) { OffsetScaleTimesFromSnapshot(0, factor); }
     void OffsetScaleTimesFromSnapshot(int offset, float factor);

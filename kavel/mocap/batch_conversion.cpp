@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <fstream>
+#include <utility>
 
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -109,7 +110,11 @@ class Batch {
             log << Text(LEFT_OUT) << file << "\n";
             return true;
         }
-        if (!ConvertMotionCapture(import, master, false)) return false;
+        // What the file gets must be in the rig.
+        const int bufferOnly = std::exchange(import.bufferOnly, 0);
+        const bool isConverted = ConvertMotionCapture(import, master, false);
+        import.bufferOnly = bufferOnly;
+        if (!isConverted) return false;
         const std::string path = OutputPath(run, file);
         if (!Write(path)) Fail(LoadResourceText(UNREADABLE, path));
         return true;

@@ -31,6 +31,7 @@
 #include "kavel/figure/node_fitting.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/capture.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_figure.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/frame_conversion.h"
@@ -183,6 +184,7 @@ class Conversion {
         for (int i = 0; i < import.loopFrameCount; ++i) {
             AppendMotion(*source, once, longer);
             CopySkeletonRecord(*source, longer);
+            source->motionEndFrame = source->horizontalKeys.track->GetLastKeyTime();  // the next one joins on
         }
         SetFreeForm(*source, true);
         return true;
@@ -197,7 +199,7 @@ class Conversion {
         const int start = source->footsteps.GetStartTime();
         const int end = std::min(source->footsteps.GetEndTime(), display.motionEndFrame);
         if (start <= 0 && end >= display.motionEndFrame) return;
-        if (isCapture && import.converted)
+        if (import.converted)
             import.converted = std::make_shared<const Capture>(
                 CropCaptureFrames(*import.converted, start / frame, end / frame + 1));
         ExtractMotionRange(display, *source, start, end);
@@ -205,6 +207,7 @@ class Conversion {
         FootprintTrack kept;
         int starts[2], ends[2];
         source->footsteps.ExtractRange(kept, 0, source->footsteps.count - 1, starts, ends);
+        kept.keyedSteps = source->footsteps.keyedSteps;
         source->footsteps.CopyFrom(kept);
         SetFreeForm(*source, true);
         const FootprintTrack footsteps = source->footsteps;
@@ -230,16 +233,16 @@ class Conversion {
         return true;
     }
 
-    bool ReduceAllKeys(bool onFootsteps) {
+    bool ReduceAllKeys(const SkeletonRecord& reference, bool onFootsteps) {
         if (!import.reduceKeys) return true;
-        KeyReductionJob job{display, import.keyReduction, onFootsteps, nullptr, &import};
+        KeyReductionJob job{reference, import.keyReduction, onFootsteps, nullptr, &import};
         return ReduceKeys(*source, job);
     }
 
     bool StandOnFootsteps() {
         if (!FindFootsteps()) {
             SetFreeForm(*source, true);
-            return ReduceAllKeys(false);
+            return ReduceAllKeys(display, false);
         }
         BuildFootstepMotionInScratch(*source);
         StampFootstepPhasesIntoKeys(*source, source->footsteps, true);
@@ -247,8 +250,11 @@ class Conversion {
         MakeRotationsContinuous(*source);
         BuildAirbornePeriods(*source);
         if (import.reduceKeys) {
-            StampFootstepPhasesIntoKeys(display, source->footsteps, true);
-            if (!ReduceAllKeys(true)) return false;
+            // The display record stays free of footsteps: the next conversion may do without them.
+            SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
+            CopyAll(reference, display);
+            StampFootstepPhasesIntoKeys(reference, source->footsteps, true);
+            if (!ReduceAllKeys(reference, true)) return false;
         }
         ApplyActiveFootstepBlends(*source);
         RefitComKeysToFootsteps(*source);
@@ -274,7 +280,7 @@ class Conversion {
             rig.legs[side].keys.EnforceLinkQuatContinuity();
         }
         if (!rig.freeForm) SettleOnFootsteps();
-        if (isCapture) ConvertPropMarkers(*import.converted, master);
+        if (isCapture && import.converted) ConvertPropMarkers(*import.converted, master);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 
@@ -329,6 +335,7 @@ class OnlyConversion {
     OnlyConversion& operator=(const OnlyConversion&) = delete;
 
   private:
+    const PluginCall keepsRig;
     MocapImport& import;
 };
 
@@ -339,6 +346,7 @@ int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     const OnlyConversion only(import, master);
     if (!Conversion(import, master, quiet).Run()) return 0;
     import.hasCaptureData = 1;
+    if (master.display.displayBufferTrajectories) BuildCaptureJointCache();
     master.UpdateMocapRolloutButtons();
     if (import.bufferOnly) return 1;
     master.evaluation.evalValid = 0;

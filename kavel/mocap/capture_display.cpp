@@ -1,6 +1,7 @@
 #include "kavel/mocap/capture_display.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -65,7 +66,7 @@ const Capture* ShownMarkers() {
 
 struct CaptureJointCache {
     TrajectoryStore paths;
-    const Capture* capture = nullptr;  // that it was built for
+    std::weak_ptr<const Capture> capture;  // that it was built for
     int firstFrame = 0, lastFrame = -1;
 };
 
@@ -167,10 +168,10 @@ int KavMaster::DrawNodeMarkers(int part, int link, int t, ViewExp* view, unsigne
 void BuildCaptureJointCache() {
     const MocapImport& import = GetMocapImport();
     CaptureJointCache& cache = GetCaptureJointCache();
-    if (!import.hasCaptureData || (cache.capture && cache.capture == import.converted.get())) return;
+    if (!import.hasCaptureData || (import.converted && cache.capture.lock() == import.converted)) return;
     SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
     cache = {};
-    cache.capture = import.converted.get();
+    cache.capture = import.converted;
     cache.firstFrame = std::max(GetMotionStartTime(display), 0) / KavGetTicksPerFrame();
     cache.lastFrame = GetMotionEndTime(display) / KavGetTicksPerFrame();
     for (int frame = cache.firstFrame; frame <= cache.lastFrame; ++frame) {

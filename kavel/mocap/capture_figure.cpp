@@ -111,7 +111,8 @@ void FitLeg(FigureBuilder& figure, const Capture& capture, int side, float calfR
     const bool isKnown = leg.toe != kNoTrack || leg.footEnd != kNoTrack;
     const float height = isKnown && toe.y < 0 ? -toe.y / size[1] : calfRatio;
     const float ahead = std::hypot(toe.x, toe.z);
-    const float length = isKnown && ahead > height ? ahead / size[0] : calfRatio;
+    constexpr float LEAST = 0.1f;  // of a usual foot; ends right below the ankle tell no length
+    const float length = isKnown && ahead > LEAST * size[0] ? ahead / size[0] : calfRatio;
     figure.SetFoot(side, height, length, calfRatio);
     if (!capture.hasToes) return;
     const float toeLength = leg.toeEnd == kNoTrack ? 0 : Length(capture.tracks[leg.toeEnd].offset);

@@ -9,6 +9,9 @@ class MocapImport;
 int ReadMarkerNameFile(const char* fileName);
 int ReadJointNameFile(const char* fileName);
 
+// The loaded capture once more, with the scale and the up axis that the settings have now.
+int ReadCaptureAgain(MocapImport& import);
+
 // The settings of a conversion.
 int LoadMocapParameterFile(MocapImport& import, const char* fileName);
 int SaveMocapParameterFile(MocapImport& import, const char* fileName);

@@ -13,6 +13,7 @@
 #include "kavel/files/settings_file.h"
 #include "kavel/mocap/bvh_file.h"
 #include "kavel/mocap/capture.h"
+#include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/conversion_dialog.h"
 #include "kavel/mocap/marker_file.h"
 #include "kavel/mocap/mocap_import.h"
@@ -137,6 +138,11 @@ bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, b
 }
 
 }  // namespace
+
+int ReadCaptureAgain(MocapImport& import) {
+    const std::string path = import.capture->sourceFileName;
+    return ReadCaptureFile(import, path.c_str(), import.hasMarkerData, true);
+}
 
 bool ReconvertCapture(MocapImport& import, KavMaster& master, bool quiet) {
     if (!import.hasCaptureData || import.isConverting) return false;

@@ -108,6 +108,7 @@ void AdjustTalentPose(KavMaster& master) {
     Run(master, ADJUST, [&] {
         return CaptureTalentPose(import, master, now) && ConvertMotionCapture(import, master, false);
     });
+    master.RefreshRollouts(false, true);
     EvaluatePosture(*master.records.record, now, 1);
     master.evaluation.evalValid = 0;
     ShowChange(master);
@@ -122,6 +123,7 @@ void SaveTalentFigure(const KavMaster& master) {
 
 void Command(KavMaster& master, int button) {
     constexpr int CONVERT = 325, PASTE = 40089;
+    const PluginCall keepsRig;  // the user can delete it during a conversion
     MocapImport& import = GetMocapImport();
     switch (button) {
         case LoadButton:
@@ -182,6 +184,7 @@ void UpdateCapturePage(KavMaster& master) {
     const bool shapes = hasCapture && record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile &&
                         GetCOREInterface()->GetTime() <= 0;
     const bool isTalent = record.talentFigMode;
+    ShowToolbarCheck(PageMotionCapture, TALENT_TOOLBAR, TalentModeButton, isTalent);
     EnableButton(ConvertButton, hasCapture && !isTalent);
     for (int button : {TalentModeButton, SaveFigureButton})
         EnableButton(button, hasCapture && (shapes || isTalent));

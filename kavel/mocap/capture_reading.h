@@ -76,6 +76,7 @@ class CaptureWords {
 
     int Line() const { return line; }
     size_t Left() const { return content.size() - place; }
+    bool IsAtEnd() const { return content.find_first_not_of(" \t\r\n", place) == std::string::npos; }
 
   private:
     std::string content;

@@ -7,6 +7,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_file_dialogs.h"
+#include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -386,8 +387,14 @@ LRESULT ConversionParamsDlgProc(HWND window, unsigned message, WPARAM wParam, LP
 
 bool AskHowToConvert(MocapImport& import) {
     constexpr int CONVERSION_DIALOG = 225;
-    return DialogBoxParam(resourceLibrary, CONVERSION_DIALOG, GetCOREInterface()->MainWindow(),
-                          ConversionParamsDlgProc, reinterpret_cast<LPARAM>(&import)) == 1;
+    const float scale = import.scaleFactor;
+    const int up = import.upVector;
+    if (DialogBoxParam(resourceLibrary, CONVERSION_DIALOG, GetCOREInterface()->MainWindow(),
+                       ConversionParamsDlgProc, reinterpret_cast<LPARAM>(&import)) != 1)
+        return false;
+    // Captures are scaled and turned while they are read. A batch reads its files later.
+    const bool isRead = import.capture && !import.reconvertMode && (!import.batchMode || import.askPerFile);
+    return !isRead || (scale == import.scaleFactor && up == import.upVector) || ReadCaptureAgain(import);
 }
 
 }  // namespace kavel

@@ -5,7 +5,8 @@ namespace kavel {
 
 class MocapImport;
 
-// Changes the import's settings. False, and nothing changed, when the user cancels.
+// Changes the import's settings, and the capture that was just read to fit them. False, and nothing changed,
+// when the user cancels.
 bool AskHowToConvert(MocapImport& import);
 
 }  // namespace kavel

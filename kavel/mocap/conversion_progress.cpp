@@ -1,6 +1,7 @@
 #include "kavel/mocap/conversion_progress.h"
 
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
@@ -15,8 +16,11 @@ unsigned DoNothing(void*) {
     return 0;
 }
 
-bool GoesOn() {
+// While the display is shown the user can do anything, also delete the rig.
+bool GoesOn(const MocapImport& import) {
     Interface* host = GetCOREInterface();
+    auto* master = static_cast<KavMaster*>(import.progress.master.Get());
+    if (!master || master->IsKavelDeleted()) return false;
     if (!host->ProgressCancelled()) return true;
     const int answer = MessageBox(host->MainWindow(), LoadResourceCStr(STOP_CONVERSION).Data(),
                                   LoadResourceCStr(TITLE).Data(), MB_YESNO | MB_ICONQUESTION);
@@ -42,14 +46,14 @@ bool BeginConversionProgress(MocapImport& import, const std::string& title) {
     } else {
         host->UpdateProgress(0, false, title.c_str());
     }
-    return GoesOn();
+    return GoesOn(import);
 }
 
 bool UpdateConversionProgress(MocapImport& import, float fraction) {
     const ConversionProgress& progress = import.progress;
     if (!progress.running) return true;
     GetCOREInterface()->UpdateProgress(int(fraction * 100), !import.batchMode, progress.title.c_str());
-    return GoesOn();
+    return GoesOn(import);
 }
 
 void EndConversionProgress(MocapImport& import) {

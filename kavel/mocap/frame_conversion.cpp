@@ -44,8 +44,8 @@ class Converter {
         : import(import),
           source(source),
           solving(SolvingFor(import, source)),
-          fitter(*import.converted, solving, source),
-          handFitter(*import.converted, solving, handRecord) {
+          fitter(*capture, solving, source),
+          handFitter(*capture, solving, handRecord) {
         CopyStructureAndPosture(handRecord, source, true);
     }
 
@@ -73,7 +73,9 @@ class Converter {
         constexpr int INTERVAL = 10;
         if (time / KavGetTicksPerFrame() % INTERVAL) return true;
         const float done = before + (end > 0 ? 0.5f * float(time) / float(end) : 0);
-        return UpdateConversionProgress(import, (import.finishedStages + done) / import.progress.stageCount);
+        return UpdateConversionProgress(import,
+                                        (import.finishedStages + done) / import.progress.stageCount) &&
+               import.converted == capture;
     }
     bool Stop() {
         ++import.finishedStages;
@@ -173,7 +175,7 @@ class Converter {
         fitter.FitFoot(side);
         HandFootPose& foot = source.legs[side].current.pose;
         if (talent) AddKeyRotation(foot.rotation, talent->legs[side].current.pose.rotation, foot.rotation);
-        if (import.converted->hasMarkerData) {
+        if (capture->hasMarkerData) {
             constexpr int BEND = 2;
             foot.digits[0].ResetRotations();
             foot.digits[0].AddToChannel(BEND, fitter.Joints().toeAngle[side]);
@@ -182,6 +184,7 @@ class Converter {
     }
 
     MocapImport& import;
+    const std::shared_ptr<const Capture> capture = import.converted;
     SkeletonRecord& source;
     const SkeletonRecord* talent = import.applyTalentPose ? &GetTalentPose() : nullptr;
     const MarkerSolving solving;

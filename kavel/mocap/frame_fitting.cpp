@@ -245,12 +245,13 @@ void FrameFitter::FitLeg(int side) {
     SolveLimbIK(leg);
 
     if (capture.hasMarkerData || orient == FROM_POSITIONS) {
-        // A bent knee shows the plane of the leg, a straight one only has the foot's.
+        // A bent knee shows the plane of the leg, a straight one only has the foot's. What counts is how the
+        // performer bends it: the figure's legs may be longer.
         constexpr float kBent = 1.9f, kStraight = 2.85f;
-        const float weight = orient == FROM_POSITIONS
-                                 ? std::clamp((pose.joint[0] - kBent) / (kStraight - kBent), 0.0f, 1.0f)
-                                 : 1;
         const Point3 target = space.Place(points.ankle), middle = space.Place(points.knee);
+        const float bend = float(ClampedAcos(Dot(Normalize(middle), Normalize(middle - target))));
+        const float weight =
+            orient == FROM_POSITIONS ? std::clamp((bend - kBent) / (kStraight - kBent), 0.0f, 1.0f) : 1;
         const Point3 plane = Normalize(CrossProd(middle, target - middle));
         SetEnd(pose, target);
         const Point3 pole(pose.pole[0], pose.pole[1], pose.pole[2]);

@@ -242,11 +242,13 @@ class HeadKeys : public PartKeys<HeadKeyList> {
 
 class LimbKeys : public PartKeys<LimbKeyList> {
   public:
-    LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part)
+    // With keepsHeld the hand or foot stays as it is where the keys around hold it.
+    LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool keepsHeld)
         : PartKeys(target, GetLimbRecordOfPart(target, part)->keys,
                    GetLimbRecordOfPart(reference, part)->keys),
           limb(*GetLimbRecordOfPart(target, part)),
-          isLeg(IsLegGroupPartId(part)) {}
+          isLeg(IsLegGroupPartId(part)),
+          keepsHeld(keepsHeld) {}
 
     bool IsSignificant(int key, int lastKept) override {
         constexpr int RECENTLY_OF_ARM = 2, STEPS_AHEAD = 3;
@@ -274,6 +276,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
     int LinkTracks() const override { return isLeg ? 3 : 4; }
     float Error(int time, int linkTrack) override {
+        if (keepsHeld && IsHeld(time)) return 0;
         LimbKeyRecord& found = limb.current;
         const LimbKeyRecord& wanted = Reference(time);
         switch (linkTrack + isLeg) {
@@ -304,6 +307,15 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     }
 
   private:
+    bool IsHeld(int time) const {
+        const int key = list.track->FindKeyAtOrBeforeTime(time);
+        const int next = std::min(key + 1, int(list.records.size()) - 1);
+        const auto holds = [](const LimbKeyRecord& pose) {
+            return pose.ikSpace == kObjectSpace && pose.ikBlend > 0;
+        };
+        return holds(list.records[key]) && holds(list.records[next]);
+    }
+
     // What of a limb moves by itself; a leg has no clavicle.
     enum Measure { Clavicle, UpperLink, Bend, End };
 
@@ -330,7 +342,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     }
 
     LimbRecord& limb;
-    const bool isLeg;
+    const bool isLeg, keepsHeld;
 };
 
 // ---- Props.
@@ -430,7 +442,7 @@ class Reduction {
             }
             case 2: {
                 PelvisKeys keys(target, job.reference);
-                if (IsReduced(CapturePart::Pelvis))
+                if (IsReduced(CapturePart::Pelvis) && !job.keepsKeys)
                     ThinKeys(keys, Settings(CapturePart::Pelvis), 0, job.range);
                 break;
             }
@@ -471,7 +483,7 @@ class Reduction {
     void Reduce(ReducedKeys& keys, CapturePart part, float unit, int spacing = 0) {
         if (!IsReduced(part)) return;
         const KeyReduction& settings = Settings(part);
-        ThinKeys(keys, settings, spacing ? spacing : settings.spacing, job.range);
+        if (!job.keepsKeys) ThinKeys(keys, settings, spacing ? spacing : settings.spacing, job.range);
         keys.MakeContinuous();
         RefineKeys(keys, settings.tolerance * unit, settings.spacing, job.range);
     }
@@ -479,7 +491,7 @@ class Reduction {
     // Footsteps say when legs have keys.
     void ReduceLimb(int id, CapturePart part) {
         if (!PartExists(target, id)) return;
-        LimbKeys keys(target, job.reference, id);
+        LimbKeys keys(target, job.reference, id, job.keepsKeys);
         Reduce(keys, part, kRadians, IsLegGroupPartId(id) && job.onFootsteps ? 1 : 0);
     }
 
@@ -505,6 +517,26 @@ const SkeletonRecord& KeepFullMotion(const SkeletonRecord& rig) {
     return display;
 }
 
+void ReduceAppendages(SkeletonRecord& target, const SkeletonRecord& reference,
+                      const std::vector<AppendageReduction>& parts, const int* range, bool keepsKeys) {
+    const auto reduce = [&](ReducedKeys& keys, const KeyReduction& settings) {
+        if (!keepsKeys) ThinKeys(keys, settings, settings.spacing, range);
+        keys.MakeContinuous();
+        RefineKeys(keys, settings.tolerance * kRadians, settings.spacing, range);
+    };
+    for (const AppendageReduction& appendage : parts) {
+        const int part = appendage.part;
+        if (!PartExists(target, part) || !PartExists(reference, part)) continue;
+        if (IsPropPartId(part)) {
+            PropKeys keys(target, reference, part - part::Prop1);
+            reduce(keys, appendage.settings);
+        } else if (IsChainPartId(part)) {
+            ChainKeys keys(target, reference, part);
+            reduce(keys, appendage.settings);
+        }
+    }
+}
+
 }  // namespace
 
 bool ReduceKeys(SkeletonRecord& target, const KeyReductionJob& job) {
@@ -513,22 +545,19 @@ bool ReduceKeys(SkeletonRecord& target, const KeyReductionJob& job) {
 
 void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& reference,
                             const std::vector<AppendageReduction>& parts, const int* range) {
-    const auto reduce = [&](ReducedKeys& keys, const KeyReduction& settings) {
-        ThinKeys(keys, settings, settings.spacing, range);
-        keys.MakeContinuous();
-        RefineKeys(keys, settings.tolerance * kRadians, settings.spacing, range);
-    };
-    for (const AppendageReduction& appendage : parts) {
-        const int part = appendage.part;
-        if (!PartExists(target, part) || !PartExists(reference, part)) continue;
-        if (part >= part::Prop1 && part <= part::Prop3) {
-            PropKeys keys(target, reference, part - part::Prop1);
-            reduce(keys, appendage.settings);
-        } else if (IsChainPartId(part)) {
-            ChainKeys keys(target, reference, part);
-            reduce(keys, appendage.settings);
-        }
-    }
+    ReduceAppendages(target, reference, parts, range, false);
+}
+
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference) {
+    constexpr KeyReduction kClose = {.filter = 1, .tolerance = 1, .spacing = 1};
+    KeyReduction parts[int(CapturePart::Count)];
+    std::ranges::fill(parts, kClose);
+    ReduceKeys(target, {.reference = reference, .parts = parts, .keepsKeys = true});
+    std::vector<AppendageReduction> appendages;
+    for (int part : {part::Tail, part::Pony1, part::Pony2, part::Prop1, part::Prop2, part::Prop3})
+        appendages.push_back({part, kClose});
+    for (int i = 0; i < GetXtraCount(target); ++i) appendages.push_back({XtraIndexToId(i), kClose});
+    ReduceAppendages(target, reference, appendages, nullptr, true);
 }
 
 bool ReduceRigKeys(SkeletonRecord& rig, const KeyReduction* parts, const int* range) {

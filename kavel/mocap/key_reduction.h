@@ -16,6 +16,7 @@ struct KeyReductionJob {
     bool onFootsteps = false;         // their keys stay
     const int* range = nullptr;       // first and last time; null: all keys
     MocapImport* import = nullptr;    // shows the progress; the spine follows its capture, if it has one
+    bool keepsKeys = false;           // none is dropped, only those come back that the motion needs
 };
 
 // The body and its limbs. False when the user stopped it.
@@ -28,6 +29,9 @@ struct AppendageReduction {
 };
 void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& reference,
                             const std::vector<AppendageReduction>& parts, const int* range);
+
+// Adds keys to a motion that has some of the reference's, wherever it would stray from it.
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference);
 
 // The same for a rig's own keys, of whatever motion.
 bool ReduceRigKeys(SkeletonRecord& rig, const KeyReduction* parts, const int* range);

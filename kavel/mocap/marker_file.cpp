@@ -223,8 +223,11 @@ class MarkerReader {
     double ReadFields() {
         float times[2] = {0, 0};
         for (;;) {
-            std::string_view number;
-            if (capture.frameCount > 0 && !NextField(number)) break;
+            if (capture.frameCount > 0) {
+                if (words.IsAtEnd()) break;  // also behind empty lines
+                std::string_view number;
+                NextField(number);
+            }
             const float time = Field();
             if (capture.frameCount < 2) times[capture.frameCount] = time;
             std::vector<Point3> frame;

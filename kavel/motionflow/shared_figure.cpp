@@ -44,6 +44,7 @@ void ChangeFigures(GlobalMoFlow& flow, Change change) {
         master->SaveUndo(2);
         change(*master);
         if (isDriven) master->EnterMotionFlowMode();
+        master->RefreshRollouts(false, true);
     }
     flow.CheckFigures(true);
     flow.UpdateParticipants();
@@ -105,7 +106,7 @@ void GlobalMoFlow::ScaleParticipantLegs() {
             return Tell(LoadResourceCStr(kOtherLegLinks).Data(), MB_ICONINFORMATION);
     ChangeFigures(*this, [&](KavMaster& master) {
         if (LegsMatch(*GetOwnRecord(master), *figure)) return;
-        master.EnterFigureModeEx(false);
+        const BriefFigureMode mode(master);
         const int now = GetCOREInterface()->GetTime();
         for (int link = 0; link < LegLinks(wanted); ++link) {
             const float ratio = wanted.linkLength[link] / master.records.record->legs[0].linkLength[link];
@@ -113,7 +114,6 @@ void GlobalMoFlow::ScaleParticipantLegs() {
                 master.ScaleLink(leg, link, now, ratio, ratio, ratio);
         }
         if (!master.records.record->scaledDisplay) master.UpdateAllNodeObjectScales(true);
-        master.ExitFigureModeEx(false, false);
     });
 }
 

@@ -63,7 +63,7 @@ enum KeyKind { AnyKey, LimbKeys, HeadKeys, VerticalKeys, HorizontalKeys, TurnKey
 
 KeyKind KindOf(int part) {
     if (part >= part::LeftArm && part <= part::RightToes) return LimbKeys;
-    if (part >= part::Prop1 && part <= part::Prop3) return PropKeys;
+    if (IsPropPartId(part)) return PropKeys;
     return part == part::Head         ? HeadKeys
            : part == part::Vertical   ? VerticalKeys
            : part == part::Horizontal ? HorizontalKeys

@@ -1,5 +1,4 @@
-#include "kavel/mixer/mixer_main.h"
-#include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_manager.h"
 #include "kavel/script/struct_globals.h"
 #include "platform/host/script/function.h"
 
@@ -11,8 +10,7 @@ void DefineSwitch(const char* name) {
     define_struct_global(
         name, "themixer", []() -> Value* { return boolean(mixerOptions.*option); },
         [](Value* value) {
-            mixerOptions.*option = value->as_bool();
-            GetMixerMain().InvalidateTrackPane();
+            TheMixerManager.SetOption(mixerOptions.*option, value->as_bool());
             return value;
         });
 }

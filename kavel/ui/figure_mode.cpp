@@ -223,8 +223,7 @@ void KavMaster::ExitFigureModeEx(bool refresh, bool withUndo) {
 void KavMaster::PropagateFigureToLayers() {
     if (!records.record || (!records.record->layerBelow && !records.record->layerAbove)) return;
     const SkeletonRecord& figure = *records.record;
-    SkeletonRecord* layer = records.record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(*records.record);
     for (; layer; layer = layer->layerAbove) {
         if (layer == &figure) continue;
         const bool hadTail = GetLinkCount(*layer, part::Tail) > 0;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -20,7 +21,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kObjectSpace = 2;
 constexpr int kNear = 2;
 
 // As the keys of the limb are made from it.

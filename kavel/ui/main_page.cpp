@@ -4,6 +4,7 @@
 #include <iterator>
 #include <optional>
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/com_track_selection.h"
@@ -89,19 +90,13 @@ void WithButton(int toolbar, int id, Action action) {
     ReleaseICustToolbar(bar);
 }
 
-SkeletonRecord& BaseLayer(KavMaster& master) {
-    SkeletonRecord* layer = master.records.record;
-    while (layer->layerBelow) layer = layer->layerBelow;
-    return *layer;
-}
-
 void ShowMode(int toolbar, int button, bool isOn, bool isEnabled) {
     ShowToolbarCheck(PageMain, toolbar, button, isOn);
     EnableToolbarButton(PageMain, toolbar, button, isEnabled);
 }
 
 void ShowInPlace(KavMaster& master) {
-    const SkeletonRecord& base = BaseLayer(master);
+    const SkeletonRecord& base = GetBaseLayer(*master.records.record);
     WithButton(AID_BAR, InPlaceButton, [&](ICustButton& button) {
         const int kind = std::clamp(base.inPlaceKind, 0, 2);
         if (button.FlyoffEntryCount() == 0)
@@ -137,7 +132,7 @@ void ShowMore(HWND page) {
 
 void SwitchInPlace(KavMaster& master, int notification) {
     constexpr int UNDO = 338;
-    SkeletonRecord& base = BaseLayer(master);
+    SkeletonRecord& base = GetBaseLayer(*master.records.record);
     const RigEdit step(master, UNDO);
     if (notification == BUTTON_FLYOFF_CHOSEN)
         WithButton(AID_BAR, InPlaceButton,

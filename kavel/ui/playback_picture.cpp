@@ -162,7 +162,7 @@ void DrawLink(const Projection& projection, const SkeletonRecord& record, int pa
     frame = frame * rigFrame;
     const auto line = [&](const Point3& from, const Point3& to) { projection.Line(from * frame, to * frame); };
     if (part == part::Head) return DrawHead(projection, frame);
-    if (part >= part::Prop1 && part <= part::Prop3) return line(Point3(0, 0, 0), Point3(0, 0, -1));
+    if (IsPropPartId(part)) return line(Point3(0, 0, 0), Point3(0, 0, -1));
     if (!IsLegGroupPartId(part) || GetPartLinkRole(record, part, link) != EndLink)
         return line(Point3(0, 0, 0), Point3(1, 0, 0));
     const auto& [front, height, width, heel] = GetLimbRecordOfPart(record, part)->hand.size;
@@ -240,10 +240,19 @@ void PlaybackPicture::DrawIn(ViewExp& view, const std::vector<KavMaster*>& rigs,
         DeleteObject(pen);
     }
     SelectObject(dc, GetStockObject(WHITE_PEN));
+    const auto isPlayed = [](KavMaster* rig) {
+        return rig->display.playbackIncluded && rig->GetNode(part::Horizontal, 0);
+    };
     for (KavMaster* rig : rigs) {
-        if (!rig->display.playbackIncluded || !rig->GetNode(part::Horizontal, 0)) continue;
+        if (!isPlayed(rig)) continue;
         Pose(*rig, t, rigs.size() == 1);
         DrawRig(projection, *rig);
+    }
+    // The scene is still at its own time: whoever edits a rig meanwhile finds the posture of that time.
+    for (KavMaster* rig : rigs) {
+        if (!isPlayed(rig)) continue;
+        Pose(*rig, GetCOREInterface()->GetTime(), false);
+        rig->evaluation.evalValid = 0;
     }
     if (displayOptions.ShowTimeInPlayback) {
         constexpr int LEFT = 5, ABOVE_BOTTOM = 18;

@@ -16,12 +16,9 @@ void OurBaseAnalysis::SetResults(std::vector<int> times) {
     DeselectAll();
 }
 
-int OurBaseAnalysis::SetSelected(int t, bool on) {
+void OurBaseAnalysis::SelectTime(int t) {
     const auto found = std::find(results.begin(), results.end(), t);
-    if (found == results.end()) return -1;
-    const int i = int(found - results.begin());
-    selected[i] = on;
-    return i;
+    if (found != results.end()) selected[found - results.begin()] = true;
 }
 
 bool OurBaseAnalysis::Draw(HDC dc, const RECT& graph, float timeZoom, int timeScroll) const {

@@ -34,10 +34,7 @@ class OurBaseAnalysis {
     const std::vector<int>& GetResults() const { return results; }
     std::unique_ptr<OurBaseAnalysis> Clone() const;  // the marks alone, none of them selected
 
-    // The number of the mark; -1 without one at that time.
-    int SelectTime(int t) { return SetSelected(t, true); }
-    int DeselectTime(int t) { return SetSelected(t, false); }
-    void SelectAll() { selected.assign(results.size(), true); }
+    void SelectTime(int t);  // nothing without a mark at that time
     void DeselectAll() { selected.assign(results.size(), false); }
     bool IsSelected(int i) const { return i >= 0 && i < int(selected.size()) && selected[i]; }
 
@@ -48,8 +45,6 @@ class OurBaseAnalysis {
     void SetResults(std::vector<int> times);
 
   private:
-    int SetSelected(int t, bool on);
-
     std::vector<int> results;
     std::vector<bool> selected;
 };

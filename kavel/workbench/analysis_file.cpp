@@ -45,6 +45,7 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
             if (time > EarliestTime && time < LatestTime) times.push_back(int(time));
         }
     } while (int(times.size()) < count);
+    if (count <= 0) times.clear();
     std::sort(times.begin(), times.end());
     return times;
 }

@@ -1,7 +1,6 @@
 #include "kavel/workbench/derivatives.h"
 
 #include <algorithm>
-#include <type_traits>
 
 #include "kavel/plugin/controllers/slave_control.h"
 
@@ -36,11 +35,6 @@ void DerivativeCalculator<Samples>::CalculateKeySpan(KavSlaveControl& track, INo
         samples.SampleKeyRange(track, reference, selectedOnly, kKeysAround, samplesPerFrame, fromNodes);
     }
     Derive(samplesPerFrame);
-}
-
-template <class Samples>
-bool DerivativeCalculator<Samples>::IsRotation() const {
-    return std::is_same_v<Samples, QuatTime>;
 }
 
 template <class Samples>

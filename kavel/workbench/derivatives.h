@@ -21,8 +21,6 @@ class DerivativeCallback {
     virtual void CalculateKeySpan(KavSlaveControl& track, INode* reference, bool selectedOnly,
                                   int samplesPerFrame) = 0;
 
-    virtual bool IsRotation() const = 0;
-    int GetCount() const { return int(speed.size()); }
     const std::vector<float>& GetDerivative(int order) const {  // 0 speed, 1 acceleration, 2 jerk
         return order == 0 ? speed : order == 1 ? accel : jerk;
     }
@@ -40,7 +38,6 @@ class DerivativeCalculator : public DerivativeCallback {
     void Calculate(KavSlaveControl& track, INode* reference, Interval range, int samplesPerFrame) override;
     void CalculateKeySpan(KavSlaveControl& track, INode* reference, bool selectedOnly,
                           int samplesPerFrame) override;
-    bool IsRotation() const override;
     const Samples& GetSamples() const { return samples; }
 
   private:

@@ -22,13 +22,7 @@ void ForEachTrack(Apply apply) {
 
 void Toggle(bool& mode) {
     mode = !mode;
-    ForEachTrack([](TVCurveHandler& handler) {
-        TVBaseCurve* curve = handler.GetCurve();
-        if (!curve) return;
-        curve->SetShowAxes(curveDisplay.showX, curveDisplay.showY, curveDisplay.showZ);
-        curve->SetDrawDuringMove(curveDisplay.drawDuringMove);
-        curve->SetLayerEdit(curveDisplay.layerEdit);
-    });
+    ForEachTrack([](TVCurveHandler& handler) { ApplyDisplayModes(*handler.controller); });
 }
 
 // The rotations stay; they are shown as other angles.
@@ -42,11 +36,19 @@ void ShowAnglesAnew() {
 void SetPositionSpace(PositionSpace space, PositionReferenceMode mode) {
     curveDisplay.positionSpace = space;
     ForEachTrack([mode](TVCurveHandler& handler) {
-        handler.SetReferenceSpace(CurveReference::Position, mode, curveDisplay.ReferenceNode());
+        handler.SetReferenceSpace(mode, curveDisplay.ReferenceNode());
     });
 }
 
 }  // namespace
+
+void ApplyDisplayModes(KavSlaveControl& track) {
+    TVBaseCurve* curve = track.curveHandler->GetCurve();
+    if (!curve) return;
+    curve->SetShowAxes(curveDisplay.showX, curveDisplay.showY, curveDisplay.showZ);
+    curve->SetDrawDuringMove(curveDisplay.drawDuringMove);
+    curve->SetLayerEdit(curveDisplay.layerEdit);
+}
 
 void ToggleShowX() {
     Toggle(curveDisplay.showX);

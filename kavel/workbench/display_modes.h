@@ -6,6 +6,10 @@ class INode;
 
 namespace kavel {
 
+class KavSlaveControl;
+
+void ApplyDisplayModes(KavSlaveControl& track);  // its curve, if there is one, has copies of them
+
 void ToggleShowX();
 void ToggleShowY();
 void ToggleShowZ();

@@ -26,7 +26,6 @@ class BasicFilterCalculator {
     virtual ~BasicFilterCalculator() = default;
     virtual void SetKernel(const std::vector<float>& coefficients) { kernel = coefficients; }
     int GetWidth() const { return int(kernel.size()); }
-    const std::vector<float>& GetKernel() const { return kernel; }
     virtual void Calculate(const BasicFilter& filter) = 0;
 
   protected:

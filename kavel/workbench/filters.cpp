@@ -155,7 +155,7 @@ void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Int
     if (!showsPlaces && !IsComPositionPart(track.part) && !IsEulerCurveTrack(track)) return;
     auto& convolution = static_cast<PosFilterCalculator&>(*calculator);
     const WithoutExtraTracks ownMotion(*track.master);
-    INode* reference = track.curveHandler->GetReferenceNode(CurveReference::Position);
+    INode* reference = track.curveHandler->GetReferenceNode();
     PosTime samples;
     samples.SampleRange(track, reference, sampled, 0, 1, showsPlaces);
     convolution.SetInput(samples);

@@ -104,12 +104,15 @@ void OnCommand(HWND page, int control, int notification) {
 void FillMarkList() {
     const std::vector<WorkbenchTrack>& tracks = GetWorkbenchRigs().tracks;
     listed.clear();
+    const auto placeOf = [](int time) {
+        if (fixOptions.markOrder == MARKS_BY_TRACK) return listed.end();
+        const auto place = std::ranges::lower_bound(listed, time, {}, &Mark::time);
+        // The first mark of a frame stays first; each later one goes right behind it.
+        return place != listed.end() && place->time == time ? place + 1 : place;
+    };
     for (size_t i = 0; i < tracks.size(); ++i) {
-        for (const int t : tracks[i].marks) listed.push_back({int(i), t});
+        for (const int t : tracks[i].marks) listed.insert(placeOf(t), {int(i), t});
     }
-    if (fixOptions.markOrder == MARKS_BY_FRAME)
-        std::stable_sort(listed.begin(), listed.end(),
-                         [](const Mark& a, const Mark& b) { return a.time < b.time; });
 
     const HWND list = GetDlgItem(workbenchWindow.pages[PAGE_FIX], MarkList);
     SendMessage(list, LB_RESETCONTENT, 0, 0);

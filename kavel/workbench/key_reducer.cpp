@@ -53,7 +53,7 @@ CapturePart GroupOf(int part) {
 
 bool IsAppendage(int part) {
     return IsXtraId(part) || part == part::Tail || part == part::Pony1 || part == part::Pony2 ||
-           (part >= part::Prop1 && part <= part::Prop3);
+           IsPropPartId(part);
 }
 
 // Once for a run, and only while the workbench is open.

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -33,7 +34,6 @@ namespace kavel {
 namespace {
 
 constexpr int SET_KEY_UNDO = 94;
-constexpr int OBJECT_SPACE = 2;
 
 int FindKey(const NodeKeys& keys, int t) {
     const std::vector<Key>& all = keys.track->keys;
@@ -71,7 +71,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
         UpdateAnglesFromQuat(key.pose);
         return;
     }
-    if (key.ikSpace == OBJECT_SPACE && key.ikBlend > 0) return;  // its end stays where it is held
+    if (key.ikSpace == kObjectSpace && key.ikBlend > 0) return;  // its end stays where it is held
     master.evaluation.evalValid = 0;
     PoseRigAt(master, t);
     if (record.layerBelow)
@@ -151,7 +151,7 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
                          linkTracks);
         AddChangedTime(written, t);
     }
-    if (track.part >= part::Prop1 && track.part <= part::Prop3 && !record.layerBelow) {
+    if (IsPropPartId(track.part) && !record.layerBelow) {
         PropKeyList& props = record.props[track.part - part::Prop1].keys;
         RecomputePropKeyOffsets(record, props, props.track->FindKeyAtOrBeforeTime(missing.front()),
                                 props.track->FindKeyAtOrBeforeTime(missing.back()) + 1);

@@ -17,13 +17,14 @@ namespace {
 constexpr unsigned kKeyUndo = 0x82;
 constexpr float kDegree = 0.017453277f;
 
-// The leg, ready to be edited; null when there is nothing to do here.
+// The leg, ready to be edited; null when there is nothing to do here. That is an undo step too: who takes a
+// filter back that found nothing must not lose what was done before it.
 LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
-    LimbRecord* leg = GetKneeLimbRecord(track);
-    if (!leg || !MayEditKeys(track) || track.master->GetSeparateTracks(track.part) || track.NumKeys() < 2)
-        return nullptr;
     track.master->SaveUndo(kKeyUndo);
-    return GetKneeLimbRecord(track);
+    LimbRecord* leg = GetKneeLimbRecord(track);
+    const bool isEditable =
+        leg && MayEditKeys(track) && !track.master->GetSeparateTracks(track.part) && track.NumKeys() >= 2;
+    return isEditable ? leg : nullptr;
 }
 
 KneeWobbleSearch SearchFor(const KneeWobbleLimits& limits, int first, int last) {
@@ -47,10 +48,10 @@ void KneeWobbleFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks
 }
 
 void KneeWobbleFilter::Filter(KavSlaveControl& track, const Interval& range) {
+    LimbRecord* leg = BeginKneeEdit(track);
     int first = 0, last = 0;
     GetFirstLastKeyTimes(track, range, first, last);
-    LimbRecord* leg = first != last ? BeginKneeEdit(track) : nullptr;
-    if (!leg) return;
+    if (!leg || first == last) return;
     RemoveKneeWobble(*leg, SearchFor(limits, first, last));
     TellTrackFiltered(track);
 }
@@ -81,10 +82,10 @@ void KneeExtensionFilter::Fix(KavSlaveControl& track, const std::vector<int>& ma
 }
 
 void KneeExtensionFilter::Filter(KavSlaveControl& track, const Interval& range) {
+    LimbRecord* leg = BeginKneeEdit(track);
     int first = 0, last = 0;
     GetFirstLastKeyTimes(track, range, first, last);
-    LimbRecord* leg = first != last ? BeginKneeEdit(track) : nullptr;
-    if (!leg) return;
+    if (!leg || first == last) return;
     FixKneeExtension(*track.master->records.record, *leg, first, last, limits.kneeAngle * kDegree);
     TellTrackFiltered(track);
 }

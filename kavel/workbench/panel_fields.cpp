@@ -52,10 +52,9 @@ void FillDropList(HWND panel, int id, std::span<const int> texts, int current) {
     SetWindowPos(list, nullptr, 0, 0, area.right, GetListHieght(list), SWP_NOMOVE | SWP_NOZORDER);
 }
 
-bool SwitchAccelerators(int notification, int focused, int left) {
+void SwitchAccelerators(int notification, int focused, int left) {
     if (notification == focused) DisableAccelerators();
     if (notification == left) EnableAccelerators();
-    return notification == focused || notification == left;
 }
 
 }  // namespace kavel

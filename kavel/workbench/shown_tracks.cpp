@@ -3,12 +3,11 @@
 #include <algorithm>
 #include <string>
 
-#include "kavel/curves/base_curve.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/display_modes.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/core/core_interface.h"
@@ -123,13 +122,7 @@ void ApplyTrackSet() {
 
 void ApplyDisplayModesToShownTracks() {
     SyncCentreOfMassTracks();
-    for (KavSlaveControl* track : GetShownTracks()) {
-        TVBaseCurve* curve = track->curveHandler->GetCurve();
-        if (!curve) continue;
-        curve->SetShowAxes(curveDisplay.showX, curveDisplay.showY, curveDisplay.showZ);
-        curve->SetDrawDuringMove(curveDisplay.drawDuringMove);
-        curve->SetLayerEdit(curveDisplay.layerEdit);
-    }
+    for (KavSlaveControl* track : GetShownTracks()) ApplyDisplayModes(*track);
     SelectShownTracks();
 }
 

@@ -53,9 +53,9 @@ void SetListed(int i, bool on) {
 constexpr int kAll = -1;
 
 int FindListedNode(const INode* node) {
-    const std::vector<RigTreeNode>& nodes = GetWorkbenchRigs().nodes;
+    const std::vector<WorkbenchNode>& nodes = GetWorkbenchRigs().nodes;
     const auto found =
-        std::find_if(nodes.begin(), nodes.end(), [node](const RigTreeNode& n) { return n.node == node; });
+        std::find_if(nodes.begin(), nodes.end(), [node](const WorkbenchNode& n) { return n.Node() == node; });
     return found == nodes.end() ? -1 : int(found - nodes.begin());
 }
 
@@ -84,7 +84,7 @@ void ShowListedTracks() {
 }
 
 void SelectListedSubtrees() {
-    const std::vector<RigTreeNode>& nodes = GetWorkbenchRigs().nodes;
+    const std::vector<WorkbenchNode>& nodes = GetWorkbenchRigs().nodes;
     bool isAnySelected = false;
     for (int i = 0; i < int(nodes.size()); ++i) {
         if (!IsListed(i)) continue;
@@ -172,22 +172,25 @@ void ListenToSceneSelection(bool on) {
 
 void FillTrackList() {
     constexpr int kDeepest = 18;
+    CollectWorkbenchNodes();
     SendMessage(List(), LB_RESETCONTENT, 0, 0);
-    for (const RigTreeNode& found : GetWorkbenchRigs().nodes) {
+    for (const WorkbenchNode& found : GetWorkbenchRigs().nodes) {
         const int depth = trackListOptions.indentsByHierarchy ? std::min(found.depth, kDeepest) : 0;
-        const std::string line = std::string(2 * depth, ' ') + found.node->Name();
+        const std::string line = std::string(2 * depth, ' ') + found.Node()->Name();
         SendMessage(List(), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
     }
+    GetWorkbenchRigs().areNodesListed = true;
     SendMessage(List(), LB_SETHORIZONTALEXTENT, WPARAM(FitListBoxHorizontalExtent(List(), false, {})), 0);
     SelectListedNodesOfTracks();
 }
 
 void ApplyTrackListSelection() {
     std::vector<KavSlaveControl*> tracks;
-    const std::vector<RigTreeNode>& nodes = GetWorkbenchRigs().nodes;
+    const std::vector<WorkbenchNode>& nodes = GetWorkbenchRigs().nodes;
     for (int i = 0; i < int(nodes.size()); ++i) {
-        if (!IsListed(i)) continue;
-        const std::vector<KavSlaveControl*> own = CollectNodeTracks(nodes[i].node);
+        INode* node = nodes[i].Node();
+        if (!node || !IsListed(i)) continue;
+        const std::vector<KavSlaveControl*> own = CollectNodeTracks(node);
         tracks.insert(tracks.end(), own.begin(), own.end());
     }
     ListTracks(tracks);
@@ -199,9 +202,10 @@ void ApplyTrackListSelection() {
 void SelectTracksByName(const char* pattern) {
     if (!pattern || !*pattern) return;
     SetListed(kAll, false);
-    const std::vector<RigTreeNode>& nodes = GetWorkbenchRigs().nodes;
+    const std::vector<WorkbenchNode>& nodes = GetWorkbenchRigs().nodes;
     for (int i = 0; i < int(nodes.size()); ++i) {
-        const char* name = nodes[i].node->Name();
+        if (!nodes[i].Node()) continue;
+        const char* name = nodes[i].Node()->Name();
         SetListed(i, std::strncmp(name, pattern, std::strlen(pattern)) == 0 ||
                          GetCOREInterface()->NameMatches(name, pattern, true));
     }
@@ -209,7 +213,7 @@ void SelectTracksByName(const char* pattern) {
 }
 
 void SyncSceneSelection() {
-    const std::vector<RigTreeNode> nodes = GetWorkbenchRigs().nodes;
+    const std::vector<WorkbenchNode> nodes = GetWorkbenchRigs().nodes;
     if (nodes.empty() || !trackListOptions.followsScene) return;
     Interface* host = GetCOREInterface();
     std::vector<INode*> wanted;
@@ -222,8 +226,9 @@ void SyncSceneSelection() {
         INode* node = host->SelectedNode(i);
         if (FindListedNode(node) < 0 || isChosen(node)) wanted.push_back(node);
     }
-    for (const RigTreeNode& found : nodes) {
-        if (!found.node->Selected() && isChosen(found.node)) wanted.push_back(found.node);
+    for (const WorkbenchNode& found : nodes) {
+        INode* node = found.Node();
+        if (node && !node->Selected() && isChosen(node)) wanted.push_back(node);
     }
     INodeTab selected;
     selected.Append(int(wanted.size()), wanted.data());

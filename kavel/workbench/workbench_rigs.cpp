@@ -1,6 +1,7 @@
 #include "kavel/workbench/workbench_rigs.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -24,42 +25,6 @@ void OnSceneReplaced(void*, NotifyRecord*) {
 void TellWindow() {
     if (workbenchWindow.rigsChanged) workbenchWindow.rigsChanged();
 }
-
-void CollectNodes() {
-    WorkbenchRigs& known = GetWorkbenchRigs();
-    known.nodes.clear();
-    for (WorkbenchRig& rig : known.rigs) {
-        rig.firstNode = int(known.nodes.size());
-        rig.master = GetComNodeMaster(rig.node);
-        if (IsMasterGone(rig.master)) rig.master = nullptr;
-        if (!rig.master) continue;
-        const std::vector<RigTreeNode> own = CollectRigNodesOfMaster(*rig.master);
-        known.nodes.insert(known.nodes.end(), own.begin(), own.end());
-    }
-    // Tracks of a rig that is gone go with it.
-    std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
-        const KavSlaveControl* control = track.Controller();
-        return !control || std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
-            return rig.master && rig.master == control->master;
-        });
-    });
-    std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
-}
-
-// Undo gives a rig its centre of mass back before the rest. The next redraw finds it whole.
-class RebuildOnceWhole : public RedrawViewsCallback {
-  public:
-    void Await() {
-        Forget();
-        GetCOREInterface()->AddRedrawCallback(this);
-    }
-    void Forget() { GetCOREInterface()->RemoveRedrawCallback(this); }
-    void proc(Interface*) override {
-        Forget();
-        RebuildRigTables();
-    }
-};
-RebuildOnceWhole rebuildOnceWhole;
 
 void HoldRig(KavMaster& master) {
     WorkbenchRigs& known = GetWorkbenchRigs();
@@ -105,17 +70,18 @@ void AnalyzeRefMaker::SetReference(int i, ReferenceTarget* target) {
     } else if (rigs[i].node != node) {
         rigs[i] = {node, GetComNodeMaster(node)};
         RebuildRigTables();
-        if (node) rebuildOnceWhole.Await();
     }
 }
 
 int AnalyzeRefMaker::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
     std::vector<WorkbenchRig>& rigs = GetWorkbenchRigs().rigs;
-    const auto rig = std::find_if(rigs.begin(), rigs.end(), [target](const WorkbenchRig& r) { return r.node == target; });
+    const auto rig =
+        std::find_if(rigs.begin(), rigs.end(), [target](const WorkbenchRig& r) { return r.node == target; });
     if (rig == rigs.end()) return REFERENCE_SUCCEEDED;
     if (message == MESSAGE_TARGET_DELETED) {
         DeleteReference(int(rig - rigs.begin()));
-    } else if (GetWorkbenchRigs().rigTracking && (message == MESSAGE_CONTROLLER_REPLACED || message == kRigChanged)) {
+    } else if (GetWorkbenchRigs().rigTracking &&
+               (message == MESSAGE_CONTROLLER_REPLACED || message == kRigChanged)) {
         rig->master = GetComNodeMaster(rig->node);
         RebuildRigTables();
     }
@@ -123,6 +89,34 @@ int AnalyzeRefMaker::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 }
 
 // ---- The tables.
+
+INode* WorkbenchNode::Node() const {
+    return static_cast<INode*>(reference.Get());
+}
+
+void CollectWorkbenchNodes() {
+    WorkbenchRigs& known = GetWorkbenchRigs();
+    const std::vector<WorkbenchNode> former = std::exchange(known.nodes, {});
+    for (WorkbenchRig& rig : known.rigs) {
+        rig.firstNode = int(known.nodes.size());
+        rig.master = GetComNodeMaster(rig.node);
+        if (IsMasterGone(rig.master)) rig.master = nullptr;
+        if (!rig.master) continue;
+        for (const RigTreeNode& found : CollectRigNodesOfMaster(*rig.master))
+            known.nodes.push_back({WeakReference(found.node), found.depth});
+    }
+    // Tracks of a rig that is gone go with it.
+    std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
+        const KavSlaveControl* control = track.Controller();
+        return !control ||
+               std::none_of(known.rigs.begin(), known.rigs.end(), [control](const WorkbenchRig& rig) {
+                   return rig.master && rig.master == control->master;
+               });
+    });
+    std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
+    if (!std::ranges::equal(known.nodes, former, {}, &WorkbenchNode::Node, &WorkbenchNode::Node))
+        known.areNodesListed = false;
+}
 
 void AddRigToWorkbench(KavMaster& master, bool quiet) {
     const SuspendedHold unrecorded;
@@ -136,19 +130,18 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
     if (std::none_of(known.rigs.begin(), known.rigs.end(),
                      [&master](const WorkbenchRig& rig) { return rig.master == &master; }))
         HoldRig(master);
-    CollectNodes();
+    CollectWorkbenchNodes();
     if (!quiet) TellWindow();
 }
 
 void RebuildRigTables() {
-    CollectNodes();
+    CollectWorkbenchNodes();
     TellWindow();
 }
 
 void ReleaseWorkbenchRigs() {
     WorkbenchRigs& known = GetWorkbenchRigs();
     if (!known.holder) return;
-    rebuildOnceWhole.Forget();
     // Without rigs the holder has nobody to take leave of.
     known.rigs.clear();
     known.nodes.clear();
@@ -163,6 +156,7 @@ void ReleaseWorkbenchRigs() {
 // ---- Their curves.
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs() {
+    CollectWorkbenchNodes();
     std::vector<KavSlaveControl*> tracks;
     for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
         if (!rig.master) continue;

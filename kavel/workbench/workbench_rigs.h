@@ -1,5 +1,5 @@
-// The rigs that the workbench knows, and the tracks of them that it works on. They stay when its window closes, until
-// the scene is replaced.
+// The rigs that the workbench knows, and the tracks of them that it works on. They stay when its window
+// closes, until the scene is replaced.
 #pragma once
 
 #include <memory>
@@ -32,6 +32,13 @@ struct WorkbenchRig {
     int firstNode = 0;            // in WorkbenchRigs::nodes
 };
 
+struct WorkbenchNode {
+    INode* Node() const;  // null when it is gone: changed figures lose nodes
+
+    WeakReference reference;
+    int depth;
+};
+
 // One that is listed, with the marks of its analysis and those that the user selected among them.
 struct WorkbenchTrack {
     explicit WorkbenchTrack(KavSlaveControl* track);
@@ -44,7 +51,8 @@ struct WorkbenchTrack {
 
 struct WorkbenchRigs {
     std::vector<WorkbenchRig> rigs;
-    std::vector<RigTreeNode> nodes;  // of every rig, one rig after the other
+    std::vector<WorkbenchNode> nodes;  // of every rig, one rig after the other
+    bool areNodesListed = false;       // in the window, as they are now
     std::vector<WorkbenchTrack> tracks;
     std::vector<WeakReference> shownTracks;  // those selected in the window's track view
     std::unique_ptr<AnalyzeRefMaker> holder;
@@ -52,14 +60,15 @@ struct WorkbenchRigs {
 };
 WorkbenchRigs& GetWorkbenchRigs();  // made on first use
 
-// With all others of the scene when it is the first one. A rig that is there already is listed anew. quiet: the window
-// isn't told.
+// With all others of the scene when it is the first one. A rig that is there already is listed anew. quiet:
+// the window isn't told.
 void AddRigToWorkbench(KavMaster& master, bool quiet);
-void RebuildRigTables();
-void ReleaseWorkbenchRigs();  // the scene is replaced
+void CollectWorkbenchNodes();  // structure edits and undo change them without a word
+void RebuildRigTables();       // and tells the window
+void ReleaseWorkbenchRigs();   // the scene is replaced
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs();  // every track of every rig
 void RefreshWorkbenchCurves();                             // the rigs show another motion
-void RebuildAllRigCurves();  // the extra tracks count from now on, or no longer
+void RebuildAllRigCurves();                                // the extra tracks count from now on, or no longer
 
 }  // namespace kavel

@@ -111,7 +111,7 @@ void UpdatePositionSpaceButtons() {
                                      : mode == POSITION_FROM_NODE ? SPACE_NODE
                                                                   : SPACE_RIG_ROOT;
         if (mode == POSITION_FROM_NODE)
-            curveDisplay.referenceNode = WeakReference(handler.GetReferenceNode(CurveReference::Position));
+            curveDisplay.referenceNode = WeakReference(handler.GetReferenceNode());
     }
     const int downButton = curveDisplay.positionSpace == SPACE_WORLD  ? World
                            : curveDisplay.positionSpace == SPACE_NODE ? ThisNode

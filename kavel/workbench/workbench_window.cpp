@@ -97,6 +97,15 @@ void OnSceneLoaded(void*, NotifyRecord*) {
     OnRigsChanged();
 }
 
+// Undo gives a rig its nodes back one by one: whoever draws them finds it whole.
+class ListChangedNodes : public RedrawViewsCallback {
+    void proc(Interface*) override {
+        CollectWorkbenchNodes();
+        if (!GetWorkbenchRigs().areNodesListed) OnRigsChanged();
+    }
+};
+ListChangedNodes listChangedNodes;
+
 void OnMarksChanged() {
     RefreshAnalysisLists(true);
 }
@@ -152,6 +161,7 @@ void InitWorkbenchWindow(HWND window) {
     ListenToSceneSelection(true);
     RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_OPEN);
     RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_MERGE);
+    host->AddRedrawCallback(&listChangedNodes);
     workbenchWindow.rigsChanged = OnRigsChanged;
     workbenchWindow.marksChanged = OnMarksChanged;
     workbenchWindow.modesChanged = OnModesChanged;
@@ -167,6 +177,7 @@ void OnWorkbenchDestroyed(HWND window) {
     }
     ListenToSceneSelection(false);
     UnRegisterNotification(OnSceneLoaded, nullptr);
+    GetCOREInterface()->RemoveRedrawCallback(&listChangedNodes);
     workbenchWindow.rigsChanged = workbenchWindow.marksChanged = workbenchWindow.modesChanged = nullptr;
     if (workbenchWindow.trackView) GetCOREInterface()->ReleaseTrackView(workbenchWindow.trackView);
     workbenchWindow.trackView = nullptr;

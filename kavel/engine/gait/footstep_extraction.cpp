@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/foot_contact_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -19,7 +20,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kObjectSpace = 2;
 constexpr float kHeld = 0.99f;  // IK blend
 constexpr float kRadians = 0.017453292f;
 

@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/key_lists.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
@@ -31,7 +32,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kObjectSpace = 2;
 constexpr int kFreeFormSupport = -1;
 
 enum class Change { Remove, Replace, Insert };

@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/limb_key_solving.h"
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -16,8 +17,6 @@
 namespace kavel {
 
 namespace {
-
-constexpr int kObjectSpace = 2;
 
 bool IsHeldInObjectSpace(const LimbKeyRecord& key) {
     return key.ikSpace == kObjectSpace && key.ikBlend > 0;

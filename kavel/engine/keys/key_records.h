@@ -10,6 +10,8 @@ constexpr int kMaxDigits = 5;
 constexpr int kMaxDigitLinks = 4;
 constexpr int kMaxChainLinks = 25;
 
+constexpr int kObjectSpace = 2;  // a limb key's ikSpace when an IK object holds it
+
 // Pose of one finger or toe.
 struct DigitRecord {
     struct Link {

@@ -141,6 +141,9 @@ constexpr bool IsToesPartId(int id) {
 constexpr bool IsDigitPartId(int id) {
     return IsFingersPartId(id) || IsToesPartId(id);
 }
+constexpr bool IsPropPartId(int id) {
+    return id >= part::Prop1 && id <= part::Prop3;
+}
 constexpr bool IsArmGroupPartId(int id) {
     return id >= part::LeftArm && id <= part::RightFingers;
 }

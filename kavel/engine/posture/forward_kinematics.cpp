@@ -102,8 +102,7 @@ void RunForwardKinematics(SkeletonRecord& record, bool allLayers) {
         RunRecord(record);
         return;
     }
-    SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(record);
     for (; layer; layer = layer->layerAbove) RunRecord(*layer);
 }
 

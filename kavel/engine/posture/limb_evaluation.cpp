@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -21,7 +22,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kObjectSpace = 2;
 constexpr int kKeepPivots = 1;  // the usual mode
 
 bool HasKeys(const LimbRecord& limb) {

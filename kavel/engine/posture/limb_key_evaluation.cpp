@@ -1,6 +1,7 @@
 #include "kavel/engine/posture/limb_key_evaluation.h"
 
 #include "kavel/engine/keys/interpolation.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -9,8 +10,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kObjectSpace = 2;
 
 // Both sides share their layout.
 int PartOf(const LimbRecord& limb) {

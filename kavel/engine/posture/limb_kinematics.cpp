@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/two_bone_ik.h"
@@ -308,7 +309,6 @@ void BlendLimbKeyRecords(float t, bool bothAngles, const LimbKeyRecord& a, const
 }
 
 void UpdateLimbKeyStateAtTime(const SkeletonRecord& record, LimbRecord& limb, int time) {
-    constexpr int kObjectSpace = 2;
     if (limb.keys.records.empty()) return;
     const int part = GetLimbPartId(record, limb);
     const int key = FindLimbKeyAtOrBeforeTime(record, part, time);

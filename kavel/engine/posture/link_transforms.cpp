@@ -303,7 +303,7 @@ void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, float out
     if (!GetNodeTransform(record, id, link, transform)) return;
     Matrix node;
     HostMatrix3ToMatrix(node, transform);
-    if (id >= part::Prop1 && id <= part::Prop3) MirrorNode(node);
+    if (IsPropPartId(id)) MirrorNode(node);
     if (record.scaledDisplay)
         MatrixCopy(out, node);
     else

@@ -73,6 +73,16 @@ bool NextPartId(const SkeletonRecord& record, int& id) {
     return XtraIdToIndex(id) < int(record.xtras.size());
 }
 
+SkeletonRecord& GetBaseLayer(SkeletonRecord& record) {
+    SkeletonRecord* layer = &record;
+    while (layer->layerBelow) layer = layer->layerBelow;
+    return *layer;
+}
+
+const SkeletonRecord& GetBaseLayer(const SkeletonRecord& record) {
+    return GetBaseLayer(const_cast<SkeletonRecord&>(record));
+}
+
 const LimbRecord* GetLimbRecordOfPart(const SkeletonRecord& record, int id) {
     const int side = id & 1 ? 0 : 1;  // records begin with the right limb, ids with the left
     if (IsArmGroupPartId(id)) return &record.arms[side];

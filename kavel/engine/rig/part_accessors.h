@@ -20,6 +20,10 @@ struct XtraRecord;
 //     for (int id = -1; NextPartId(record, id);)
 bool NextPartId(const SkeletonRecord& record, int& id);
 
+// The lowest layer, on which all others rest; it has the footsteps.
+SkeletonRecord& GetBaseLayer(SkeletonRecord& record);
+const SkeletonRecord& GetBaseLayer(const SkeletonRecord& record);
+
 // The arm or leg of a limb or digit part; null for every other part.
 LimbRecord* GetLimbRecordOfPart(SkeletonRecord& record, int id);
 const LimbRecord* GetLimbRecordOfPart(const SkeletonRecord& record, int id);

@@ -123,10 +123,8 @@ void CopyLayerChain(SkeletonRecord& destination, const SkeletonRecord& source, b
 }
 
 SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord& source) {
-    SkeletonRecord* copy = &destination;
-    while (copy->layerBelow) copy = copy->layerBelow;
-    const SkeletonRecord* layer = &source;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* copy = &GetBaseLayer(destination);
+    const SkeletonRecord* layer = &GetBaseLayer(source);
 
     SkeletonRecord* answer = copy;
     for (;; copy = copy->layerAbove, layer = layer->layerAbove) {
@@ -144,8 +142,7 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
 }
 
 bool GetRangeOfLayers(const SkeletonRecord& record, int* first, int* last) {
-    const SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    const SkeletonRecord* layer = &GetBaseLayer(record);
     bool moves = false;
     *first = *last = 0;
     for (; layer; layer = layer->layerAbove) {

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_lists.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/curve_point.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
@@ -14,7 +15,6 @@ namespace kavel {
 namespace {
 
 enum IKKind : int { Free, Sliding, Planted, BodySpace };
-constexpr int kObjectSpace = 2;
 
 IKKind KindOf(const LimbKeyRecord& key) {
     if (IsNearZero(key.ikBlend)) return Free;

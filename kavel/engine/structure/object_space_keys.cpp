@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
 namespace {
-
-constexpr int OBJECT_SPACE = 2;
 
 template <class Test>
 bool AnyKey(const SkeletonRecord& record, int part, Test test) {
@@ -24,19 +23,19 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     if (!limb) return;
     limb->limbMatrix = Matrix();
     for (LimbKeyRecord& key : limb->keys.records) {
-        if (key.ikSpace != OBJECT_SPACE) continue;
+        if (key.ikSpace != kObjectSpace) continue;
         key.ikBlend = 0;
         key.ikSpace = 0;
     }
 }
 
 bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part) {
-    return AnyKey(record, part, [](const LimbKeyRecord& key) { return key.ikSpace == OBJECT_SPACE; });
+    return AnyKey(record, part, [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; });
 }
 
 bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part) {
     return AnyKey(record, part,
-                  [](const LimbKeyRecord& key) { return key.ikSpace == OBJECT_SPACE && key.digitPivot; });
+                  [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace && key.digitPivot; });
 }
 
 void ClearHeadTargetBlends(SkeletonRecord& record) {

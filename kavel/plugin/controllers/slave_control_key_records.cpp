@@ -54,7 +54,7 @@ void ReadPayload(KavSlaveControl& control, const SkeletonRecord& record, int i, 
         return ReadLimb(master, LimbOf(part), limb->keys.records[i], out.limb);
     if (part == part::Head) {
         out.head.targetBlend = record.headKeys.records[i].headBlend;
-    } else if (part >= part::Prop1 && part <= part::Prop3) {
+    } else if (IsPropPartId(part)) {
         const PropKeyRecord& key = record.props[part - part::Prop1].keys.records[i];
         out.prop = {key.posSpace, key.rotSpace};
     }
@@ -129,7 +129,7 @@ void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload
         WriteLimb(master, *limb, LimbOf(part), i, in.limb);
     } else if (part == part::Head) {
         record.headKeys.records[i].headBlend = in.head.targetBlend;
-    } else if (part >= part::Prop1 && part <= part::Prop3) {
+    } else if (IsPropPartId(part)) {
         const auto isParent = [](int space) { return space >= 0 && space <= 3; };
         if (!isParent(in.prop.posSpace) || !isParent(in.prop.rotSpace)) return;
         PropKeyRecord& key = record.props[part - part::Prop1].keys.records[i];

@@ -24,8 +24,7 @@ bool HasNoTrack(KavMaster* master, int part) {
 
 // One link stands for a part whose links are keyed together.
 bool StandsForItsPart(const SkeletonRecord& record, int part, int link) {
-    if (part == part::Pelvis || IsBodyTrackPartId(part) || (part >= part::Prop1 && part <= part::Prop3))
-        return true;
+    if (part == part::Pelvis || IsBodyTrackPartId(part) || IsPropPartId(part)) return true;
     if (part == part::Head) return GetSeparateTracks(record, part::Neck);
     int limb = 0, digits = 0;
     if (IsDigitPartId(part) && GetLimbGroupParts(part, &limb, &digits))

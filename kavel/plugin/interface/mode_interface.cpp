@@ -1,5 +1,6 @@
 // Modes of a rig by their bits, for scripts and other plug-ins, and what goes with them.
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
@@ -28,12 +29,6 @@ struct LinkTool {
 };
 constexpr LinkTool LINK_TOOLS[] = {
     {ModeBendLinks, 1}, {ModeTwistLinks, 2}, {ModeTwistIndividual, 3}, {ModeSmoothTwist, 4}};
-
-SkeletonRecord& BaseLayer(SkeletonRecord& record) {
-    SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
-    return *layer;
-}
 
 void Redraw() {
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
@@ -68,7 +63,7 @@ void LeaveFootstepMode(KavMaster& master) {
 }
 
 void SetInPlace(KavMaster& master, bool on, int kind) {
-    SkeletonRecord& base = BaseLayer(*master.records.record);
+    SkeletonRecord& base = GetBaseLayer(*master.records.record);
     constexpr int TOOLBAR = 3041, BUTTON = 2076;
     base.inPlace = on;
     ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, on);
@@ -115,7 +110,7 @@ int KavMaster::GetActiveModes() {
     add(ModeRubberBand, modeSwitches.rubberBandMode);
     add(ModeScaleStride, modeSwitches.ScaleStrideMode);
     add(ModeMoveAll, modeSwitches.moveAllMode);
-    const SkeletonRecord& base = BaseLayer(*records.record);
+    const SkeletonRecord& base = GetBaseLayer(*records.record);
     for (int kind = 0; kind < 3; ++kind) add(IN_PLACE_BITS[kind], base.inPlace && base.inPlaceKind == kind);
     for (const auto& [bit, tool] : LINK_TOOLS) add(bit, modeSwitches.chainLinkMode == tool);
     return active;
@@ -216,6 +211,7 @@ int KavMaster::GetTalentFigMode() {
 
 void KavMaster::SetTalentFigMode(int on) {
     if (!records.record) return;
+    const PluginCall keepsRig;  // the user can delete it during the conversion
     SkeletonRecord& record = *records.record;
     MocapImport& import = GetMocapImport();
     const int now = GetCOREInterface()->GetTime();
@@ -241,6 +237,7 @@ void KavMaster::SetTalentFigMode(int on) {
 
 void KavMaster::AdjustTalentPose() {
     if (!records.record) return;
+    const PluginCall keepsRig;
     SaveUndo(UNDO_MOCAP_RECORDS);
     const int now = GetCOREInterface()->GetTime();
     CaptureTalentPose(GetMocapImport(), *this, now);

@@ -3,6 +3,7 @@
 
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/rig_sample_cache.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/motion_panel.h"
@@ -48,8 +49,7 @@ void DeleteLayers(SkeletonRecord* record) {
 
 // The copy's base layer, whichever is current in the original.
 SkeletonRecord* CopyOfLayers(const SkeletonRecord& record) {
-    const SkeletonRecord* base = &record;
-    while (base->layerBelow) base = base->layerBelow;
+    const SkeletonRecord* base = &GetBaseLayer(record);
     auto* copy = new SkeletonRecord(true, base->scaledDisplay != 0);
     CopyLayerChain(*copy, *base, true);
     return copy;

@@ -67,7 +67,8 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
             RegisterMonitoredNode(target);
             return REFERENCE_SUCCEEDED;
         case MESSAGE_MONITOR_NODE_DELETED:
-            if (!nodes.nodeRefsReady) return REFERENCE_SUCCEEDED;
+            // A rig that this one refers to passes on what its own monitors say.
+            if (!nodes.nodeRefsReady || !AsMonitor(target)) return REFERENCE_SUCCEEDED;
             SaveUndo(0);  // so that the tables are empty again when the deletion is redone
             ClearNodeTables();
             return REFERENCE_SUCCEEDED;

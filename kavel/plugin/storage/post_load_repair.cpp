@@ -284,8 +284,7 @@ void RigRepair::Run() {
     for (int track : {part::Vertical, part::Turn})
         master.SetNode(track, 0, master.GetNode(part::Horizontal, 0));
 
-    SkeletonRecord* base = &record;
-    while (base->layerBelow) base = base->layerBelow;
+    SkeletonRecord* base = &GetBaseLayer(record);
     const int figureMode = base->figureMode;
     for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove) layer->figureMode = 0;
     ResetState();

@@ -151,8 +151,7 @@ void RigWriter::WriteMotion() {
 
     const bool beingCreated = master.life.beingCreated != 0;
     if (beingCreated) Record().figureMode = 1;
-    SkeletonRecord* layer = &Record();
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(Record());
     for (; layer; layer = layer->layerAbove)
         if (!WriteMotionToScene(*layer, save, false)) Check(IO_ERROR);
     if (Record().figureMode) RestoreFigurePose(Record());

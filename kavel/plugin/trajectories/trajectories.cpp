@@ -1,6 +1,7 @@
 // Marks of what moved, and the paths that are computed anew when a selected node is among it.
 #include <algorithm>
 
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -96,13 +97,15 @@ void StoreLimbEnd(KavMaster& master, Trajectory& path, int frame, int part, INod
     const int from = limb.keys.track->keys[segment.first].time,
               to = limb.keys.track->keys[segment.second].time;
     const auto colourOf = [&](const LimbKeyRecord& key) {
-        const Point3& kind = key.ikSpace == 2 ? HELD : FREE;
+        const Point3& kind = key.ikSpace == kObjectSpace ? HELD : FREE;
         return TRAJECTORY_COLOUR * (1 - key.ikBlend) + kind * key.ikBlend;
     };
     const float part2 = to > from ? std::clamp(float(t - from) / float(to - from), 0.f, 1.f) : 1;
     path.colours[frame] = colourOf(first) * (1 - part2) + colourOf(second) * part2;
 
-    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == 2 && key.ikBlend >= 1; };
+    const auto isHeld = [](const LimbKeyRecord& key) {
+        return key.ikSpace == kObjectSpace && key.ikBlend >= 1;
+    };
     if (!isHeld(first) || !(isHeld(second) || t == from)) return;
     float target[4], pivot[4], place[3];
     if (!EvaluateLimbTargetAtTime(record, limb, t, target, pivot)) return;

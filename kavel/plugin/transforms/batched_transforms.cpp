@@ -26,13 +26,9 @@ bool TakesRequests(KavMaster& master) {
     return record && !record->figureMode && !master.modes.motionFlowMode && !master.modes.mixerMode;
 }
 
-bool IsProp(int part) {
-    return part >= part::Prop1 && part <= part::Prop3;
-}
-
 // What gets its place with the body.
 bool MovesBody(int part) {
-    return part == part::Vertical || part == part::Horizontal || IsProp(part);
+    return part == part::Vertical || part == part::Horizontal || IsPropPartId(part);
 }
 
 bool IsLimbEnd(const SkeletonRecord& record, const SavedSetValues& request) {
@@ -126,7 +122,7 @@ void SetValuesQueue::Replay(KavMaster& master) {
             if (IsLimbEnd(record, request)) Apply(master, t, request, Pass::Ends);
         // A hand took its prop along.
         for (const SavedSetValues& request : bucket)
-            if (IsProp(request.part)) Apply(master, t, request, Pass::Ends);
+            if (IsPropPartId(request.part)) Apply(master, t, request, Pass::Ends);
     }
     FinishKeys(record);
     subAnimOptions.enableSubAnims = formerTracks;

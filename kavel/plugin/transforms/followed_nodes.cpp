@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
@@ -24,7 +25,6 @@ namespace kavel {
 namespace {
 
 constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
-constexpr int OBJECT_SPACE = 2;
 constexpr Class_ID CONSTRAINT_CLASS_ID(0x873FE764, 0xAABE8601);
 
 // A node that the rig follows may hang from the rig itself. While it is asked for its place, the rig answers
@@ -42,12 +42,6 @@ class ReadingScene {
     KavMaster& master;
     bool before;
 };
-
-const SkeletonRecord& BaseOf(const SkeletonRecord& record) {
-    const SkeletonRecord* base = &record;
-    while (base->layerBelow) base = base->layerBelow;
-    return *base;
-}
 
 bool IsSame(const float a[16], const float b[16]) {
     return std::equal(a, a + 16, b);
@@ -84,8 +78,7 @@ bool ReadHeadTarget(KavMaster& master, int t) {
         target = node.Translation() * Inverse(GetPlacement(record));
     }
     bool isNew = false;
-    SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(record);
     for (; layer; layer = layer->layerAbove) {
         float* known = layer->headTargetPoint;
         if (target.x == known[0] && target.y == known[1] && target.z == known[2]) continue;
@@ -100,7 +93,7 @@ bool ReadHeadTarget(KavMaster& master, int t) {
 bool IsHeldByObject(const KavMaster& master, int part) {
     if (!master.ik.ikObjects[GetIKObjectIndex(part)]) return false;
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
-    if (limb.current.ikSpace != OBJECT_SPACE || limb.keys.records.empty()) return false;
+    if (limb.current.ikSpace != kObjectSpace || limb.keys.records.empty()) return false;
     return IsArmGroupPartId(part) || limb.current.footstepPhase == InAir || limb.current.ikBlend > 0;
 }
 
@@ -127,15 +120,14 @@ Point3 GetInPlaceOffset(const SkeletonRecord& record) {
     constexpr int ONLY_X = 1, ONLY_Y = 2;
     const float x = -(record.comMatrix[12] + record.comOffset[0]);
     const float y = record.comMatrix[14] + record.comOffset[2];
-    const int kind = BaseOf(record).inPlaceKind;
+    const int kind = GetBaseLayer(record).inPlaceKind;
     return Point3(kind == ONLY_Y ? 0 : x, kind == ONLY_X ? 0 : y, 0);
 }
 
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world) {
     Matrix placement;
     Matrix3ToMatrix4SwapYZ(world, placement);
-    SkeletonRecord* layer = &record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(record);
     bool isNew = false;
     for (; layer; layer = layer->layerAbove) {
         if (IsSame(layer->rootMatrix, placement)) continue;
@@ -147,7 +139,7 @@ bool PlaceRecord(SkeletonRecord& record, const Matrix3& world) {
 
 Matrix3 GetPlacement(const SkeletonRecord& record) {
     Matrix3 world;
-    Matrix4ToMatrix3SwapYZ(BaseOf(record).rootMatrix, world);
+    Matrix4ToMatrix3SwapYZ(GetBaseLayer(record).rootMatrix, world);
     return world;
 }
 
@@ -185,8 +177,7 @@ void KavMaster::GetIKObjectTM(int t, int part) {
     if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
     Matrix matrix;
     Matrix3ToMatrix4SwapYZ(object, matrix);
-    SkeletonRecord* layer = records.record;
-    while (layer->layerBelow) layer = layer->layerBelow;
+    SkeletonRecord* layer = &GetBaseLayer(*records.record);
     for (; layer; layer = layer->layerAbove) {
         Matrix& known = GetLimbRecordOfPart(*layer, part)->limbMatrix;
         if (IsSame(known, matrix)) continue;
@@ -219,7 +210,7 @@ void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
     if (!ik.ikObjects[index]) limb.limbMatrix = Matrix();
     std::vector<int> held;
     for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
-        if (limb.keys.records[k].ikSpace == OBJECT_SPACE && edited.InInterval(limb.keys.track->keys[k].time))
+        if (limb.keys.records[k].ikSpace == kObjectSpace && edited.InInterval(limb.keys.track->keys[k].time))
             held.push_back(k);
     }
     if (held.empty()) return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
@@ -27,7 +28,6 @@
 namespace kavel {
 namespace {
 
-constexpr int OBJECT_SPACE = 2;
 constexpr int LEFT_SIDE = 1;
 
 enum class Result { Refused, Applied };
@@ -133,7 +133,7 @@ class PartMove {
     }
 
     void ShowEditOf(const LimbRecord& limb) {
-        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE)
+        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == kObjectSpace)
             record.evaluatedAtTime = 1;
     }
 
@@ -361,7 +361,7 @@ void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
     PartMove move(*this, part, link, now, Point3(x, y, z));
     if (IsLimbPartId(part)) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        if (GetIKObject(*this, part) || limb.current.ikSpace == OBJECT_SPACE) record.evaluatedAtTime = 1;
+        if (GetIKObject(*this, part) || limb.current.ikSpace == kObjectSpace) record.evaluatedAtTime = 1;
         const LinkRole role = GetPartLinkRole(record, part, link);
         if (role == EndLink || role == HorseLink) move.MoveLimbEnd(limb);
     } else if (part == part::Vertical && z != 0) {
@@ -369,7 +369,7 @@ void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
         OffsetComPosition(record, 0, z, 0, now);
     } else if (part == part::Horizontal && (x != 0 || y != 0)) {
         OffsetComPosition(record, x, 0, -y, now);
-    } else if (part >= part::Prop1 && part <= part::Prop3) {
+    } else if (IsPropPartId(part)) {
         move.MoveProp();
     } else if (IsXtraId(part) && GetChainRecord(record, part)) {
         move.MoveXtra();

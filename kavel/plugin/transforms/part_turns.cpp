@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
@@ -30,8 +31,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int OBJECT_SPACE = 2;
 
 // The turn about one axis, in the sense of quaternions.
 float AngleAbout(const Quat& q, int axis) {
@@ -115,7 +114,7 @@ class PartTurn {
     // ---- Limbs.
 
     void ShowEditOf(const LimbRecord& limb) {
-        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == OBJECT_SPACE)
+        if (GetIKObject(master, part & ~2) || limb.current.ikSpace == kObjectSpace)
             record.evaluatedAtTime = 1;
     }
 

@@ -77,8 +77,7 @@ void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) 
     if (!records.record || !records.record->freeForm) return;
     if (from0 == EarliestTime && from1 == EarliestTime) return;
 
-    SkeletonRecord* base = records.record;
-    while (base->layerBelow) base = base->layerBelow;
+    SkeletonRecord* base = &GetBaseLayer(*records.record);
     const TimeStretch stretch{from0, from1, to0, to1};
     for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove) {
         for (int part = -1; NextPartId(*layer, part);) {

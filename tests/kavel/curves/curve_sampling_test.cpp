@@ -6,6 +6,7 @@
 #include <random>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/curves/position_curve.h"
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/shown_values.h"
@@ -84,9 +85,11 @@ TEST_F(CurveSampling, RotationsTurnAsTheNodesDo) {
             if (!HasRotationSamples(*track)) continue;
             ResampleTrack(*track);
             if (track->part == part::Prop1) continue;  // between keys it follows its hand
-            INode* reference = IsTurnedInBody(*track)
-                                   ? rig.GetNode(part::Horizontal, 0)
-                                   : track->curveHandler->GetReferenceNode(CurveReference::Rotation);
+            const bool isClavicle =
+                track->link == 0 && IsLimbPartId(track->part) && IsArmGroupPartId(track->part);
+            INode* reference = IsTurnedInBody(*track) ? rig.GetNode(part::Horizontal, 0)
+                               : isClavicle           ? rig.GetRotParentNode(track->part, track->link)
+                                                      : track->GetNode()->Parent();
             const TrackSamples& samples = *rig.evaluation.curveRegistry->GetSamples(track->part, track->link);
             int partOrder = 0;
             GetPartRotationSettings(*rig.records.record, track->part, &partOrder);
@@ -123,7 +126,7 @@ TEST_F(CurveSampling, PlacesAreThoseOfTheNodes) {
             track->curveHandler->EnsureCurve();
             TVBaseCurve* curve = track->curveHandler->GetCurve();
             if (!curve) continue;
-            curve->UpdateSpace();
+            TakePositionSpace(*track->curveHandler);
             curve->RefreshAfterEdit();
             const bool isBody = IsBodyTrackPartId(track->part);
             for (int t = 0; t <= 4800; t += 480) {

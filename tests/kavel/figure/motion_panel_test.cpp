@@ -5,9 +5,14 @@
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mocap/mocap_import.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
 #include "tests/fixtures/panel_test.h"
+#include "tests/kavel/files/whole_file.h"
+#include "tests/kavel/mocap/recorded_person.h"
 
 namespace kavel {
 namespace {
@@ -81,6 +86,34 @@ TEST_F(Panel, GoesFromModeToModeInOneStep) {
     }
 }
 
+TEST_F(Panel, KeepsItsPagesWhileACaptureIsLoadedAndShaped) {
+    KavMaster& rig = MakeRig();
+    Open(rig);
+    const std::vector<MotionPage> pages = Shown();
+    const HWND page = OpenPage(PageMotionCapture);
+    const std::string file = TemporaryFolder() + "/person.bvh";
+    WriteAll(file, RecordedPerson().Bvh(10, 1 / 30.0));
+    User::ChooseFile({file}, 2);
+    User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDOK); });
+    ASSERT_TRUE(User::Press(page, 2121));
+    EXPECT_TRUE(rig.records.record->freeForm);
+    EXPECT_EQ(Shown(), pages);
+    EXPECT_EQ(Page(PageMotionCapture), page);
+
+    const auto isShown = [page] { return IsToolbarChecked(page, 1286, 2126); };
+    ASSERT_TRUE(User::Press(page, 2126));
+    EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_FALSE(rig.records.record->talentFigMode || isShown());
+    ASSERT_TRUE(theHold.Redo());
+    EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
+    ASSERT_TRUE(User::Press(page, 2126));
+    ASSERT_TRUE(User::Press(page, 2109));
+    EXPECT_EQ(Shown(), pages);
+    EXPECT_FALSE(IsToolbarChecked(PageMain, 3042, 1079));
+    GetMocapImport().SetDefaults();
+}
+
 TEST_F(Panel, OutlivesNoRig) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);
@@ -95,6 +128,24 @@ TEST_F(Panel, OutlivesNoRig) {
     EXPECT_TRUE(Shown().empty());
     core->ResetScene();
     EXPECT_TRUE(Shown().empty());
+}
+
+TEST_F(Panel, KeepsARigWhoseReferenceIsDeleted) {
+    KavMaster &rig = MakeMovingRig(), &reference = MakeRig({}, {60, 0, 0});
+    INode* spine = rig.GetNode(part::Spine, 0);
+    Open(rig);
+    OpenPage(PageLayers);
+    ASSERT_TRUE(Press(1072, PageLayers));
+    ASSERT_TRUE(HostUser::Click(reference.GetNode(part::Spine, 0)));
+    ASSERT_EQ(rig.retarget.retargetMaster, &reference);
+    core->SetTool(Interface::TOOL_MOVE);
+    ASSERT_TRUE(HostUser::Click(reference.GetNode(part::Head, 0)));
+    HostUser::PressDelete();
+    EXPECT_EQ(rig.GetNode(part::Spine, 0), spine);
+    EXPECT_FALSE(rig.retarget.retargetMaster);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_EQ(rig.GetNode(part::Spine, 0), spine);
+    EXPECT_EQ(rig.retarget.retargetMaster, &reference);
 }
 
 TEST_F(Panel, KeepsPagesOpenOrClosedAsTheUserLeftThem) {

@@ -107,6 +107,11 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     EXPECT_EQ(text(Parent), rig.GetNode(part::LeftArm, 0)->Name());
 
     ASSERT_TRUE(User::Press(panel, Opposites));
+    ASSERT_TRUE(User::Select(panel, List, {0, 1}));
+    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(HostUser::Return(panel, Name, "Fin")) << "the other one is still selected";
+    EXPECT_STREQ(rig.GetXtraName(node(0)), "Fin");
+    ASSERT_TRUE(User::Press(panel, Opposites));
     ASSERT_EQ(GetXtraCount(record), 2);
     EXPECT_FALSE(User::Press(panel, Opposites)) << "both have a partner";
     EXPECT_EQ(rig.GetXtraOpposite(node(0)), node(1));
@@ -115,6 +120,9 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     ASSERT_TRUE(User::Select(panel, List, {1}));
     EXPECT_TRUE(node(0)->Selected() && node(1)->Selected());
     EXPECT_EQ(text(Name), "");
+    ASSERT_TRUE(User::Press(panel, Create));
+    EXPECT_EQ(node(2)->Parent(), rig.GetNode(part::Horizontal, 0)) << "beside none of the two";
+    ASSERT_TRUE(theHold.Undo());
     HostUser::Click(rig.GetNode(part::Spine, 0));
     EXPECT_FALSE(User::Press(panel, Delete)) << "the list follows the scene";
     HostUser::Click(node(0));

@@ -132,6 +132,28 @@ TEST_F(HostObjects, ComeBackOnAnotherRigInOneStep) {
     ExpectAlike(Look(rig, core), before);
 }
 
+TEST_F(HostObjects, LeaveOtherPlacesOnTheRig) {
+    KavMaster& actor = MakeActor();
+    const std::vector<Matrix3> before = Look(actor, core);
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
+
+    core->ResetScene();
+    KavMaster& rig = MakeStandingRig();
+    AddBox("Cart", {40, 0, 90}, rig.GetNode(part::LeftArm, 3));
+    AddBox("Gem", {0, 0, 190}, AddBox("Staff", {0, 0, 150}, rig.GetNode(part::Spine, 1)));
+    AddBox("Lamp", {0, 0, 0})->Attach(rig.GetNode(part::Horizontal, 0), true);
+    const std::size_t nodes = SceneTree::Nodes().size();
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+    ExpectAlike(Look(rig, core), before);
+    EXPECT_EQ(SceneTree::Nodes().size(), nodes);
+
+    const std::vector<std::string> chosen{"Staff"};
+    EXPECT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, false, false, false,
+                                true, &chosen, nullptr));
+    ExpectAlike(Look(rig, core), before);
+    EXPECT_EQ(SceneTree::Nodes().size(), nodes) << "what wasn't chosen is still there";
+}
+
 TEST_F(HostObjects, GrowWithTheRig) {
     KavMaster& actor = MakeActor();
     const std::vector<Matrix3> before = Look(actor, core);

@@ -1,10 +1,13 @@
 // Objects that the user puts into a mixer, and takes out of it.
 #include <filesystem>
 
+#include "kavel/mixer/picking.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
+#include "platform/windows/window.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"
 
 namespace {
@@ -196,6 +199,39 @@ TEST_F(MixerObjects, CanBeRenamed) {
 }
 
 // The host lists the files of clips, and its user may choose others.
+// Each mixer plays what the file has for its own objects.
+TEST_F(MixerObjects, TakeClipsFromOtherMixers) {
+    const std::string file = SaveClip("of_both.tva", start, end);
+    MixerMain& editor = GetMixerMain();
+    editor.OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
+    for (INode* node : {box, camera}) {
+        INodeTab nodes = Nodes({node});
+        ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(nodes, node->Name()));
+    }
+    const auto trackOf = [&](int mixer) -> MXtrack& {
+        return *static_cast<TavoMixer&>(*TheTavoMixerManager.GetNthTavoMixer(mixer)).trackgroups[0]->tracks[0];
+    };
+    ASSERT_TRUE(trackOf(0).AppendTavoClip(file.c_str(), nullptr, 0));
+    editor.UpdateLayout(true);
+    editor.view.scrollOriginX = -40;
+    editor.view.pixelsPerTick = 0.1f;
+    GetCOREInterface()->SetTime(-10 * kFrame);
+    ProcessMessages();
+    const auto mouse = [&](int message, const MXtrack& track) {
+        const RECT& row = track.rowA.rect;
+        User::Mouse(editor.windows.trackPane, message, TimeToScreenX(kEnd / 2), (row.top + row.bottom) / 2);
+    };
+    mouse(WM_MOUSEMOVE, trackOf(0));
+    mouse(WM_LBUTTONDOWN, trackOf(0));
+    mouse(WM_MOUSEMOVE, trackOf(1));
+    mouse(WM_LBUTTONUP, trackOf(1));
+    ASSERT_EQ(trackOf(1).rowA.size(), 1u);
+    EXPECT_TRUE(trackOf(0).rowA.empty());
+    EXPECT_NEAR(Get(kEnd / 2).cameraX, middle.cameraX, 0.001f);
+    theHold.Undo();
+    EXPECT_NEAR(Get(kEnd / 2).box.x, middle.box.x, 0.01f);
+}
+
 TEST_F(MixerObjects, PlayFilesThatTheHostKnows) {
     const std::string move = SaveClip("listed.tva", start, end), rest = SaveClip("listed2.tva", other, other);
     MakeMixer();

@@ -68,6 +68,17 @@ TEST_F(HostTransitions, CarryTheSpeedOver) {
     ExpectFrames(mixed, "baked");
 }
 
+// The second clip is pushed so far over the first that there is no room for a transition.
+TEST_F(HostTransitions, GoOnWhereClipsOverlapTooFar) {
+    GoOver(SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 0, 0, 30}, {{100, 0, 0}, 0, 1, 0, 0, 30}),
+           SaveClip("fast.tva", {{900, 0, 0}, 0, 1, 0, 0, 30}, {{1100, 0, 0}, 0, 1, 0, 0, 30}));
+    to->MoveClip(-2 * kFrame);
+    to->prevTransOutpt = kFrame;
+    from->SetVelocityBlends(Nodes({box}));
+    const float along[] = {0, 10, 20, 30, 50, 70, 90, 110};
+    for (int frame = 0; frame < 8; ++frame) EXPECT_NEAR(Get(frame * kFrame).box.x, along[frame], 0.01f) << frame;
+}
+
 // Both clips go round a circle, in other places. The box goes round one, too.
 TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
     constexpr float kStep = 6, kDegree = std::numbers::pi_v<float> / 180;

@@ -41,19 +41,31 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
     core->ResetScene();
 
-    KavMaster* rig = &MakeRig();
+    KavMaster *rig = &MakeRig(), *second = &MakeRig();
     const std::size_t nodes = SceneTree::Nodes().size();
-    GetMixerMain().ShowKavelInMixer(*rig);
-    rig->sources.mixer->trackgroups[0]->tracks[0]->selected = 1;
-    User::ChooseFile({file}, 1, [](HWND panel) { EXPECT_TRUE(User::Press(panel, 1556)); });
-    ASSERT_TRUE(GetMixerMain().AddClipFilesToTrack());
+    for (KavMaster* actor : {rig, second}) {
+        GetMixerMain().ShowKavelInMixer(*actor);
+        MXtrack& track = *actor->sources.mixer->trackgroups[0]->tracks[0];
+        track.selected = 1;
+        User::ChooseFile({file}, 1, [](HWND panel) { EXPECT_TRUE(User::Press(panel, 1556)); });
+        ASSERT_TRUE(GetMixerMain().AddClipFilesToTrack());
+        track.selected = 0;
+    }
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
     const auto expectTracks = [&](const char* what) {
-        for (int i = 0; i < 3; ++i)
-            EXPECT_LT(Length(extraOf(*rig, kTimes[i]) - expected[i]), 0.01f) << what << " at " << kTimes[i];
-        EXPECT_EQ(extraOf(*rig, kLater), Point3()) << what << ", behind the clip";
+        for (KavMaster* actor : {rig, second}) {
+            for (int i = 0; i < 3; ++i)
+                EXPECT_LT(Length(extraOf(*actor, kTimes[i]) - expected[i]), 0.01f) << what << " at " << kTimes[i];
+            EXPECT_EQ(extraOf(*actor, kLater), Point3()) << what << ", behind the clip";
+        }
     };
     expectTracks("added");
+    EXPECT_TRUE(GetReservoir().motionGroups.at(0)->hasHostAnims);
+    rig->EnterFigureMode();
+    rig->SetHeight(rig->GetHeight() * 1.5f, 1);
+    rig->ExitFigureMode(false);
+    rig->EnterMixerMode(true);
+    expectTracks("grown");
     rig->ExitMixerMode(false);
     EXPECT_EQ(extraOf(*rig, 800), Point3()) << "the rig's own motion has none";
     rig->EnterMixerMode(true);
@@ -62,6 +74,7 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     ASSERT_TRUE(core->SaveScene(scene.c_str()));
     ASSERT_TRUE(core->OpenScene(scene.c_str()));
     rig = CollectSceneRigs().at(0);
+    second = CollectSceneRigs().at(1);
     expectTracks("opened");
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
 }

@@ -1,10 +1,12 @@
 // Clips on tracks become one motion.
 #include <vector>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "platform/host/edit/hold.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -70,6 +72,23 @@ TEST_F(Mixing, AClipAloneIsShownAsItIs) {
     EXPECT_LT(Farthest(alone, Places(rig, kParts, 0, end)), 0.05f);
 }
 
+TEST_F(Mixing, BesideItsClipsTheRigStandsAsTheyLeaveIt) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const int end = GetMotionEndTime(*rig.records.record);
+    const std::vector<Point3> first = Places(rig, kParts, 0, 0), last = Places(rig, kParts, end, end);
+    const std::string path = SaveMotion(rig, "mix_walk.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kLayerTrack);
+    ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    track.rowA[0]->MoveClip(1600);
+    rig.EnterMixerMode(true);
+    const int later = end + 16000;
+    const auto at = [&](int t) { return Places(rig, kParts, t, t); };
+    EXPECT_LT(Farthest(last, at(later)), 0.05f);
+    EXPECT_LT(Farthest(first, at(0)), 0.05f);
+    EXPECT_LT(Farthest(last, at(later)), 0.05f);
+}
+
 TEST_F(Mixing, AnArmMovesAboveAWalk) {
     KavMaster& rig = MakeWalkingRig(6);
     const std::string walk = SaveMotion(rig, "mix_walk.kav");
@@ -114,6 +133,15 @@ TEST_F(Mixing, ATrackOfLittleWeightIsTheSameWhateverWasShownBefore) {
         mixer.SetDirty(true);
         EXPECT_LT(Farthest(places, Places(rig, kParts, late, late)), 0.01f) << t;
     }
+    // Another one above it goes its own way.
+    MXtrack& above = AddTrack(mixer, kTransitionTrack);
+    ASSERT_TRUE(above.AppendClip(path.c_str(), 1, 0) && above.AppendClip(path.c_str(), 1, 0));
+    above.rowA[0]->MoveClip(3200);
+    above.weightCurve.defaultWeight = 0.5f;
+    mixer.SetDirty(true);
+    const std::vector<Point3> both = Places(rig, kParts, late, late);
+    Place(rig, part::Head, 0);
+    EXPECT_LT(Farthest(both, Places(rig, kParts, late, late)), 0.01f) << "two tracks";
 }
 
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
@@ -138,6 +166,33 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
         body = now;
     }
     EXPECT_GT(body.x, 500);
+}
+
+TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::string walk = SaveMotion(rig, "mix_walk.kav");
+    KavMaster& running = MakeRig();
+    SetFootsteps(*running.records.record, Running, 6);
+    GenerateFootstepAnimation(*running.records.record);
+    const std::string run = SaveMotion(running, "mix_run.kav");
+    const std::string wave = SaveMotion(MakeMovingRig(), "mix_wave.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& legs = AddTrack(mixer, kTransitionTrack);
+    ASSERT_TRUE(legs.AppendClip(walk.c_str(), 1, 0) && legs.AppendClip(run.c_str(), 1, 0));
+    MXclip& first = *legs.rowA[0];
+    first.SetTrimTimes(first.trimstart + 7 * 160, first.trimend);  // it begins between its keys
+    MXtrack& above = AddTrack(mixer, kLayerTrack, {part::RightArm, part::RightFingers});
+    ASSERT_TRUE(above.AppendClip(wave.c_str(), 1, 0));
+    above.rowA[0]->MoveClip(40 * 160);
+    rig.EnterMixerMode(true);
+    Interval range;
+    mixer.ComputeInterval(range, true);
+    const auto places = [&] { return Places(rig, kParts, range.Start(), range.End()); };
+    const std::vector<Point3> mixed = places();
+    ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
+    mixer.SetMixdownMode();
+    EXPECT_LT(Farthest(mixed, places()), 3);
+    EXPECT_LT(mixer.MixdownAnim().spine.keys.track->GetNumKeys(), (range.End() - range.Start()) / 160 / 2);
 }
 
 // An upper body that bows over the feet of another clip: the hips go back, and the feet stay where they are.

@@ -1,12 +1,17 @@
 // Recordings of a person become a rig that does what the person did.
 #include <gtest/gtest.h>
 
+#include <sstream>
+
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/progress.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
@@ -184,6 +189,95 @@ TEST_F(Recordings, StandOnFootsteps) {
     }
 }
 
+TEST_F(Recordings, GoIntoTheBaseLayer) {
+    const RecordedPerson person;
+    Record(person);
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(0, "details");
+    ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
+    ExpectAt(rig, part::Head, 0, 40, person.At(40 / double(RATE)).head, 0.1f);
+}
+
+TEST_F(Recordings, GiveTheSameFigureInEveryUnit) {
+    Record(RecordedPerson(), 8);
+    float sizes[2][4];
+    for (const bool inMetres : {false, true}) {
+        GetMocapImport().scaleFactor = inMetres ? 0.01f : 1;
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        std::copy_n(rig.records.record->legs[0].hand.size, 4, sizes[inMetres]);
+    }
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR(100 * sizes[1][i], sizes[0][i], 0.01f);
+}
+
+// The feet stay where they were recorded: legs that became longer bend, and the person's own are straight at
+// times.
+TEST_F(Recordings, BendLongerLegsForward) {
+    Record(RecordedPerson());
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    core->SetTime(0);
+    rig.SetTalentFigMode(1);
+    theHold.Begin();
+    for (int leg : {part::LeftLeg, part::RightLeg}) rig.ScaleNode({1.2f, 1, 1}, 0, rig.GetNode(leg, 0));
+    theHold.Accept("scale");
+    rig.SetTalentFigMode(0);
+    for (int frame = 0; frame < 75; ++frame) {
+        for (int leg : {part::LeftLeg, part::RightLeg}) {
+            const Point3 hip = Place(rig, leg, 0, frame), knee = Place(rig, leg, 1, frame);
+            const Point3 middle = (hip + Place(rig, leg, 2, frame)) / 2;
+            EXPECT_LT(knee.y, middle.y - 5) << "part " << leg << " frame " << frame;
+        }
+    }
+}
+
+// Footsteps begin later than the recording: the motion then begins with them. It is the same whether it is
+// converted at once, or again from what was converted before.
+TEST_F(Recordings, CanBeConvertedAgain) {
+    constexpr int LATE = 5, FRAMES = 60;
+    const RecordedPerson person;
+    std::istringstream lines(person.Bvh(FRAMES, 1.0 / RATE));
+    std::string text;
+    int frame = -1;
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        if (frame >= 0 && frame++ < LATE)
+            line = std::to_string(30 * (LATE + 1 - frame)) + line.substr(line.find(' '));
+        if (line.starts_with("Frame Time")) frame = 0;
+    }
+    WriteAll(file, text);
+    MocapImport& import = GetMocapImport();
+    import.fsExtractionTol = 0.4f;  // feet that hardly move any more count as standing ones, and slide
+    KavMaster& rig = MakeRig();
+    const auto convert = [&](int footsteps, int reduces) {
+        import.fsExtractionMode = footsteps;
+        import.reduceKeys = reduces;
+        import.reconvertMode = 1;
+        EXPECT_TRUE(ConvertMotionCapture(import, rig, true));
+        import.reconvertMode = 0;
+    };
+    for (const bool again : {false, true}) {
+        SCOPED_TRACE(again);
+        import.fsExtractionMode = !again;
+        ASSERT_TRUE(Load(rig));
+        if (again) convert(1, 0);
+        const SkeletonRecord& record = *rig.records.record;
+        ASSERT_FALSE(record.freeForm);
+        EXPECT_EQ(record.motionEndFrame / TICKS + 1, import.converted->frameCount);
+        const int start = FRAMES - import.converted->frameCount;
+        ASSERT_GE(start, LATE);
+        for (int i = 0; i < FRAMES - start; ++i) {
+            const RecordedPerson::Joints joints = person.At((start + i) / double(RATE));
+            for (int side = 0; side < 2; ++side)
+                ExpectAt(rig, side ? part::LeftLeg : part::RightLeg, 2, i, joints.legs[side].end, 0.2f);
+        }
+    }
+    convert(1, 1);
+    convert(0, 0);
+    EXPECT_TRUE(rig.records.record->freeForm);
+    for (const LimbRecord& leg : rig.records.record->legs)
+        for (const LimbKeyRecord& key : leg.keys.records) EXPECT_EQ(key.footstepPhase, InAir);
+}
+
 TEST_F(Recordings, GoOnFromWhereTheyEnd) {
     const RecordedPerson person;
     Record(person, 31, 1 / 30.0);  // one stride
@@ -228,6 +322,21 @@ TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
     ASSERT_TRUE(Load(rig)) << "the next one works";
 }
 
+// The progress display lets the user go on working, even in another scene.
+TEST_F(Recordings, EndWithTheRig) {
+    Record(RecordedPerson(), 300, 1 / 30.0);
+    KavMaster& rig = MakeRig();
+    const auto leave = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) {
+        if (CurrentProgress().shown && CurrentProgress().percent >= 60) GetCOREInterface()->ResetScene();
+    };
+    const unsigned timer = timeSetEvent(1, 1, leave, 0, true);
+    User::AnswerBox(IDOK);  // about the joint that the rig doesn't know
+    EXPECT_FALSE(rig.LoadMocapFile(file.c_str(), false, true, 0));
+    timeKillEvent(timer);
+    EXPECT_FALSE(CurrentProgress().shown);
+    ASSERT_TRUE(Load(MakeRig())) << "the next one works";
+}
+
 // A motion file is converted like a capture.
 TEST_F(Recordings, CanBeMotionFiles) {
     KavMaster& model = MakeWalkingRig(6);
@@ -247,6 +356,19 @@ TEST_F(Recordings, CanBeMotionFiles) {
             ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, reduces ? 12 : 6);
         }
     }
+
+    // Repeated, the motion goes on from where it ends.
+    import.fsExtractionMode = import.reduceKeys = 0;
+    import.loop = 1;
+    import.loopFrameCount = 2;
+    KavMaster& walker = MakeRig();
+    ASSERT_TRUE(walker.LoadMocapFile(motion.c_str(), false, false, 0));
+    import.loop = 0;
+    const int frames = model.records.record->motionEndFrame / TICKS + 1;
+    EXPECT_EQ(walker.records.record->motionEndFrame, (3 * frames - 1) * TICKS);
+    for (int frame = 0; frame < 3 * frames - 1; ++frame)
+        EXPECT_LT(Length(Place(walker, part::Head, 0, frame + 1) - Place(walker, part::Head, 0, frame)), 15)
+            << frame;
 
     // Into the buffer only: the rig stays as it is.
     import.bufferOnly = 1;

@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/conversion_dialog.h"
 #include "kavel/mocap/mocap_import.h"
@@ -77,6 +78,24 @@ TEST_F(CapturePage, LoadsConvertsAndUndoes) {
     User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDCANCEL); });
     ASSERT_TRUE(Press(2096));
     ExpectSame(full, RigImage(rig));
+
+    // The scale that the dialog shows is that of this capture. The paths in the viewports follow.
+    const auto pathBox = [] {
+        Box3 box;
+        GrowBoxByCaptureTrajectory(part::Head, 0, box);
+        return box.Width();
+    };
+    ASSERT_TRUE(Press(2099));
+    const Point3 head = rig.GetNode(part::Head, 0)->WorldMatrix(0).Translation(), path = pathBox();
+    User::ChooseFile({file}, 2);
+    User::InDialog(225, [](HWND dialog) {
+        EXPECT_TRUE(HostUser::Spin(dialog, 1376, {1.0}));
+        EXPECT_EQ(GetMocapImport().scaleFactor, 2);
+        User::Press(dialog, IDOK);
+    });
+    ASSERT_TRUE(Press(2121));
+    EXPECT_NEAR(rig.GetNode(part::Head, 0)->WorldMatrix(0).Translation().z, 2 * head.z, 0.5f);
+    EXPECT_GT(Length(pathBox()), 1.9f * Length(path));
 }
 
 TEST_F(CapturePage, ConversionDialogGivesBackWhatItChanged) {
@@ -116,7 +135,9 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
         User::Press(dialog, IDOK);
     });
     User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDOK); });
+    GetMocapImport().bufferOnly = 1;  // the files get the motion all the same
     ASSERT_TRUE(Press(2103));
+    EXPECT_TRUE(GetMocapImport().bufferOnly);
     EXPECT_FALSE(GetMocapImport().batchMode);
     const std::string log = ReadAll(folder + "/ErrLog.txt");
     EXPECT_NE(log.find(broken), std::string::npos) << log;

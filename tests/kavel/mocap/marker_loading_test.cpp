@@ -122,6 +122,29 @@ TEST_F(Markers, MoveARigAndItsProp) {
     }
 }
 
+// As tables, with the time of each frame.
+TEST_F(Markers, ComeInColumnsToo) {
+    constexpr int FRAMES = 31, FASTER = 2;
+    const RecordedPerson person;
+    std::ostringstream text;
+    text << "Field #,Time";
+    for (const Marker& marker : Wear(person, 0))
+        for (const char* axis : {":X", ":Y", ":Z"}) text << "," << marker.name << axis;
+    for (int frame = 0; frame < FRAMES; ++frame) {
+        const double time = frame / double(RATE * FASTER);
+        text << "\r\n" << frame + 1 << "," << time;
+        for (const Marker& marker : Wear(person, time)) {
+            const Point3 place = RecordedPerson::InScene(marker.place) * 10;
+            text << "," << place.x << "," << place.y << "," << place.z;
+        }
+    }
+    WriteAll(file, text.str() + "\r\n\r\n");
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
+    EXPECT_EQ(rig.records.record->motionEndFrame, FRAMES / FASTER * TICKS);
+    ExpectAt(rig, part::LeftArm, 3, 10, person.At(10 / double(RATE)).arms[1].end, 2.5f);
+}
+
 TEST_F(Markers, CostNothingWhenTheyAreDamaged) {
     Record(RecordedPerson(), 40);
     ExpectDamageCostsNothing(MakeWalkingRig(2), file, 40);

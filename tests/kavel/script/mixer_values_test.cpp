@@ -1,6 +1,7 @@
 // Scripts mix clips.
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "platform/host/edit/hold.h"
 #include "tests/kavel/script/rig_script_test.h"
@@ -106,6 +107,23 @@ TEST_F(MixerValues, MixDownWhatTheRigThenKeeps) {
     EXPECT_EQ(Run("copyMixdownToKavel mixer"), "true");
     Run("clearMixer mixer; com.mixerMode = false");
     EXPECT_LT(Length(place() - mixed), 0.5f);
+}
+
+TEST_F(MixerValues, AreShownInTheWindowThatScriptsOpen) {
+    MixerMain& editor = GetMixerMain();
+    Expect({{"themixer.addMixerToDisplay com", "true"}, {"themixer.toggleMixer()", "true"}});
+    EXPECT_TRUE(editor.windows.window);
+    EXPECT_EQ(editor.NumMixers(), 1);
+    Expect({{"themixer.zoomExtents(); themixer.updateDisplay()", "true"},
+            {"themixer.setAnimationRange()", "true"},
+            {"themixer.removeMixerFromDisplay com", "true"}});
+    EXPECT_EQ(editor.NumMixers(), 0);
+    Interval range;
+    mixer->GetMixerInterval(range);
+    EXPECT_EQ(GetCOREInterface()->GetAnimRange().End(), range.End());
+    Run("themixer.toggleMixer()");
+    ProcessMessages();
+    EXPECT_FALSE(editor.windows.window);
 }
 
 }  // namespace

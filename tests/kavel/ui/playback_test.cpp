@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/ui/general_actions.h"
 #include "platform/host/base/interval.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/views/view_exp.h"
@@ -94,6 +95,24 @@ TEST_F(Playback, EndsWithWhatItPlays) {
             User::StepClock(0);
         }
     }
+}
+
+TEST_F(Playback, LeavesTheRigsAtTheTimeOfTheScene) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig, part::LeftArm, 2);
+    core->SetTime(1600);
+    const Point3 hand = PlaceOf(rig.GetNode(part::LeftArm, 3));
+    User::StepClock(10);
+    After(400, [] {
+        constexpr int SET_KEY = 40015;
+        EXPECT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, SET_KEY));
+        StopRealTimePlayback();
+    });
+    RunRealTimePlayback();
+    EXPECT_NE(core->GetTime(), 1600);
+    core->SetTime(1600);
+    EXPECT_TRUE(rig.records.record->arms[1].keys.track->HasKeyAtTime(1600));
+    EXPECT_LT(Length(PlaceOf(rig.GetNode(part::LeftArm, 3)) - hand), 0.01f) << "it was keyed as it was shown";
 }
 
 // Looked at; here only that it shows the rig, and that the viewport is back afterwards.

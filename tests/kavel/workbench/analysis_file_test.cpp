@@ -76,6 +76,7 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
         {"Nobody\n2\n1 2\n" + b + "\n1\n5", {}, {5}},  // without a last line end
         {a + "\n5\n1 2", {1, 2}, {}},                  // cut short
         {a, {}, {}},
+        {a + "\n0\n3 4\n" + b + "\n1\n8\n", {}, {8}},
         {a + "\n1\n2147483647 6\n", {6}, {}},  // later than time goes
     };
     for (const auto& c : cases) {

@@ -21,7 +21,7 @@ class KnownRigs : public RigTest {
 TEST_F(KnownRigs, FollowTheScene) {
     KavMaster &first = MakeRig(), &second = MakeRig({.spineLinks = 2});
     ASSERT_EQ(known.rigs.size(), 2u);
-    EXPECT_EQ(known.nodes[known.rigs[1].firstNode].node, second.GetNode(part::Horizontal, 0));
+    EXPECT_EQ(known.nodes[known.rigs[1].firstNode].Node(), second.GetNode(part::Horizontal, 0));
     const size_t ofSecond = known.nodes.size() - known.rigs[1].firstNode;
     EXPECT_EQ(ofSecond, CollectRigNodesOfMaster(second).size());
     AddRigToWorkbench(second, true);
@@ -59,11 +59,11 @@ TEST_F(KnownRigs, ShowWhatScriptsChoose) {
     EXPECT_TRUE(workBench.GetShowY());
     workBench.ToggleShowY();
     EXPECT_FALSE(workBench.GetShowY());
-    EXPECT_EQ(handler.GetCurve()->CountShownAxes(), 2);
-
     handler.GetCurve()->RefreshAfterEdit();
-    float before[3] = {}, after[3] = {};
+    constexpr float kHidden = -1000;
+    float before[3] = {kHidden, kHidden, kHidden}, after[3] = {};
     handler.GetCurve()->GetShownValueAt(2400, before);
+    EXPECT_EQ(std::count(before, before + 3, kHidden), 1);
     workBench.ShowQuatXYZ();
     handler.GetCurve()->GetShownValueAt(2400, after);
     EXPECT_EQ(curveDisplay.rotationOrder, 0);

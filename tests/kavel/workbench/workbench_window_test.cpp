@@ -6,8 +6,10 @@
 #include <cstdlib>
 
 #include "kavel/curves/curve_action_callback.h"
+#include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/workbench/analyses.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -45,9 +47,9 @@ class Workbench : public RigTest {
     }
     void ChooseNodes(const std::vector<INode*>& nodes) {
         std::vector<int> rows;
-        const std::vector<RigTreeNode>& listed = GetWorkbenchRigs().nodes;
+        const std::vector<WorkbenchNode>& listed = GetWorkbenchRigs().nodes;
         for (int i = 0; i < int(listed.size()); ++i) {
-            if (std::find(nodes.begin(), nodes.end(), listed[i].node) != nodes.end()) rows.push_back(i);
+            if (std::find(nodes.begin(), nodes.end(), listed[i].Node()) != nodes.end()) rows.push_back(i);
         }
         ASSERT_TRUE(User::Select(OpenPage(PAGE_TRACKS), 1594, rows));
     }
@@ -77,6 +79,20 @@ class Workbench : public RigTest {
 
     const int frame = GetTicksPerFrame();
 };
+
+TEST_F(Workbench, OutlivesNodesOfRigs) {
+    KavMaster& rig = MakeMovingRig();
+    const HWND page = OpenPage(PAGE_TRACKS);
+    const size_t before = Lines(page, 1594).size();
+    rig.EnterFigureMode();
+    rig.SetArms(0, true);
+    theHold.ClearUndo();  // now nobody keeps them
+    ASSERT_TRUE(User::Select(page, 1594, {0, int(before) - 1}));
+    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 0)));
+    rig.ExitFigureMode(true);
+    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Head, 0)));
+    EXPECT_LT(Lines(page, 1594).size(), before);
+}
 
 TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     KavMaster* rigs[] = {&MakeMovingRig(), &MakeMovingRig({.spineLinks = 2})};
@@ -135,6 +151,53 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     theHold.Undo();
     for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), spoilt[i]), 0.001f);
     EXPECT_EQ(Lines(page, 1558), marks);
+
+    // There is no knee here. Who takes that back loses nothing of what was done before.
+    page = OpenPage(PAGE_FILTER);
+    User::Select(page, 1573, {9});
+    EXPECT_TRUE(User::Press(page, 1574));
+    theHold.Undo();
+    EXPECT_LT(Apart(Rotation(HandOf(*rigs[1]), spikes[1]), spoilt[1]), 0.001f);
+}
+
+TEST_F(Workbench, ListsMarksByFrame) {
+    KavMaster& rig = MakeMovingRig();
+    const int parts[] = {part::Pelvis, part::Spine, part::Head};
+    std::vector<INode*> nodes;
+    for (const int part : parts) {
+        const auto* track = static_cast<KavSlaveControl*>(rig.GetPartController(part, 0));
+        track->curveHandler->SetAnalysisResult(
+            std::make_unique<OurBaseAnalysis>(std::vector<int>{part * frame, 30 * frame}));
+        nodes.push_back(rig.GetNode(part, 0));
+    }
+    ChooseNodes(nodes);
+    const HWND page = OpenPage(PAGE_FIX);
+    const std::vector<std::string> byTrack = Lines(page, 1558);
+    ASSERT_EQ(byTrack.size(), 6u);
+    User::Press(page, 1332);
+    std::vector<int> frames;
+    const std::vector<std::string> byFrame = Lines(page, 1558);
+    for (const std::string& line : byFrame) frames.push_back(std::stoi(line));
+    EXPECT_TRUE(std::ranges::is_sorted(frames));
+    // In one frame the first track stays first, the others follow from the last.
+    EXPECT_EQ(std::vector(byFrame.begin() + 3, byFrame.end()),
+              (std::vector{byTrack[1], byTrack[5], byTrack[3]}));
+}
+
+TEST_F(Workbench, ListsTheNodesThatARigHasNow) {
+    KavMaster& rig = MakeMovingRig();
+    const HWND page = OpenPage(PAGE_TRACKS);
+    const auto expectAllListed = [&] {
+        EXPECT_EQ(Lines(page, 1594).size(), CollectRigNodesOfMaster(rig).size());
+    };
+    rig.EnterFigureMode();
+    theHold.Begin();
+    rig.SetNumFingers(2);
+    theHold.Accept("Fingers");
+    core->Redraw(core->GetTime());
+    expectAllListed();
+    theHold.Undo();
+    expectAllListed();
 }
 
 using Parts = std::vector<int>;
@@ -357,20 +420,30 @@ TEST_F(Workbench, ChangesWhatCurvesShowByActions) {
     EXPECT_EQ(table->Count(), 18);
     EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, 40121)) << "no curve is worked on";
     HandOf(rig).SelectCurve(true);
-    const struct {
-        int id;
-        int kind;
-    } kinds[] = {{40121, CURVES_ANGULAR_SPEED}, {40120, CURVES_POSITION}, {-25413, CURVES_ANGULAR_JERK}};
-    for (const auto& action : kinds) {
-        EXPECT_TRUE(HostUser::RunAction(CURVE_ACTION_TABLE, action.id));
-        EXPECT_EQ(curveDisplay.curveKind, action.kind);
-        EXPECT_TRUE(table->IsChecked(action.id));
+    ChooseNodes({rig.GetNode(part::Horizontal, 0)});  // the window keeps up with all of it
+
+    const auto run = [table](int id) {
+        EXPECT_TRUE(HostUser::RunAction(CURVE_ACTION_TABLE, id)) << id;
+        return table->IsChecked(id);
+    };
+    for (const int mode : {40112, 40113, 40114, 40115, 40116, 40117, 40118, 40129}) {
+        const bool before = table->IsChecked(mode);
+        EXPECT_NE(run(mode), before) << mode;
+        EXPECT_EQ(run(mode), before) << mode;
     }
-    EXPECT_FALSE(table->IsChecked(40121));
+    const int kinds[] = {40119, 40121, 40122, -25413, 40120, 40124, 40125, 40126};
+    for (int kind = 0; kind < 8; ++kind) {
+        EXPECT_TRUE(run(kinds[kind]));
+        EXPECT_EQ(curveDisplay.curveKind, kind);
+        EXPECT_EQ(std::ranges::count_if(kinds, [table](int id) { return table->IsChecked(id); }), 1);
+        EXPECT_EQ(ShownParts(), IsPositionalCurveKind(kind) ? (Parts{part::Horizontal, part::Vertical})
+                                                            : Parts{part::Turn});
+    }
+    EXPECT_TRUE(run(40127));
+    EXPECT_EQ(curveDisplay.positionSpace, SPACE_WORLD);
+    EXPECT_TRUE(run(40128));
+    EXPECT_FALSE(table->IsChecked(40127));
     EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, 40123));
-    EXPECT_TRUE(HostUser::RunAction(CURVE_ACTION_TABLE, 40117));
-    EXPECT_FALSE(rig.GetEnableSubAnims());
-    HostUser::RunAction(CURVE_ACTION_TABLE, 40117);
 }
 
 }  // namespace
