@@ -19,6 +19,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/preferred_clips.h"
 #include "kavel/motionflow/random_scripts.h"
+#include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/edit/hold.h"
 
@@ -281,6 +282,20 @@ void OurInternalKavel::InitializeMoflowAnalysis() {
     crowdSearch.explored.RemoveCovering(crowdSearch.path);
 }
 
+// Transitions that lie before the place where the script enters its last clip, or behind the clip's end,
+// can't be taken. They count as tried, or the crowd would come back to that clip for ever.
+void LeaveOutMissedTransitions(const Script& script) {
+    ScriptWalk walk(script);
+    while (walk.Next()) {
+    }
+    const Snippet* clip = walk.Segment().clip;
+    for (int i = 0; clip && i < int(clip->transitions.size()); ++i) {
+        const int leaves = clip->transitions[i]->tranInfos[0].sourceStart;
+        if (leaves < walk.Segment().start || leaves > clip->end)
+            crowdSearch.explored.AddIfNew(ExtendPath(crowdSearch.path, i));
+    }
+}
+
 void OurInternalKavel::GetBackTrackingFrame(int* t, int request) {
     *t = kNoFrame;
     Script* script = ActiveScript();
@@ -296,6 +311,7 @@ void OurInternalKavel::GetBackTrackingFrame(int* t, int request) {
         script->Set_crowd_script(&path);
         const Snippet* last = script->items.back().snippet;
         path.options = last ? int(last->transitions.size()) : 0;
+        LeaveOutMissedTransitions(*script);
         crowdSearch.explored.CountExploredBranches(path);
     } while (path.explored >= path.options);
     flow.ComputeAnimation(0, 0);

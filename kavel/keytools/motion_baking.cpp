@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -252,22 +253,35 @@ class Baking {
     WindowsMessageFilter messages;
 };
 
+// The posture of a marked key, held where it is. False when it joins a pivot that held the limb elsewhere.
+bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
+                   bool takeHandRotation) {
+    constexpr float kStays = 0.1f;  // of the limb's length; a foot that rolls moves a little
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+    if (takeHandRotation) TakeEndOrientation(limb);
+    LimbKeyRecord& pose = limb.current;
+    float toEnd[3];
+    GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
+    pose.ikSpace = ObjectSpace;
+    pose.ikBlend = key.ikBlend;
+    pose.ikJoinedPivot = key.ikJoinedPivot;
+    pose.footstepPhase = InAir;
+    const Point end = pose.endPosition;
+    ComputeLimbPivotAtTime(record, limb, time);
+    return !key.ikJoinedPivot || VecDistance(end, pose.endPosition) < kStays * limb.totalLength;
+}
+
 void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRotation) {
     const int part = GetLimbPartId(record, limb);
     for (size_t i = 0; i < limb.keys.records.size(); ++i) {
-        if (limb.keys.records[i].ikSpace != MarkedForObjectSpace) continue;
+        LimbKeyRecord& key = limb.keys.records[i];
+        if (key.ikSpace != MarkedForObjectSpace) continue;
         const int time = limb.keys.track->keys[i].time;
-        EvaluatePosture(record, time, 1);
-        RunForwardKinematics(record, true);
-        if (takeHandRotation) TakeEndOrientation(limb);
-        LimbKeyRecord& pose = limb.current;
-        float toEnd[3];
-        GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
-        pose.ikSpace = ObjectSpace;
-        pose.ikBlend = limb.keys.records[i].ikBlend;
-        pose.ikJoinedPivot = limb.keys.records[i].ikJoinedPivot;
-        pose.footstepPhase = InAir;
-        ComputeLimbPivotAtTime(record, limb, time);
+        if (!HoldMarkedKey(record, limb, key, time, takeHandRotation)) {
+            key.ikJoinedPivot = 0;  // another clip begins
+            HoldMarkedKey(record, limb, key, time, takeHandRotation);
+        }
         SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
     }
 }

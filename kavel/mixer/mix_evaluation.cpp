@@ -99,7 +99,8 @@ MXclip* FindHeldClip(MXtrack& track, int t) {
 // While it lives, nothing of what lies below the track is seen through it.
 class FullWeight {
   public:
-    explicit FullWeight(MXtrack& track) : track(track), weights(std::exchange(track.weightCurve, WeightCurve())) {}
+    explicit FullWeight(MXtrack& track)
+        : track(track), weights(std::exchange(track.weightCurve, WeightCurve())) {}
     ~FullWeight() { track.weightCurve = std::move(weights); }
     FullWeight(const FullWeight&) = delete;
     FullWeight& operator=(const FullWeight&) = delete;
@@ -299,6 +300,12 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
 
 namespace {
 
+BlendedClips GetBlendedClips(const TransitionState& at) {
+    return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, at.from->headingOffset},
+            {&at.to->Motion(), at.toTime.time, at.toTime.before, at.to->headingOffset},
+            at.weight};
+}
+
 // Moves the clip from its own way onto the path, where that is at the time.
 void PlaceOnPath(MXclip& clip, const SkeletonRecord& mix, int t, bool withHeight) {
     const SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
@@ -337,10 +344,8 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
     std::size_t placed = 0;  // the clips that play alone by then
     for (int t = start; t <= end; t += KavGetTicksPerFrame()) {
         const TransitionState at = track.GetTransitionStateAtTime(t);
-        const ClipMoment from = {&at.from->Motion(), at.fromTime.time, at.fromTime.before,
-                                 at.from->headingOffset};
-        const ClipMoment to = {&at.to->Motion(), at.toTime.time, at.toTime.before, at.to->headingOffset};
-        IntegrateFlowStep(mix, (t - start) / KavGetTicksPerFrame(), from, to, at.weight, preserveHeight);
+        const auto [from, to, weight] = GetBlendedClips(at);
+        IntegrateFlowStep(mix, (t - start) / KavGetTicksPerFrame(), from, to, weight, preserveHeight);
         for (; placed < clips.size() && (placed == 0 || t >= clips[placed].clip->GlobalOutpoint()); ++placed)
             PlaceOnPath(*clips[placed].clip, mix, t, preserveHeight);
         if (at.weight <= 0 || at.weight >= 1) continue;
@@ -359,12 +364,13 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
     std::size_t entered = 0;
     for (const TransitionFeet& feet : GetTransitionFeet(track)) {
         ++entered;
-        float offset[3];
         const auto pose = [&](int t) { EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
-        if (!MeasureFootSlide(mix, feet, pose, offset)) continue;
-        ShiftFlowPathSamples(mix, feet.end - start, offset, feet.end - feet.start);
+        const auto clipsAt = [&](int t) { return GetBlendedClips(track.GetTransitionStateAtTime(t)); };
+        const std::vector<Point> offsets = MeasureFootSlide(mix, feet, pose, clipsAt);
+        if (offsets.empty()) continue;
+        ShiftFlowPathSamples(mix, feet.start - start, offsets);
         for (std::size_t i = entered; i < clips.size(); ++i)
-            VecAdd(clips[i].clip->pathOffset, offset, clips[i].clip->pathOffset);
+            VecAdd(clips[i].clip->pathOffset, offsets.back(), clips[i].clip->pathOffset);
     }
     track.path = mix.flowPath;
 }

@@ -147,8 +147,8 @@ void MXtrack::ComputeTransitionLimits() {
 ClipTransitionTimes::ClipTransitionTimes(MXclip& from, MXclip& to)
     : start(from.GlobalInpoint()),
       length(std::max(to.GlobalOutpoint() - start, 0)),
-      fromStart(std::min(from.trimstart + from.transInpt, from.trimend)),
-      toEnd(std::min(to.trimstart + to.prevTransOutpt, to.trimend)) {}
+      fromStart(std::clamp(from.GlobalToSourceTime(start).time, from.trimstart, from.trimend)),
+      toEnd(std::clamp(to.GlobalToSourceTime(to.GlobalOutpoint()).time, to.trimstart, to.trimend)) {}
 
 // Before the first clip and after the last one these hold their ends.
 TransitionState MXtrack::GetTransitionStateAtTime(int t) const {

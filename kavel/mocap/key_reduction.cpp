@@ -313,7 +313,8 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         const auto holds = [](const LimbKeyRecord& pose) {
             return pose.ikSpace == kObjectSpace && pose.ikBlend > 0;
         };
-        return holds(list.records[key]) && holds(list.records[next]);
+        const LimbKeyRecord &from = list.records[key], &to = list.records[next];
+        return holds(from) && holds(to) && (to.ikJoinedPivot || key == next);
     }
 
     // What of a limb moves by itself; a leg has no clavicle.

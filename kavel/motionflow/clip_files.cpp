@@ -15,6 +15,7 @@
 #include "kavel/files/motion_saving.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -101,6 +102,11 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
     return !failed;
 }
 
+const SkeletonRecord* GetClipFigure(const MoFlow& flow) {
+    if (const GlobalMoFlow* shared = flow.sharedFlow) return shared->figure.get();
+    return flow.master ? flow.master->records.record : nullptr;
+}
+
 void RefitClips(ClipList& clips, const SkeletonRecord& figure) {
     for (const auto& clip : clips)
         if (clip->motion) RefitMotion(clip->motion, figure);
@@ -152,7 +158,7 @@ void MoFlow::AddSnippetsFromFiles() {
     std::string failed;
     WindowsMessageFilter messages;
     for (const std::string& file : files) {
-        OwnedMotion motion = MakeMotion(master ? master->records.record : nullptr);
+        OwnedMotion motion = MakeMotion(GetClipFigure(*this));
         if (LoadClipMotion(*motion, file, true, ReportNothing)) {
             Snippet& clip = *AddSnippetFromRecord(file.c_str(), std::move(motion), x, y);
             Clips().NameClipFromFile(clip);

@@ -4,6 +4,7 @@
 namespace kavel {
 
 class ClipList;
+class MoFlow;
 struct SkeletonRecord;
 struct Snippet;
 
@@ -11,6 +12,9 @@ struct Snippet;
 // none failed.
 bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCursor, int promptMode,
                    bool recomputeRanges);
+// The rig's, or that of the flow which it shares. Null: there is no rig.
+const SkeletonRecord* GetClipFigure(const MoFlow& flow);
+
 bool LoadClipFile(ClipList& clips, Snippet& clip);  // with the file's range and name. false: as it was
 
 void RefitClips(ClipList& clips, const SkeletonRecord& figure);  // their motion is carried over to it

@@ -24,7 +24,8 @@ constexpr float kStraight = 0.2617994f;  // 15 degrees: who turns less goes on
 float MeasureMotion(SkeletonRecord& record, int length, int start, CrowdMeasures& measures) {
     constexpr int kEndFrames = 10, kShortestStop = 161;
     constexpr float kStandingShareOfLeg = 0.01f;
-    measures = {.turn = GetAngleToPathEnd(record, start)};
+    measures = {};
+    measures.turn = GetAngleToPathEnd(record, start);
     if (record.flowPath.empty()) return 0;
     const int frame = KavGetTicksPerFrame(), end = int(record.flowPath.size()) * frame;
     const float standing = kStandingShareOfLeg * ComputeLegLengths(record);

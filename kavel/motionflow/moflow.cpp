@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
@@ -130,10 +131,10 @@ Snippet* MoFlow::AddSnippetFromRecord(const char* file, OwnedMotion motion, int 
     return &added;
 }
 
-// A clip without motion has the structure of the rig, so that the rig can be posed by it.
+// A clip without motion stands as the figure does, so that the rig can be posed by it.
 Snippet* MoFlow::NewSnippet(const char* file, int x, int y, int load, int redraw) {
     OwnedMotion motion(new SkeletonRecord(true, false));
-    if (master) CopyStructureAndPosture(*motion, *master->records.record, true);
+    if (const SkeletonRecord* figure = GetClipFigure(*this)) CopyStructureAndPosture(*motion, *figure, true);
     Snippet* clip = AddSnippetFromRecord(file, std::move(motion), x, y);
     if (load) LoadSnippetMotion(*clip);
     if (redraw) UpdateGraph();

@@ -63,16 +63,19 @@ void RecordFootPlantTimes(ScriptItem& item, const ScriptMoment& at, int t) {
     }
 }
 
+BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at) {
+    const int frame = KavGetTicksPerFrame(), entered = at.transition ? at.nextItem : at.item;
+    return {{at.from->motion.get(), at.fromTime, at.fromTime - frame, script.items[at.item].heading},
+            {at.to->motion.get(), at.toTime, at.toTime - frame, script.items[entered].heading},
+            GetTransitionWeight(at)};
+}
+
 void StepAlongScript(Script& script, SkeletonRecord& record, int t) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
-    const int frame = KavGetTicksPerFrame();
-    const int entered = at.transition ? at.nextItem : at.item;
-    const ClipMoment from = {at.from->motion.get(), at.fromTime, at.fromTime - frame,
-                             script.items[at.item].heading};
-    const ClipMoment to = {at.to->motion.get(), at.toTime, at.toTime - frame, script.items[entered].heading};
-    const float weight = GetTransitionWeight(at);
-    IntegrateFlowStep(record, (t - script.startFrame) / frame, from, to, weight, PathHasHeights(script));
+    const auto [from, to, weight] = GetBlendedClips(script, at);
+    IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
+                      PathHasHeights(script));
     if (weight > 0 && weight < 1) RecordFootPlantTimes(script.items[at.item], at, t);
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
@@ -85,13 +88,13 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];
-        float offset[3];
-        if (!MeasureFootSlide(
-                record, feet, [&](int t) { flow.EvaluateScriptAtTime(record, t); }, offset))
-            continue;
-        ShiftFlowPathSamples(record, feet.end - script.startFrame, offset, feet.end - feet.start);
+        const auto pose = [&](int t) { flow.EvaluateScriptAtTime(record, t); };
+        const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t)); };
+        const std::vector<Point> offsets = MeasureFootSlide(record, feet, pose, clipsAt);
+        if (offsets.empty()) continue;
+        ShiftFlowPathSamples(record, feet.start - script.startFrame, offsets);
         for (std::size_t k = i + 1; k < script.items.size(); ++k)
-            VecAdd(script.items[k].startPos, offset, script.items[k].startPos);
+            VecAdd(script.items[k].startPos, offsets.back(), script.items[k].startPos);
     }
     record.crowdFlow = crowdFlow;
 }

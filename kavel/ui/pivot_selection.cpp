@@ -188,10 +188,13 @@ class SelectPivotCMode : public CommandMode {
 
     KavMaster* Master() const { return static_cast<KavMaster*>(master.Get()); }
     int HitPivot(HWND window, IPoint2 at) const;
+    // Still at the time that it was started at, and with its hand or foot.
+    bool IsValid() const {
+        return Master() && GetCOREInterface()->GetTime() == time && FindSelectedPivotLimb(*Master()).part >= 0;
+    }
 
     WeakReference master;
-    int time = 0;  // that it was started at
-    bool isValid = false;
+    int time = 0;
 
   private:
     void Show(SelectedLimb limb);
@@ -213,8 +216,7 @@ void SelectPivotCMode::Show(SelectedLimb limb) {
 void SelectPivotCMode::EnterMode() {
     constexpr int PROMPT = 40077;
     ShowPivotButton(true);
-    isValid = Master() && GetCOREInterface()->GetTime() == time;
-    Show(isValid ? FindSelectedPivotLimb(*Master()) : SelectedLimb());
+    Show(IsValid() ? FindSelectedPivotLimb(*Master()) : SelectedLimb());
     ShowPromptString(PROMPT, GetCOREInterface(), false);
 }
 
@@ -244,7 +246,7 @@ int SelectPivotMouseProc::proc(HWND window, int message, int point, int, IPoint2
     KavMaster* master = mode.Master();
     const bool ends = message == MOUSE_PROPCLICK;
     if (!ends && message != MOUSE_FREEMOVE && (message != MOUSE_POINT || point != 0)) return 1;
-    if (ends || !mode.isValid || !master) {
+    if (ends || !mode.IsValid()) {
         host->SetTool(Interface::TOOL_SELECT);
         if (master) master->RefreshKeyInfoUI();
         return 1;

@@ -69,7 +69,7 @@ Box3 BoxAround(const std::vector<INode*>& nodes, int t, const Matrix3& frame) {
         if (!object) continue;
         Box3 box;
         object->LocalBox(t, node, nullptr, box);
-        if (!box.IsEmpty()) around += box * (node->WorldMatrix(t) * frame);
+        if (!box.IsEmpty()) around += box * (node->ObjectMatrix(t) * frame);
     }
     return around;
 }

@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/transition_feet.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -20,28 +21,68 @@ namespace {
 constexpr int kLegs[2] = {part::RightLeg, part::LeftLeg};
 constexpr int kBall = 5;
 
-struct Slide {
-    float offset[3] = {0, 0, 0};
-    float length = 0;
-};
-
 void GetFootOnGround(SkeletonRecord& record, int foot, float position[4]) {
     RunForwardKinematics(record, true);
     GetFootPivotPosition(record.legs[foot], 0, 0, 0, true, position);
     position[1] = 0;
 }
 
-Slide MeasureSlide(SkeletonRecord& record, int foot, int from, int to, const std::function<void(int)>& pose) {
-    float before[4], after[4];
-    pose(from);
-    GetFootOnGround(record, foot, before);
-    pose(to);
-    GetFootOnGround(record, foot, after);
-    Slide slide;
-    VecSubtract(before, after, slide.offset);
-    slide.length = float(VecLength(slide.offset));
-    return slide;
+// What a foot does by itself in the frame before, on the ground: one that stands still rolls a little.
+void GetFootWay(const ClipMoment& moment, int foot, float way[4]) {
+    float before[2][4], now[2][4];
+    GetFootPivotPositions(*moment.clip, moment.before, before);
+    GetFootPivotPositions(*moment.clip, moment.time, now);
+    VecSubtract(now[foot], before[foot], way);
+    way[1] = way[3] = 0;
+    TurnWay(moment.heading, way);
 }
+
+// From the first to the last frame in which a foot stands.
+struct Slide {
+    int start = 0;
+    float offset[3] = {0, 0, 0};  // back to where it stood first
+    std::vector<Point> ofBlend;   // what of it comes from the blend, frame by frame
+};
+
+class SlideMeter {
+  public:
+    SlideMeter(SkeletonRecord& record, const std::function<void(int)>& pose,
+               const std::function<BlendedClips(int)>& clipsAt)
+        : record(record), pose(pose), clipsAt(clipsAt) {}
+
+    Slide Measure(int foot, int from, int to) const {
+        const int frame = KavGetTicksPerFrame();
+        Slide slide = {.start = from, .ofBlend = {Point()}};
+        float first[4], before[4], now[4];
+        GetFoot(foot, from, first);
+        VecCopy(first, before);
+        VecCopy(first, now);
+        for (int t = from + frame; t <= to; t += frame) {
+            GetFoot(foot, t, now);
+            const BlendedClips clips = clipsAt(t);
+            float source[4], destination[4];
+            GetFootWay(clips.from, foot, source);
+            GetFootWay(clips.to, foot, destination);
+            Point sum = slide.ofBlend.back();
+            for (int i : {0, 2})
+                sum[i] += before[i] + std::lerp(source[i], destination[i], clips.weight) - now[i];
+            slide.ofBlend.push_back(sum);
+            VecCopy(now, before);
+        }
+        VecSubtract(first, now, slide.offset);
+        return slide;
+    }
+
+  private:
+    void GetFoot(int foot, int t, float position[4]) const {
+        pose(t);
+        GetFootOnGround(record, foot, position);
+    }
+
+    SkeletonRecord& record;
+    const std::function<void(int)>& pose;
+    const std::function<BlendedClips(int)>& clipsAt;
+};
 
 // The last time up to which the foot keeps its place. It is known to do so before the given one.
 int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
@@ -107,28 +148,58 @@ TransitionKind GetTransitionKind(int start, int end, int right, int left) {
     return right < left ? RightFootPlantsFirst : LeftFootPlantsFirst;
 }
 
-bool MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet,
-                      const std::function<void(int)>& pose, float offset[3]) {
+std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet,
+                                    const std::function<void(int)>& pose,
+                                    const std::function<BlendedClips(int)>& clipsAt) {
     constexpr float kLargestInLegs = 2.5f;
+    const int frame = KavGetTicksPerFrame();
     int from[2], to[2];
     for (int i = 0; i < 2; ++i) {
         from[i] = feet.plantStart[i] == -1 ? feet.end : feet.plantStart[i];
-        to[i] = feet.plantEnd[i] == -1 ? feet.end : feet.plantEnd[i] - KavGetTicksPerFrame();
+        to[i] = feet.plantEnd[i] == -1 ? feet.end : feet.plantEnd[i] - frame;
         to[i] = std::max(from[i], to[i]);
     }
     const int kind = feet.focus ? feet.focus : GetTransitionKind(feet.start, feet.end, from[0], from[1]);
-    if (kind == NoFootPlants) return false;
-    Slide slide;
+    if (kind == NoFootPlants) return {};
+    const SlideMeter meter(record, pose, clipsAt);
+    int foot = kind == RightFootPlantsFirst ? 0 : 1;
+    Slide slide = meter.Measure(foot, from[foot], to[foot]);
     if (kind == BothFeetPlant) {
-        const Slide left = MeasureSlide(record, 1, from[1], to[1], pose);
-        const Slide right = MeasureSlide(record, 0, from[0], to[0], pose);
-        slide = right.length < left.length ? right : left;
-    } else {
-        const int foot = kind == RightFootPlantsFirst ? 0 : 1;
-        slide = MeasureSlide(record, foot, from[foot], to[foot], pose);
+        const Slide right = meter.Measure(0, from[0], to[0]);
+        if (VecLength(right.offset) < VecLength(slide.offset)) {
+            foot = 0;
+            slide = right;
+        }
     }
-    VecCopy(slide.offset, offset);
-    return slide.length > 0 && slide.length <= kLargestInLegs * ComputeLegLengths(record);
+    if (VecLength(slide.offset) > kLargestInLegs * ComputeLegLengths(record)) return {};
+
+    // The blend's share goes where it arises. The foot's own little way is made good over the whole
+    // transition.
+    const int frames = std::max((feet.end - feet.start + frame - 1) / frame, 1);
+    std::vector<Point> offsets(frames + 1);
+    const auto follow = [&](const Slide& followed) {
+        for (int k = 0; k <= frames; ++k) {
+            const int at =
+                std::clamp((feet.start - followed.start) / frame + k, 0, int(followed.ofBlend.size()) - 1);
+            VecAdd(offsets[k], followed.ofBlend[at], offsets[k]);
+        }
+    };
+    follow(slide);
+    for (int k = 0; k <= frames; ++k)
+        for (int i : {0, 2})
+            offsets[k][i] += (slide.offset[i] - slide.ofBlend.back()[i]) * float(k) / float(frames);
+    const int other = 1 - foot, next = std::max(from[other], to[foot]);
+    if (!feet.focus && next < to[other]) follow(meter.Measure(other, next, to[other]));
+
+    // A foot that is lifted lets go of the body little by little.
+    constexpr int kSoftFrames = 2;
+    std::vector<Point> soft(frames + 1);
+    for (int k = 0; k < frames; ++k)
+        for (int j = -kSoftFrames; j <= kSoftFrames; ++j)
+            for (int i : {0, 2})
+                soft[k][i] += offsets[std::clamp(k + j, 0, frames)][i] / float(2 * kSoftFrames + 1);
+    soft[frames] = offsets[frames];
+    return soft;
 }
 
 void FixLegsAcrossClipTransitions(SkeletonRecord& record, const std::vector<TransitionFeet>& transitions,

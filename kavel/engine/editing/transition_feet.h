@@ -5,6 +5,9 @@
 #include <functional>
 #include <vector>
 
+#include "kavel/engine/math/values.h"
+#include "kavel/engine/posture/path_steps.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -26,10 +29,18 @@ enum TransitionKind {
 };
 TransitionKind GetTransitionKind(int start, int end, int right, int left);
 
-// How far the foot that stands has to move back, on the ground. pose puts the record into its posture at a
-// time. False when there is none, or when it would have to move too far to have stood.
-bool MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet,
-                      const std::function<void(int)>& pose, float offset[3]);
+// What the record is blended from at a time.
+struct BlendedClips {
+    ClipMoment from, to;
+    float weight = 0;
+};
+
+// How far the record has to move so that the feet that stand stay in place, on the ground, in each frame of
+// the transition; what lies behind moves as its end does. pose puts the record into its posture at a time.
+// Empty when no foot stands, or when it would have to move too far to have stood.
+std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet,
+                                    const std::function<void(int)>& pose,
+                                    const std::function<BlendedClips(int)>& clipsAt);
 
 // In keys that were baked from the clips: holds each foot in its place from where it was found still on, for
 // as long as it stays there, and thins out the keys behind. The window is in ticks.

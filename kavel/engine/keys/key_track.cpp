@@ -235,6 +235,7 @@ void KeyTrack::RescaleTimes(int ticksPerFrame, int formerTicksPerFrame) {
 }
 
 int RoundToFrame(int time) {
+    if (time < 0) return -RoundToFrame(-time);
     const int frame = KavGetTicksPerFrame();
     return (time + frame / 2) / frame * frame;
 }

@@ -1,6 +1,7 @@
 #include "kavel/engine/posture/flow_path.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -102,11 +103,15 @@ void RestampFlowSampleTimesAfter(SkeletonRecord& record, int index) {
         record.flowPath[i].time = record.flowPath[i - 1].time + KavGetTicksPerFrame();
 }
 
-void ShiftFlowPathSamples(SkeletonRecord& record, int time, const float offset[3], int ramp) {
+void ShiftFlowPathSamples(SkeletonRecord& record, int time, const std::vector<Point>& offsets) {
+    const int last = int(offsets.size()) - 1, frame = KavGetTicksPerFrame();
     for (int i = 0; i < int(record.flowPath.size()); ++i) {
-        const int at = i * KavGetTicksPerFrame();
-        float share = at >= time ? 1 : at >= time - ramp ? float(at - (time - ramp)) / ramp : 0;
-        for (int k = 0; k < 3; ++k) record.flowPath[i].position[k] += offset[k] * share;
+        const int after = i * frame - time;
+        if (after < 0) continue;
+        const int at = std::min(after / frame, last), next = std::min(at + 1, last);
+        const float share = float(after % frame) / float(frame);
+        for (int k = 0; k < 3; ++k)
+            record.flowPath[i].position[k] += std::lerp(offsets[at][k], offsets[next][k], share);
     }
 }
 

@@ -2,6 +2,10 @@
 // how it is turned. Times count from the start of the path. Engine axes.
 #pragma once
 
+#include <vector>
+
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct FlowPathSample;
@@ -26,7 +30,7 @@ void AlignFlowSampleRotations(SkeletonRecord& record);  // each in the hemispher
 void StampFlowSampleTimes(SkeletonRecord& record);      // one frame apart
 void RestampFlowSampleTimesAfter(SkeletonRecord& record, int index);
 
-// Moves the path by an offset from a time on; the offset grows over the ramp before it.
-void ShiftFlowPathSamples(SkeletonRecord& record, int time, const float offset[3], int ramp);
+// Moves the path from a time on, each frame by its offset, and all behind by the last one.
+void ShiftFlowPathSamples(SkeletonRecord& record, int time, const std::vector<Point>& offsets);
 
 }  // namespace kavel

@@ -41,13 +41,13 @@ void GetTurnOnPath(const ClipMoment& moment, float out[4]) {
     MatrixMultiplyQuat(heading, turn.rotation, out);
 }
 
+}  // namespace
+
 void TurnWay(float heading, float way[4]) {
     Matrix turn;
     EulerToMatrix(heading, 0, 0, turn);
     MatrixTransformVec4(turn, way, way);
 }
-
-}  // namespace
 
 ClipStep GetClipStep(const ClipMoment& moment, bool withHeight) {
     ClipStep step;

@@ -23,6 +23,8 @@ struct ClipStep {
 };
 ClipStep GetClipStep(const ClipMoment& moment, bool withHeight);
 
+void TurnWay(float heading, float way[4]);  // as the clip lies on the path
+
 // Moves the record's centre of mass on by what both clips go, and stores the frame in its flow path. The
 // first frame takes the height of the outgoing clip.
 void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from, const ClipMoment& to,

@@ -34,8 +34,9 @@ TEST_F(CrowdInterfaces, DriveEachRigToItsPlace) {
             before[i] = place;
         }
     }
+    constexpr float kStride = 90;  // they turn with their clips only, and pass by as near as these allow
     for (int i = 0; i < kRigs; ++i)
-        EXPECT_LT(nearest[i], 60) << i << ", of " << Length(crowd.targets[i] - crowd.starts[i]);
+        EXPECT_LT(nearest[i], kStride) << i << ", of " << Length(crowd.targets[i] - crowd.starts[i]);
     if (const char* folder = std::getenv("PICTURES"))
         run_script((std::string("setView [0, 0.6, -1]; savePicture \"") + folder +
                     "/crowd.png\" 1200 900 times:#[1f, 40f, 80f, 120f, 160f, 200f, 240f, 280f]")
@@ -81,6 +82,38 @@ TEST_F(CrowdInterfaces, GoBackOutOfDeadEnds) {
         ASSERT_EQ(script.items.size(), now + 1) << "another way was found";
     }
     EXPECT_EQ(tried.size(), 3u) << "as many as leave a clip";
+    rig.FinishBacktrack();
+}
+
+// From the first clip one way leads into a dead end, and the other one lies before the place where a rig
+// comes back to the clip: a crowd that still counted on it would try the dead end for ever.
+TEST_F(CrowdInterfaces, GiveUpClipsWhoseOtherWaysLieBehindThem) {
+    Crowd crowd(1, testing::TempDir());
+    MoFlow& flow = *crowd.rigs[0]->sources.moflow;
+    Snippet &straight = *flow.GetSnippetByName("straight"), &left = *flow.GetSnippetByName("left"),
+            &right = *flow.GetSnippetByName("right");
+    for (Snippet* clip : {&straight, &left, &right}) clip->transitions.clear();
+    const auto connect = [](Snippet& from, Snippet& to, int leave, int enter) {
+        from.AddTransition(&to, 0);
+        Transition& way = *from.GetTransitionTo(&to);
+        way.sourceStart = leave * Crowd::kFrame;
+        way.destStart = enter * Crowd::kFrame;
+        way.length = 10 * Crowd::kFrame;
+        way.TransitionToInfo(0);
+    };
+    connect(straight, right, 60, 30);
+    connect(right, straight, 20, 0);
+    connect(right, left, 60, 30);
+    IOurKavExport& rig = *crowd.members[0].rig;
+    const Point3 direction(0, -1, 0);
+    float speed = 0;
+    rig.InitializeFlow(&crowd.starts[0], &direction, &speed, 0, 0);
+    rig.StartBacktrack();
+    for (int frame = 1; frame * Crowd::kFrame < flow.GetEndFrame(); ++frame) crowd.Step(frame);
+    ASSERT_EQ(flow.activeScript->items.size(), 3u);
+    int t = 0;
+    rig.GetBackTrackingFrame(&t, 0);
+    EXPECT_EQ(t, 1000000);
     rig.FinishBacktrack();
 }
 

@@ -166,6 +166,15 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
         body = now;
     }
     EXPECT_GT(body.x, 500);
+
+    // A clip that holds still then does so where the transition begins, whatever its speed.
+    first.ScaleClip(2);
+    second.MoveClip(80 * 160);
+    const int start = first.GlobalInpoint();
+    const auto shown = [&] { return track.GetTransitionStateAtTime(start).fromTime.time; };
+    const int playing = shown();
+    first.SetTransRollingOff();
+    EXPECT_EQ(shown(), playing);
 }
 
 TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {

@@ -1,6 +1,7 @@
 // A rig plays the clips of a script one after the other.
 #include <vector>
 
+#include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -96,6 +97,34 @@ TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
         bodyStep = step;
         body = nowBody;
     }
+}
+
+// However much their steps differ.
+TEST_F(ScriptPlaying, KeepsStandingFeetInPlaceFromRunToWalkAndBack) {
+    KavMaster& rig = MakeWalkingRig(8);
+    MoFlow& flow = *rig.sources.moflow;
+    SkeletonRecord& runner = *MakeRig().records.record;
+    SetFootsteps(runner, Running, 8);
+    GenerateFootstepAnimation(runner);
+    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
+    Snippet& run = AddClip(flow, runner, "run.kav");
+    flow.AddScript("all", 1);
+    for (Snippet* clip : {&walk, &run, &walk}) flow.activeScript->AddSnippet(clip);
+    flow.ActivateTransitions();
+    rig.EnterMotionFlowMode();
+    flow.ComputeAnimation(1, 0);
+    const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
+    ASSERT_EQ(transitions.size(), 2u);
+    for (const TransitionFeet& feet : transitions)
+        for (int side = 0; side < 2; ++side) {
+            const int toes = side == 0 ? part::RightToes : part::LeftToes;
+            ASSERT_NE(feet.plantStart[side], -1);
+            // It comes to stand before, and leaves the ground behind.
+            for (int t = feet.plantStart[side] + 2 * 160; t < feet.plantEnd[side] - 160; t += 160) {
+                const float slide = Length(Place(rig, toes, 0, t) - Place(rig, toes, 0, t - 160));
+                EXPECT_LT(slide, 0.9f) << t / 160 << " side " << side;
+            }
+        }
 }
 
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {

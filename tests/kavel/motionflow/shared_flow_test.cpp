@@ -211,6 +211,10 @@ TEST_F(SharedFlows, LookTheSameAfterUndoRedoAndFromTheSceneAndTheirFile) {
     ExpectMotion(changed, "redo");
     theHold.Undo();
 
+    // A clip that a rig adds gets the legs of the figure, not those of the rig.
+    FlowOf(*Rigs()[2]).NewSnippet(clipPath.c_str(), 0, 0, 1, 0);
+    EXPECT_TRUE(LegsMatch(*flow.GetSnippet(0)->motion, *Edited().figure));
+
     const std::string scene = testing::TempDir() + "shared.scene", file = testing::TempDir() + "shared.smf";
     ASSERT_TRUE(Edited().SaveSharedFlowFile(file.c_str()));
     KavMaster& single = MakeRig();  // with clips of its own

@@ -63,6 +63,11 @@ TEST_F(Pivots, AreClickedInTheViewport) {
     User::Mouse(view->Window(), WM_RBUTTONUP, 5, 5);
     EXPECT_FALSE(IsPivotSelectionActive());
     EXPECT_EQ(rig.ik.selectedPivot.limb, -1);
+
+    ASSERT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, CHOOSE_PIVOT));
+    core->SetTime(1600);
+    User::Mouse(view->Window(), WM_MOUSEMOVE, 5, 5);
+    EXPECT_FALSE(IsPivotSelectionActive()) << "it was for another key";
     core->ReleaseView(view);
 }
 

@@ -184,7 +184,7 @@ TEST(KeyTrack, LayoutChangesKeepTheLinksThatStay) {
 }
 
 TEST(KeyTrack, TimesFollowTheFrameRate) {
-    for (auto [time, rounded] : {std::pair{79, 0}, {80, 160}, {240, 320}, {160, 160}})
+    for (auto [time, rounded] : {std::pair{79, 0}, {80, 160}, {240, 320}, {160, 160}, {-160, -160}})
         EXPECT_EQ(RoundToFrame(time), rounded);
     KeyTrack track = TrackAt({100, 320});
     track.RescaleTimes(200, 160);
