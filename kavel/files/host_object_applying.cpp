@@ -99,8 +99,11 @@ class HostObjectLoad {
         const FollowerRole* role = FindRole(record.kind);
         if (motionLoadOptions.RetargetChoice != 0 && !HasPlaceOnRig(node)) {
             const float growth = motionLoadOptions.ScaleIKObjectSize ? GetGrowth(table, record) : 1;
-            ScaleHostObjectToFigure(node, growth);
-            KeyHostObjectPositions(table, object, growth);
+            const auto isIn = [&node](const INode* fitted) { return node.IsBelow(fitted); };
+            if (std::none_of(fitted.begin(), fitted.end(), isIn)) ScaleHostObjectToFigure(node, growth);
+            if (std::find(fitted.begin(), fitted.end(), &node) == fitted.end())
+                KeyHostObjectPositions(table, object, growth);
+            fitted.push_back(&node);
         }
         if (carrier && record.linkMode == HostObjectRecord::ChildOfRig) carrier->Attach(&node, true);
         if (carrier && record.linkMode == HostObjectRecord::ParentOfRig) node.Attach(carrier, true);
@@ -171,6 +174,7 @@ class HostObjectLoad {
             if (GetFollowedObject(master, role.part) == node) FollowObject(master, role.part, &counterpart);
         for (Object& other : table.objects)
             if (other.node == node) other.node = &counterpart;
+        if (std::find(fitted.begin(), fitted.end(), node) != fitted.end()) fitted.push_back(&counterpart);
         std::replace(table.selectedNodes.begin(), table.selectedNodes.end(), node, &counterpart);
         node->Detach(start, true);  // nobody finds it on the rig any more
     }
@@ -228,6 +232,7 @@ class HostObjectLoad {
     KavMaster& master;
     const int start;
     std::vector<INode*> sceneObjects;  // that the rig had to do with before
+    std::vector<INode*> fitted;        // to the rig's size, with all that is below them
     std::vector<INode*> surplus;       // loaded nodes that nobody needs any more
 };
 

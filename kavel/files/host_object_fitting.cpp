@@ -5,6 +5,7 @@
 
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/host_object_roles.h"
 #include "kavel/files/host_object_samples.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/master/master.h"
@@ -143,6 +144,7 @@ void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims:
                             float growth) {
     INode* reference = GetReferenceLink(*table.master, object.record);
     if (!reference) return;
+    const FollowingNothing following(*table.master);  // as it was when the file was new to this rig
     const KeyableTracks keyable(*object.node);
     const AnimateScope keys(object.record.samples.size() > 1);
     for (const HostObjectSample& sample : object.record.samples) {

@@ -4,7 +4,10 @@
 #include <cstring>
 #include <iterator>
 
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
@@ -31,6 +34,29 @@ void FollowObject(KavMaster& master, int part, INode* object) {
     if (!control || GetFollowedObject(master, part) == object) return;
     control->ReplaceReference(TARGET_REFERENCE, object);
     KeepFollowersKeys(master);
+    master.evaluation.evalValid = 0;
+}
+
+FollowingNothing::FollowingNothing(KavMaster& master, bool exceptRigNodes)
+    : master(master), headTarget(master.ik.headTarget) {
+    std::copy(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects), objects);
+    const auto leave = [exceptRigNodes](INode*& object) {
+        if (!exceptRigNodes || !IsRigNode(object)) object = nullptr;
+    };
+    std::for_each(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects), leave);
+    leave(master.ik.headTarget);
+    for (const FollowerRole& role : kFollowerRoles) {
+        if (role.part == part::Head || GetFollowedObject(master, role.part) || !master.records.record)
+            continue;
+        for (SkeletonRecord* layer = &GetBaseLayer(*master.records.record); layer; layer = layer->layerAbove)
+            GetLimbRecordOfPart(*layer, role.part)->limbMatrix = Matrix();
+    }
+    master.evaluation.evalValid = 0;
+}
+
+FollowingNothing::~FollowingNothing() {
+    std::copy(std::begin(objects), std::end(objects), master.ik.ikObjects);
+    master.ik.headTarget = headTarget;
     master.evaluation.evalValid = 0;
 }
 

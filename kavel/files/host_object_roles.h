@@ -27,6 +27,20 @@ constexpr const FollowerRole* FindRole(HostObjectRecord::Kind kind) {  // null: 
 INode* GetFollowedObject(const KavMaster& master, int part);  // null: none
 void FollowObject(KavMaster& master, int part, INode* object);
 
+// Limbs and head follow nothing as long as it lives, or only nodes of rigs.
+class FollowingNothing {
+  public:
+    explicit FollowingNothing(KavMaster& master, bool exceptRigNodes = false);
+    ~FollowingNothing();
+    FollowingNothing(const FollowingNothing&) = delete;
+    FollowingNothing& operator=(const FollowingNothing&) = delete;
+
+  private:
+    KavMaster& master;
+    INode* objects[4];
+    INode* headTarget;
+};
+
 // A limb's keys are solved: moving what it follows leaves them as they are.
 void KeepFollowersKeys(KavMaster& master);
 

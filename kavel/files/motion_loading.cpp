@@ -1,6 +1,7 @@
 // Motion and footstep files become the motion of a rig. It is fitted to the rig's figure, or the rig takes
 // the file's.
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
@@ -18,6 +19,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/host_object_anims.h"
+#include "kavel/files/host_object_roles.h"
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/loaded_motion.h"
@@ -187,6 +189,10 @@ void ChooseHostObjects(HostObjectAnims& table) {
     table.loadControllers = mayLoad && motionLoadOptions.LoadControllers;
 }
 
+bool TakesHostObjects(const HostObjectAnims& table) {
+    return table.applyFlag && table.blockFound && table.loadHostObjects;
+}
+
 void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
     HostObjectAnims& table = *master.sources.hostObjects;
     if (!table.applyFlag || !table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
@@ -211,6 +217,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     const KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
+    std::optional<FollowingNothing> following;
     if (layerFile.LayerFileMode && layerFile.layer > 0) {
         FinishUpperLayer(master, *GetLayerRecord(base, layerFile.layer));
         ClearLayerLimbKeysForIKObjects(master);
@@ -219,9 +226,15 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     } else {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
+        // What the limbs follow takes over the file's animation only later.
+        if (TakesHostObjects(table)) following.emplace(master, true);
         FitToFigure(master, isOld);
     }
     AfterMotionLoadUpdate(master);
+    if (following) {
+        following.reset();
+        KeepFollowersKeys(master);
+    }
     TakeHostObjects(master, grips, path, promptMode);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     AfterLoadRefresh(master, !waitCursor);

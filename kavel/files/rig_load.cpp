@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
+#include "kavel/files/host_object_roles.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
@@ -24,25 +25,6 @@ namespace kavel {
 namespace {
 
 constexpr int LOAD_TEXT = 97;
-
-// Limbs and head follow nothing as long as it lives.
-class FollowingNothing {
-  public:
-    explicit FollowingNothing(IKObjects& ik) : ik(ik), headTarget(std::exchange(ik.headTarget, nullptr)) {
-        for (int limb = 0; limb < 4; ++limb) objects[limb] = std::exchange(ik.ikObjects[limb], nullptr);
-    }
-    ~FollowingNothing() {
-        std::copy(std::begin(objects), std::end(objects), ik.ikObjects);
-        ik.headTarget = headTarget;
-    }
-    FollowingNothing(const FollowingNothing&) = delete;
-    FollowingNothing& operator=(const FollowingNothing&) = delete;
-
-  private:
-    IKObjects& ik;
-    INode* objects[4];
-    INode* headTarget;
-};
 
 // The selection stays, but for footsteps that are being edited: they are gone.
 void LeaveFormerFootsteps(KavMaster& master) {
@@ -116,7 +98,7 @@ void RigLoad::ShowMixAgain() {
 void AfterLoadRefresh(KavMaster& master, bool quiet) {
     SkeletonRecord& record = LoadedRecord(master);
     {
-        const FollowingNothing following(master.ik);
+        const FollowingNothing following(master);
         master.GetFootstepRange(master.footsteps.footstepRange);
         master.UpdateDependentIKObjectKeys(0, true);
         master.InvalidatePart(part::Horizontal, 0);

@@ -179,6 +179,35 @@ TEST_F(HostObjects, GrowWithTheRig) {
     }
 }
 
+TEST_F(HostObjects, ThatBothHandsHoldGrowOnce) {
+    KavMaster& actor = MakeStandingRig();
+    SkeletonRecord& record = *actor.records.record;
+    INode* bar = AddBox("Bar", {40, 0, 110}, AddBox("Stand", {40, 0, 0}));
+    for (const int part : {part::LeftArm, part::RightArm})
+        actor.GetNode(part, 0)->Controller()->ReplaceReference(1, bar);
+    actor.UpdateIKObjectMatrices(0);
+    for (const int part : {part::LeftArm, part::RightArm}) HoldEnd(record, part);
+    KeyAllParts(record, 0);
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
+
+    core->ResetScene();
+    KavMaster& rig = MakeRig({.height = 240});
+    std::vector<Matrix3> before;
+    for (const char* time : {"first", "second"}) {
+        SCOPED_TRACE(time);
+        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, true,
+                                    false, nullptr, nullptr));
+        std::vector<Matrix3> places;
+        for (INode* node : {core->FindNode("Stand"), core->FindNode("Bar"), rig.GetNode(part::LeftArm, 3),
+                            rig.GetNode(part::RightArm, 3)})
+            places.push_back(node->WorldMatrix(0));
+        for (int i = 0; i < 2; ++i) EXPECT_NEAR(Length(places[i].Row(0)), 240 / 180.f, 0.001f);
+        if (before.empty()) before = places;
+        for (std::size_t i = 0; i < places.size(); ++i)
+            EXPECT_LT(Length(places[i].Translation() - before[i].Translation()), 0.1f) << i;
+    }
+}
+
 TEST_F(HostObjects, HangFromTheLinkThatStandsForTheirs) {
     KavMaster& actor = MakeStandingRig({.spineLinks = 4});
     INode* chest = actor.GetNode(part::Spine, 2);
