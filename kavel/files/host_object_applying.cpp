@@ -97,7 +97,8 @@ class HostObjectLoad {
             return CarryRig(object, carrier);
 
         const FollowerRole* role = FindRole(record.kind);
-        if (motionLoadOptions.RetargetChoice != 0 && !HasPlaceOnRig(node)) {
+        const bool carriesRig = record.linkMode == HostObjectRecord::ParentOfRig;  // it moves the limbs too
+        if (motionLoadOptions.RetargetChoice != 0 && !carriesRig && !HasPlaceOnRig(node)) {
             const float growth = motionLoadOptions.ScaleIKObjectSize ? GetGrowth(table, record) : 1;
             const auto isIn = [&node](const INode* fitted) { return node.IsBelow(fitted); };
             if (std::none_of(fitted.begin(), fitted.end(), isIn)) ScaleHostObjectToFigure(node, growth);

@@ -193,7 +193,7 @@ void MXclip::SetTrimTimes(int start, int end) {
     end = std::min(end, orgend);
     if (start >= end) end = start + KavGetTicksPerFrame();
     Edit(kTrimClip, [&] {
-        const int from = LocalToGlobal(start), to = LocalToGlobal(end);
+        const int from = SnapTimeToFrame(LocalToGlobal(start)), to = SnapTimeToFrame(LocalToGlobal(end));
         transInpt -= from - snapshot.globstart;
         prevTransOutpt -= from - snapshot.globstart;
         globstart = from;

@@ -95,12 +95,6 @@ std::string MotionFilePath(const IParamBlock2& block, const std::string& prefix)
     return (hasExtension ? path.substr(0, dot) : path) + ".kav";
 }
 
-bool HasScriptWithClips(const MoFlow& flow, const std::string& name) {
-    for (const auto& script : flow.scripts)
-        if (script->name == name) return !script->items.empty();
-    return false;
-}
-
 bool MayReplace(const std::string& path, RandomMotionFiles* others) {
     if (!FileExists(path)) return true;
     if (others && !others->asks) return others->mayReplace;
@@ -185,7 +179,8 @@ void KavMaster::CreateRandomMotion(IParamBlock2* block, RandomMotionFiles* other
     Script* former = flow.activeScript;
     // A script that only serves the motion must not cost one of the user's.
     const std::string used = keepsScript ? name : flow.MakeUniqueScriptName();
-    const bool goesOn = append && keepsScript && HasScriptWithClips(flow, name);
+    const Script* earlier = append && keepsScript ? FindScriptByName(flow, name) : nullptr;
+    const bool goesOn = earlier && !earlier->items.empty();
     if (!CreateRandomScript(flow, used, startTime, block->Int(MinLength), goesOn)) return;
     if (block->Int(StartType) && !goesOn) PlaceScript(*this, start, startTime);
 

@@ -10,12 +10,6 @@
 namespace kavel {
 namespace {
 
-Script* FindScriptByName(MoFlow& flow, const std::string& name) {
-    for (const auto& script : flow.scripts)
-        if (script->name == name) return script.get();
-    return nullptr;
-}
-
 bool IsStartClip(const Snippet& clip) {
     return clip.randomStart && clip.randomStartProbability > 0;
 }
@@ -44,6 +38,12 @@ void AppendClip(Script& script, Snippet& clip, int alternative) {
 }
 
 }  // namespace
+
+Script* FindScriptByName(const MoFlow& flow, const std::string& name) {
+    for (const auto& script : flow.scripts)
+        if (script->name == name) return script.get();
+    return nullptr;
+}
 
 RandomMotionStatus CheckRandomMotionReady(MoFlow& flow, bool append, const std::string& name) {
     int alternative = 0;

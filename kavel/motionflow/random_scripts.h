@@ -7,7 +7,10 @@
 namespace kavel {
 
 class MoFlow;
-class Snippet;
+struct Snippet;
+struct Script;
+
+Script* FindScriptByName(const MoFlow& flow, const std::string& name);  // null: there is none
 
 enum class RandomMotionStatus { Ready, NoContinuation, NoStartClip, StartClipsNotLoaded };
 RandomMotionStatus CheckRandomMotionReady(MoFlow& flow, bool append, const std::string& name);

@@ -208,6 +208,35 @@ TEST_F(HostObjects, ThatBothHandsHoldGrowOnce) {
     }
 }
 
+TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {
+    KavMaster& actor = MakeStandingRig();
+    INode* bike = AddBox("Bike", {0, 0, 20});
+    actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, AddBox("Bar", {40, 0, 110}, bike));
+    bike->Attach(actor.GetNode(part::Horizontal, 0), true);
+    actor.UpdateIKObjectMatrices(0);
+    HoldEnd(*actor.records.record, part::LeftArm);
+    KeyAllParts(*actor.records.record, 0);
+    const auto way = [this](int t) {
+        INode* node = core->FindNode("Bike");
+        return node->WorldMatrix(t).Translation() - node->WorldMatrix(0).Translation();
+    };
+    {
+        const AnimateScope animate(true);
+        bike->Move(0, Matrix3(), {0, 0, 0});
+        bike->Move(1600, Matrix3(), {300, 40, 0});
+    }
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
+
+    core->ResetScene();
+    KavMaster& rig = MakeRig({.height = 240});
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, true,
+                                    false, nullptr, nullptr));
+        EXPECT_LT(Length(way(1600) - Point3(300, 40, 0)), 0.1f) << way(1600).x;
+        EXPECT_EQ(rig.GetNode(part::Horizontal, 0)->Parent(), core->FindNode("Bike"));
+    }
+}
+
 TEST_F(HostObjects, HangFromTheLinkThatStandsForTheirs) {
     KavMaster& actor = MakeStandingRig({.spineLinks = 4});
     INode* chest = actor.GetNode(part::Spine, 2);
