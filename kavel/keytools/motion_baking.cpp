@@ -158,6 +158,7 @@ class Baking {
     }
 
     void PoseRigItself(int time) {
+        master.UpdateIKObjectMatrices(time);  // its limbs reach from what carries the rig
         EvaluatePosture(source, time, 1);
         for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);

@@ -331,11 +331,16 @@ TEST_F(HostObjects, AreStillHeldWhereASegmentBegins) {
     };
     const Point3 before = reach(actor, START);
     reach(actor, END);  // the rig is posed elsewhere when it is saved
+    const std::string everyFrame = TemporaryFolder() + "/every_frame.kav";
     ASSERT_TRUE(actor.SaveKavFileSegment(file.c_str(), START, END, 0, false, true, nullptr, nullptr));
-    core->ResetScene();
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
-    EXPECT_LT(Length(reach(rig, 0) - before), 0.1f);
+    ASSERT_TRUE(actor.SaveKavFileSegment(everyFrame.c_str(), START, END, 1, false, true, nullptr, nullptr));
+    for (const std::string& saved : {file, everyFrame}) {
+        file = saved;
+        core->ResetScene();
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        EXPECT_LT(Length(reach(rig, 0) - before), 0.1f) << saved;
+    }
 }
 
 TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
