@@ -83,8 +83,18 @@ void KeyPartsWithoutKey(SkeletonRecord& record, int time) {
     }
 }
 
+// What carries the rig, and what its limbs follow, are where they are at that time.
+void TakeSurroundings(KavMaster& master, SkeletonRecord& record, int time) {
+    master.UpdateIKObjectMatrices(time);
+    const SkeletonRecord& source = *master.records.record;
+    PlaceRecord(record, GetPlacement(source));
+    for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        GetLimbRecordOfPart(record, id)->limbMatrix = GetLimbRecordOfPart(source, id)->limbMatrix;
+}
+
 // The rig's own keys, with others where the segment begins and ends.
-void CutOut(const SkeletonRecord& source, SkeletonRecord& segment, int start, int end) {
+void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
+    const SkeletonRecord& source = *master.records.record;
     SkeletonRecord whole(true, source.scaledDisplay != 0);
     CopyStructureAndPosture(whole, source, true);
     CopySkeletonRecord(whole, source);
@@ -94,7 +104,10 @@ void CutOut(const SkeletonRecord& source, SkeletonRecord& segment, int start, in
         RegenerateLegFootstepKeys(whole);
         whole.footsteps.Clear();
     }
-    for (int time : {start, end}) KeyPartsWithoutKey(whole, time);
+    for (int time : {start, end}) {
+        TakeSurroundings(master, whole, time);
+        KeyPartsWithoutKey(whole, time);
+    }
     ExtractMotionRange(whole, segment, start, end);
 }
 
@@ -188,7 +201,7 @@ int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int key
         options.applyMoveAll = !IsCarriedByParent(*this);
         if (!BakeMotionSourceToKeys(record, *this, segment, start, end, options)) return 0;
     } else {
-        CutOut(record, segment, start, end);
+        CutOut(*this, segment, start, end);
     }
     segment.freeForm = segment.footsteps.allFreeForm = 1;
     segment.footsteps.Clear();

@@ -26,6 +26,7 @@
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mocap/key_reduction.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
@@ -158,6 +159,7 @@ class Baking {
     }
 
     void PoseRigItself(int time) {
+        master.UpdateIKObjectMatrices(time);  // its limbs reach from what carries the rig
         EvaluatePosture(source, time, 1);
         for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
@@ -235,10 +237,13 @@ class Baking {
         CopySkeletonRecord(destination, keyed);
         destination.freeForm = keyed.freeForm;  // else its legs would be posed by footsteps that are gone
         ResetAllRotationModes(destination);
+        // Where limbs are held depends on the body.
+        if (options.everyFrame) PutBackMissingKeys(destination, *options.everyFrame, false);
         if (isDriven && !keyEveryFrame) {
             ConvertMarkedLegKeysToIK(destination);
             if (source.armCount > 0) ConvertMarkedArmKeysToIK(destination, false);
         }
+        if (options.everyFrame) PutBackMissingKeys(destination, *options.everyFrame, true);
         ++GetMocapImport().finishedStages;
     }
 
@@ -256,7 +261,7 @@ class Baking {
 // The posture of a marked key, held where it is. False when it joins a pivot that held the limb elsewhere.
 bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
                    bool takeHandRotation) {
-    constexpr float kStays = 0.1f;  // of the limb's length; a foot that rolls moves a little
+    constexpr float kStays = 0.05f;  // of the limb's length; a foot that rolls moves a little
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
     if (takeHandRotation) TakeEndOrientation(limb);

@@ -9,7 +9,6 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -68,10 +67,9 @@ bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& dest
     options.keyEveryFrame = true;
     if (!BakeMotionSourceToKeys(source, master, *everyFrame, start, end, options)) return false;
     options.keyEveryFrame = false;
+    options.everyFrame = everyFrame.get();
     ++progress.pass;
-    if (!BakeMotionSourceToKeys(source, master, destination, start, end, options)) return false;
-    PutBackMissingKeys(destination, *everyFrame);
-    return true;
+    return BakeMotionSourceToKeys(source, master, destination, start, end, options);
 }
 
 }  // namespace

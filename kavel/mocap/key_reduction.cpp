@@ -553,11 +553,16 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
     ReduceAppendages(target, reference, parts, range, false);
 }
 
-void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference) {
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs) {
     constexpr KeyReduction kClose = {.filter = 1, .tolerance = 1, .spacing = 1};
     KeyReduction parts[int(CapturePart::Count)];
-    std::ranges::fill(parts, kClose);
+    for (int part = 0; part < int(CapturePart::Count); ++part) {
+        const bool isLimb = part >= int(CapturePart::LeftArm) && part <= int(CapturePart::RightLeg);
+        parts[part] = kClose;
+        parts[part].filter = isLimb == ofLimbs;
+    }
     ReduceKeys(target, {.reference = reference, .parts = parts, .keepsKeys = true});
+    if (ofLimbs) return;
     std::vector<AppendageReduction> appendages;
     for (int part : {part::Tail, part::Pony1, part::Pony2, part::Prop1, part::Prop2, part::Prop3})
         appendages.push_back({part, kClose});

@@ -30,8 +30,9 @@ struct AppendageReduction {
 void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& reference,
                             const std::vector<AppendageReduction>& parts, const int* range);
 
-// Adds keys to a motion that has some of the reference's, wherever it would stray from it.
-void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference);
+// Adds keys to a motion that has some of the reference's, wherever it would stray from it: of the limbs, or
+// of all else.
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs);
 
 // The same for a rig's own keys, of whatever motion.
 bool ReduceRigKeys(SkeletonRecord& rig, const KeyReduction* parts, const int* range);

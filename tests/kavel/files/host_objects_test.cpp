@@ -310,6 +310,39 @@ TEST_F(HostObjects, OfASegmentBeginWithIt) {
     }
 }
 
+TEST_F(HostObjects, AreStillHeldWhereASegmentBegins) {
+    constexpr int START = 400, END = 1600;
+    KavMaster& actor = MakeStandingRig();
+    INode* cart = AddBox("Cart", {0, 0, 0});
+    cart->Attach(actor.GetNode(part::Horizontal, 0), true);
+    actor.GetNode(part::RightArm, 0)->Controller()->ReplaceReference(1, AddBox("Post", {40, -20, 100}));
+    actor.UpdateIKObjectMatrices(0);
+    HoldEnd(*actor.records.record, part::RightArm);
+    for (int time : {0, END}) KeyAllParts(*actor.records.record, time);
+    actor.evaluation.evalValid = 0;
+    {
+        const AnimateScope animate(true);
+        cart->Move(0, Matrix3(), {0, 0, 0});
+        cart->Move(END, Matrix3(), {16, 12, 0});
+    }
+    const auto reach = [this](KavMaster& rig, int t) {
+        return rig.GetNode(part::RightArm, 3)->WorldMatrix(t).Translation() -
+               core->FindNode("Post")->WorldMatrix(t).Translation();
+    };
+    const Point3 before = reach(actor, START);
+    reach(actor, END);  // the rig is posed elsewhere when it is saved
+    const std::string everyFrame = TemporaryFolder() + "/every_frame.kav";
+    ASSERT_TRUE(actor.SaveKavFileSegment(file.c_str(), START, END, 0, false, true, nullptr, nullptr));
+    ASSERT_TRUE(actor.SaveKavFileSegment(everyFrame.c_str(), START, END, 1, false, true, nullptr, nullptr));
+    for (const std::string& saved : {file, everyFrame}) {
+        file = saved;
+        core->ResetScene();
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        EXPECT_LT(Length(reach(rig, 0) - before), 0.1f) << saved;
+    }
+}
+
 TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
     constexpr int SPINE_LINK = 1;
     KavMaster& actor = MakeMovingRig();

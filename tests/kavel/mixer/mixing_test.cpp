@@ -187,21 +187,27 @@ TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
     const std::string wave = SaveMotion(MakeMovingRig(), "mix_wave.kav");
     Mixer& mixer = *rig.sources.mixer;
     MXtrack& legs = AddTrack(mixer, kTransitionTrack);
-    ASSERT_TRUE(legs.AppendClip(walk.c_str(), 1, 0) && legs.AppendClip(run.c_str(), 1, 0));
+    ASSERT_TRUE(legs.AppendClip(walk.c_str(), 1, 0) && legs.AppendClip(run.c_str(), 1, 0) &&
+                legs.AppendClip(walk.c_str(), 1, 0));
     MXclip& first = *legs.rowA[0];
     first.SetTrimTimes(first.trimstart + 7 * 160, first.trimend);  // it begins between its keys
     MXtrack& above = AddTrack(mixer, kLayerTrack, {part::RightArm, part::RightFingers});
     ASSERT_TRUE(above.AppendClip(wave.c_str(), 1, 0));
     above.rowA[0]->MoveClip(40 * 160);
     rig.EnterMixerMode(true);
-    Interval range;
-    mixer.ComputeInterval(range, true);
-    const auto places = [&] { return Places(rig, kParts, range.Start(), range.End()); };
-    const std::vector<Point3> mixed = places();
-    ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
-    mixer.SetMixdownMode();
-    EXPECT_LT(Farthest(mixed, places()), 3);
-    EXPECT_LT(mixer.MixdownAnim().spine.keys.track->GetNumKeys(), (range.End() - range.Start()) / 160 / 2);
+    for (int type : {kTransitionTrack, kLayerTrack}) {  // on this one the figure jumps back to its start
+        mixer.SetRawMixMode();
+        legs.SetTrackType(type);
+        Interval range;
+        mixer.ComputeInterval(range, true);
+        const auto places = [&] { return Places(rig, kParts, range.Start(), range.End()); };
+        const std::vector<Point3> mixed = places();
+        ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
+        mixer.SetMixdownMode();
+        EXPECT_LT(Farthest(mixed, places()), 3) << type;
+        EXPECT_LT(mixer.MixdownAnim().spine.keys.track->GetNumKeys(),
+                  (range.End() - range.Start()) / 160 / 2);
+    }
 }
 
 // An upper body that bows over the feet of another clip: the hips go back, and the feet stay where they are.
