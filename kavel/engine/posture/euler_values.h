@@ -1,5 +1,5 @@
 // Makes the angles of a current pose follow its rotations. In Euler mode they run on from those of the key
-// before the time.
+// before the time, of those that the link has.
 #pragma once
 
 namespace kavel {
@@ -8,15 +8,15 @@ struct ChainKeyList;
 struct ChainKeyRecord;
 struct HeadKeyList;
 struct HeadKeyRecord;
-struct LimbKeyList;
 struct LimbKeyRecord;
+struct LimbRecord;
 struct PelvisKeyList;
 struct PelvisKeyRecord;
 struct TurnKeyList;
 struct TurnKeyRecord;
 
-void RefreshLimbEulerValues(const LimbKeyList& list, LimbKeyRecord& current, int time);
-void RefreshDigitEulerValues(const LimbKeyList& list, LimbKeyRecord& current, int time);
+void RefreshLimbEulerValues(const LimbRecord& limb, LimbKeyRecord& current, int time);
+void RefreshFingerEulerValues(const LimbRecord& arm, LimbKeyRecord& current, int time);
 void WrapDigitBendAngles(LimbKeyRecord& current);  // in every mode; into the half turns either way
 void RefreshChainEulerValues(const ChainKeyList& list, ChainKeyRecord& current, int time, int valueCount);
 void RefreshHeadNeckEulerValues(const HeadKeyList& list, HeadKeyRecord& current, int time);

@@ -134,8 +134,8 @@ bool GetKeyEulerValue(const SkeletonRecord& record, int key, int id, int link, f
 
 void RefreshPartEulerValues(SkeletonRecord& record, int id, int time) {
     if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
-        RefreshLimbEulerValues(limb->keys, limb->current, time);
-        if (IsArmGroupPartId(id)) RefreshDigitEulerValues(limb->keys, limb->current, time);
+        RefreshLimbEulerValues(*limb, limb->current, time);
+        if (IsArmGroupPartId(id)) RefreshFingerEulerValues(*limb, limb->current, time);
     } else if (id == part::Head || id == part::Neck) {
         RefreshHeadNeckEulerValues(record.headKeys, record.headCurrent, time);
     } else if (id == part::Pelvis) {
@@ -154,8 +154,10 @@ void RefreshKeyEulerValues(SkeletonRecord& record, int id) {
             refreshKey(list, list.records[i], list.track->keys[i].time);
     };
     if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
-        refresh(limb->keys, RefreshLimbEulerValues);
-        if (IsArmGroupPartId(id)) refresh(limb->keys, RefreshDigitEulerValues);
+        refresh(limb->keys, [&](const LimbKeyList&, LimbKeyRecord& pose, int time) {
+            RefreshLimbEulerValues(*limb, pose, time);
+            if (IsArmGroupPartId(id)) RefreshFingerEulerValues(*limb, pose, time);
+        });
     } else if (id == part::Head || id == part::Neck) {
         refresh(record.headKeys, RefreshHeadNeckEulerValues);
     } else if (id == part::Pelvis) {

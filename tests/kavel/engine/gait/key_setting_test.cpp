@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
@@ -176,6 +177,28 @@ TEST(KeySetting, RemovesOnlyWhatItMay) {
 }
 
 // Fingers with tracks of their own are keyed without the arm.
+TEST(KeySetting, ALinkTurnsTheShortWayPastKeysThatOthersHave) {
+    for (const int order : {kQuaternions, 0}) {
+        const auto figure = KeylessFigure();
+        SeparateAllTracks(*figure);
+        KeyAllParts(*figure, 0);
+        SetRotationMode(*figure, order);
+        const auto turnBase = [&](int frame, float angle, std::uint32_t links) {
+            EvaluatePosture(*figure, frame * kFrame, 1);
+            figure->tail.current.rotations[0] = {{0, std::sin(angle / 2), 0, std::cos(angle / 2)}};
+            SetPartKeyAtTime(*figure, part::Tail, frame * kFrame, SetKeyAndUpdate, links);
+        };
+        turnBase(0, 0, 1);
+        turnBase(10, 3, 3);
+        SetPartKeyAtTime(*figure, part::Tail, 10 * kFrame, RemoveKey, 1);  // the second link's stays
+        turnBase(20, -1.7f, 1);
+        for (int frame = 0; frame <= 20; ++frame) {
+            EvaluatePosture(*figure, frame * kFrame, 1);
+            EXPECT_GE(std::abs(figure->tail.current.rotations[0][3]), std::cos(0.86f)) << order << " " << frame;
+        }
+    }
+}
+
 TEST(KeySetting, KeysOneFingerAlone) {
     const auto figure = KeylessFigure();
     SeparateAllTracks(*figure);
