@@ -39,10 +39,12 @@ bool IsMoved(int part) {
     return part != part::Footprints && (IsStandardPartId(part) || IsXtraId(part));
 }
 
-// As it is shown. The keys of a layer hold what it adds to the ones below.
-void KeyPosture(SkeletonRecord& record, int part, int t, unsigned linkTracks) {
+// As it is shown. The keys of a layer hold what it adds to the ones below, but for limbs that are solved there.
+void KeyPosture(KavMaster& master, int part, int t, unsigned linkTracks) {
+    SkeletonRecord& record = *master.records.record;
+    const bool isSolvedOnLayer = GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
     std::optional<KeptPosture> shown;
-    if (record.layerBelow) {
+    if (record.layerBelow && !isSolvedOnLayer) {
         shown.emplace(record);
         DiffSkeletonPostures(record, *record.layerBelow, record);
     }
@@ -194,7 +196,7 @@ void KavMaster::SetLinkWorldRotationAndKey(const Quat& rotation, int t, int part
     if (life.beingCreated || !records.record || records.record->figureMode || !IsTurned(part)) return;
     PoseRigAt(*this, t);
     SetRotationInRig(*this, part, link, rotation * Quat(placement.rigFrameInverse));
-    KeyPosture(*records.record, part, t, LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)));
+    KeyPosture(*this, part, t, LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)));
 }
 
 void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool apply) {
@@ -268,7 +270,7 @@ void KavMaster::SetPartPositionAtTime(const Point3& position, int t, int part, i
         SolveMoveRelative(track, link, t, again, 1, false);
         ShowEditedPosture(*this);
         if (edits.dragActive) edits.editedDuringDrag = 1;
-        KeyPosture(*records.record, track, t, linkTracks);
+        KeyPosture(*this, track, t, linkTracks);
     }
 }
 
