@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 
 namespace kavel {
 
@@ -57,6 +58,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     RegenerateLegFootstepKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
+    for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);
     UpdateActiveFootsteps(record);
 }
 

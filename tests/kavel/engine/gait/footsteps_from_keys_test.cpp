@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
@@ -48,6 +49,12 @@ TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
     const FootprintTrack& track = rig_.footsteps;
     ASSERT_EQ(track.count, made_.count);
     EXPECT_FALSE(rig_.freeForm);
+    for (LimbRecord& leg : rig_.legs) {
+        const std::vector<Key> found = leg.keys.track->keys;
+        UpdateLimbKeyTypes(leg.keys);
+        for (size_t k = 0; k < found.size(); ++k)
+            EXPECT_EQ(found[k].ikKind, leg.keys.track->keys[k].ikKind) << "how key " << k << " holds the foot";
+    }
     for (int side = 0; side < 2; ++side)
         for (size_t i = 0; i < made_.sideLists[side].size(); ++i) {
             const StepEntry &step = track.sideLists[side][i], &made = made_.sideLists[side][i];
