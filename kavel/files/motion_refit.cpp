@@ -215,6 +215,16 @@ void LowerVerticalKeys(SkeletonRecord& record, float way) {
     for (VerticalKeyRecord& key : record.verticalKeys.records) SetKeyHeight(record, key, key.comHeight - way);
 }
 
+void LowerBodyAndHands(SkeletonRecord& record, float way) {
+    LowerVerticalKeys(record, way);
+    for (LimbRecord& arm : record.Arms()) {
+        for (LimbKeyRecord& key : arm.keys.records) {
+            key.ikTarget[1] -= way;
+            key.firstPivot[1] -= way;
+        }
+    }
+}
+
 void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     auto& keys = record.verticalKeys.records;
     for (std::size_t k = 1; k < keys.size(); ++k) {
@@ -370,10 +380,12 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     FootprintTrack& track = record.footsteps;
     const float measures[] = {track.refHeight, track.refLegLength, track.refPelvisWidth, track.refGravity};
     record.freeForm = track.allFreeForm = 1;
-    RefitAnimationToFigure(record, former, scaleAll, zeroFootHeight);
+    RefitAnimationToFigure(record, former, scaleAll, false);
     record.freeForm = track.allFreeForm = 0;
 
     if (zeroFootHeight) {
+        // The body goes down as far as the footsteps, wherever on them the feet are.
+        if (track.count > 0) LowerBodyAndHands(record, track.positions[0][1]);
         track.ZeroFirstStepHeight();
         RebuildFootstepMatrices(track);
     }
@@ -470,13 +482,7 @@ void DropKeysToFootLevel(SkeletonRecord& record) {
         ChooseLowestPivot(record, leg);
         level = std::min(level, leg.current.firstPivot[1]);
     }
-    LowerVerticalKeys(record, level);
-    for (LimbRecord& arm : record.Arms()) {
-        for (LimbKeyRecord& key : arm.keys.records) {
-            key.ikTarget[1] -= level;
-            key.firstPivot[1] -= level;
-        }
-    }
+    LowerBodyAndHands(record, level);
 }
 
 }  // namespace kavel

@@ -4,6 +4,8 @@
 
 #include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -73,6 +75,26 @@ TEST_F(MotionFiles, FlyAsHighAsTheyWereMade) {
         ASSERT_TRUE(Load(rig, takesFigure));
         ExpectScaled(SeenMotion(rig), wanted, 1, 0.01f);
     }
+}
+
+// The feet don't begin on the same height.
+TEST_F(MotionFiles, ComeDownToTheGroundAsAWhole) {
+    KavMaster& model = MakeWalkingRig();
+    SkeletonRecord& record = *model.records.record;
+    record.footsteps.positions[0][1] += 10;
+    RebuildFootstepMatrices(record.footsteps);
+    UpdateFootstepMotion(record, 0, 0);
+    Save(model);
+    SeenMotion wanted(model);
+    for (std::vector<Point3>& places : wanted.places) {
+        for (Point3& place : places) place.z -= 10;
+    }
+    wanted.start = {};
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig, false, true));
+    SeenMotion seen(rig);
+    seen.start = {};
+    ExpectScaled(seen, wanted, 1, 0.02f);
 }
 
 // Measures that no figure has would throw the rig out of sight.

@@ -18,12 +18,15 @@ using ChangedFigure = RigTest;
 
 TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
     constexpr float SCALE = 1.2f;
-    for (const bool walks : {false, true}) {
+    for (const auto& [walks, onLayer] :
+         {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
         SCOPED_TRACE(walks ? "on footsteps" : "in free form");
+        SCOPED_TRACE(onLayer ? "changed on a layer" : "");
         KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
         constexpr int IN_SWING = 38 * 160;
         INode* foot = rig.GetNode(part::LeftLeg, 2);
         rig.SetKavelPosition(foot->WorldMatrix(IN_SWING).Translation() + Point3(0, 0, 20), IN_SWING, foot, 1);
+        if (onLayer) rig.CreateLayer(1, "");
         const SeenMotion before(rig);
         const float height = rig.GetHeight();
         rig.EnterFigureMode();
