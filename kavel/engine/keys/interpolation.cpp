@@ -193,6 +193,7 @@ void FollowRotationCurve(const SegmentShape& shape, const float q0[4], const flo
     RotationKeys keys;
     const float* rotations[4] = {q0, q1, q2, q3};
     for (int i = 0; i < 4; ++i) QuatCopy(keys.rotations[i], rotations[i]);
+    for (int i : {0, 2, 3}) QuatAlign(keys.rotations[i == 3 ? 2 : 1], keys.rotations[i]);
     keys.outBefore = shape.first.outBefore;
     keys.outAfter = shape.first.outAfter;
     keys.inBefore = shape.second.inBefore;

@@ -115,9 +115,9 @@ void EvaluateToes(const SkeletonRecord& record, const LimbKeyList& list, int tim
         }
         const DigitRecord &from = around.keys[1]->pose.digits[d], &to = around.keys[2]->pose.digits[d];
         DigitRecord& toe = out.digits[d];
-        QuatSlerp(from.links[0].rotation, to.links[0].rotation, toe.links[0].rotation, t);
-        QuatSlerp(from.links[0].derivedRotation, to.links[0].derivedRotation, toe.links[0].derivedRotation,
-                  t);
+        SlerpAligned(t, from.links[0].rotation, to.links[0].rotation, toe.links[0].rotation);
+        SlerpAligned(t, from.links[0].derivedRotation, to.links[0].derivedRotation,
+                     toe.links[0].derivedRotation);
         for (int l : {1, 2}) {
             const double bend = from.GetBendAngle(l);
             toe.SetBendAngle(l, float(bend + (to.GetBendAngle(l) - bend) * bendShare));
