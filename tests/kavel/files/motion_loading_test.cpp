@@ -123,6 +123,34 @@ TEST_F(MotionFiles, LetLimbsFollowPropsThatTheirFigureBrings) {
     EXPECT_EQ(rig.ik.ikObjects[0], rig.GetNode(part::Prop1, 0));
 }
 
+// All that is above the soles goes up.
+TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
+    KavMaster& rig = MakeWalkingRig();
+    Save(rig);
+    SeenMotion wanted(rig);
+    wanted.start.z = 0;
+    float thicker = 0;
+    rig.EnterFigureMode();
+    for (const int leg : {part::LeftLeg, part::RightLeg}) {
+        INode* foot = rig.GetNode(leg, 2);
+        const Point3 size = rig.GetKavelScale(0, foot).s;
+        rig.SetKavelScale(0, ScaleValue(Point3(1.5f * size.x, size.y, size.z)), 0, foot);
+        thicker = 0.5f * size.x;
+    }
+    rig.ExitFigureMode(true);
+    const auto expectWanted = [&] {
+        SeenMotion seen(rig);
+        seen.start.z = 0;
+        ExpectScaled(seen, wanted, 1, 2.5f);  // ankles of tilted feet also go to and fro
+    };
+    for (std::vector<Point3>& places : wanted.places) {
+        for (Point3& place : places) place.z += thicker;
+    }
+    expectWanted();
+    ASSERT_TRUE(Load(rig));
+    expectWanted();
+}
+
 // Parts that only one of them has stay still or are left out.
 TEST_F(MotionFiles, MoveRigsOfOtherBuilds) {
     const RigStructure BUILDS[] = {{.arms = 0, .toes = 1, .toeLinks = 1},

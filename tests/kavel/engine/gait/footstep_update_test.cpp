@@ -147,6 +147,26 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
     }
 }
 
+// A foot high in the air only follows in part. The next update must not take it further.
+TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Running, 6);
+    GenerateFootstepAnimation(rig);
+    const int last = rig.footsteps.count - 1;
+    for (int i = 4; i <= last; ++i) rig.footsteps.positions[i][2] += 20.0f * float(i - 3);
+    RebuildFootstepMatrices(rig.footsteps);
+    std::vector<Point> feet[2];
+    for (std::vector<Point>& places : feet) {
+        UpdateFootstepMotion(rig, 0, last);
+        for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+            EvaluatePosture(rig, time, 1);
+            for (const LimbRecord& leg : rig.legs) VecCopy(leg.hand.worldMatrix + 12, places.emplace_back());
+        }
+    }
+    for (size_t i = 0; i < feet[0].size(); ++i)
+        EXPECT_LT(VecDistance(feet[1][i], feet[0][i]), kClose) << "at frame " << i / 2;
+}
+
 TEST_F(FootstepUpdate, LockedKeysStay) {
     const std::vector<HorizontalKeyRecord> path = rig_.horizontalKeys.records;
     const std::vector<LimbKeyRecord> leg = rig_.legs[0].keys.records;

@@ -147,7 +147,9 @@ TEST_F(NodeKeys, OfSeparateLinksComeAndGoAlone) {
         ExpectStepUndoable(*rig, [&] { HostUser::DragKeys(one, {FRAME, 3 * FRAME}, true); });
         EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, 15 * FRAME, SECOND}));
         EXPECT_EQ(Times(other), Frames({0, SECOND}));
+        Select(one, SECOND);
         ExpectUndoable(*rig, [&] { one->DeleteKeyAtTime(SECOND); });
+        EXPECT_EQ(one->NumSelectedKeys(), 0);
         EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, 15 * FRAME}));
         EXPECT_EQ(Times(other), Frames({0, SECOND}));
     }
