@@ -106,6 +106,11 @@ void AdaptAirKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int t
     SlerpAligned(weight, kept.upperRotation, current.upperRotation, current.upperRotation);
     LimbForwardKinematics(leg);
     key = leg.current;
+
+    // Where the foot is now, not where it would have been: the next edit starts from there.
+    if (!IsFreeInAir(key)) return;
+    MatrixTransformVec4(leg.linkWorld[4], key.endPosition, key.ikTarget);
+    FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -42,7 +43,8 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
     if (hasEulers) RestoreRotationModes(record);
-    RefreshEulerParts(record);
+    // Other parts keep their angles, and with them whole turns.
+    for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

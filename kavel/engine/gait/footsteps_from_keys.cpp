@@ -24,10 +24,15 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
                                       bool force) {
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
+    bool retimed = false;
     for (int side = 0; side < 2; ++side)
-        RebuildSideStepsFromLegKeys(track.sideLists[side], record.legs[side].keys);
+        retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], record.legs[side].keys);
     track.SaveTransitions();
     track.Rebuild();
+    if (retimed) {  // a key may lie beside the footstep that it was on
+        UpdateKeyFootstepPhases(record);
+        UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    }
     if (track.TransitionsUnchanged() && !force) return;
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves.

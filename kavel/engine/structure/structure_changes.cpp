@@ -210,7 +210,8 @@ bool ChangePartStructure(SkeletonRecord& record, int id, int value) {
             SetProp(record, id - part::Prop1, value != 0);
             break;
     }
-    SyncLinkTrackCounts(record);
+    // Both legs change, one after the other. The other one's tracks are made for the new links already.
+    if (record.legs[0].hasExtraLink == record.legs[1].hasExtraLink) SyncLinkTrackCounts(record);
     return true;
 }
 

@@ -331,5 +331,26 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
     }
 }
 
+// Between footsteps that leave a free-form period open, the animator decides on the height.
+TEST(KeySetting, HeightInAFreeFormPeriodOutlivesItsFootsteps) {
+    constexpr int kBefore = 4;
+    const auto figure = KeylessFigure();
+    FootprintTrack& track = figure->footsteps;
+    track.allFreeForm = 0;
+    SetFootsteps(*figure, Running, 6);
+    track.freeFormSteps.Set(kBefore);
+    GenerateFootstepAnimation(*figure);
+    const int time = track.EntryOf(kBefore).End() + 4 * kFrame;
+    ASSERT_TRUE(track.IsInFreeFormPeriod(time));
+
+    EvaluatePosture(*figure, time, 1);
+    const float height = figure->comMatrix[13] - 30;
+    OffsetComPosition(*figure, 0, -30, 0, time);
+    SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, 1);
+    UpdateFootstepMotion(*figure, 0, track.count - 1);
+    EvaluatePosture(*figure, time, 1);
+    EXPECT_NEAR(figure->comMatrix[13], height, 0.1f);
+}
+
 }  // namespace
 }  // namespace kavel
