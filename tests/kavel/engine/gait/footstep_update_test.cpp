@@ -149,14 +149,17 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
     }
 }
 
-TEST_F(FootstepUpdate, AnArmGoesOnSwingingAllTheWayRound) {
+TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
     ASSERT_GE(rig_.arms[0].keys.records.size(), 2u);
     SetRotationMode(rig_, 0);
-    float& angle = rig_.arms[0].keys.records.back().upperEuler[0];
-    angle += kTwoPi;
-    const float former = angle;
+    float& arm = rig_.arms[0].keys.records.back().upperEuler[0];
+    float& body = rig_.turnKeys.records.back().eulers[0];
+    arm += kTwoPi;
+    body += kTwoPi;
+    const float formerArm = arm, formerBody = body;
     Edit([](FootprintTrack& track) { track.positions[3][0] += 5; }, 3, 3);
-    EXPECT_EQ(angle, former);
+    EXPECT_EQ(arm, formerArm);
+    EXPECT_NEAR(body, formerBody, 0.5f);
 }
 
 // A foot high in the air only follows in part. The next update must not take it further.
