@@ -112,7 +112,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (isResized) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else {
-            KeepHeelsOnFootsteps(record, former);
+            KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
         }
     } else {

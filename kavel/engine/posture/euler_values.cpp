@@ -151,4 +151,19 @@ void RefreshTurnEulerValues(const TurnKeyList& list, TurnKeyRecord& pose, int ti
         pose.rotation, pose.eulers);
 }
 
+void FollowTurnedKeys(TurnKeyList& list) {
+    if (!list.eulerMode) return;
+    float former[3], now[3];
+    for (std::size_t i = 0; i < list.records.size(); ++i) {
+        TurnKeyRecord& key = list.records[i];
+        float expected[3];
+        for (int a = 0; a < 3; ++a) {
+            expected[a] = i == 0 ? key.eulers[a] : now[a] + key.eulers[a] - former[a];
+            former[a] = key.eulers[a];
+        }
+        Continue(key.rotation, expected, list.eulerOrder, key.eulers);
+        std::copy_n(key.eulers, 3, now);
+    }
+}
+
 }  // namespace kavel

@@ -28,4 +28,7 @@ void RefreshHeadNeckEulerValues(const HeadKeyList& list, HeadKeyRecord& pose, in
 void RefreshPelvisEulerValues(const PelvisKeyList& list, PelvisKeyRecord& pose, int time, AnglesOf of);
 void RefreshTurnEulerValues(const TurnKeyList& list, TurnKeyRecord& pose, int time, AnglesOf of);
 
+// Of all keys, after these were turned as one: a body that turns right over between two keys still does.
+void FollowTurnedKeys(TurnKeyList& list);
+
 }  // namespace kavel

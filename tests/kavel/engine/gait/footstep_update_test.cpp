@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -20,6 +21,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
@@ -145,6 +147,19 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
             EXPECT_NEAR(pivot[1], 0, kClose) << "foot " << side << " at tick " << time;
         }
     }
+}
+
+TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
+    ASSERT_GE(rig_.arms[0].keys.records.size(), 2u);
+    SetRotationMode(rig_, 0);
+    float& arm = rig_.arms[0].keys.records.back().upperEuler[0];
+    float& body = rig_.turnKeys.records.back().eulers[0];
+    arm += kTwoPi;
+    body += kTwoPi;
+    const float formerArm = arm, formerBody = body;
+    Edit([](FootprintTrack& track) { track.positions[3][0] += 5; }, 3, 3);
+    EXPECT_EQ(arm, formerArm);
+    EXPECT_NEAR(body, formerBody, 0.5f);
 }
 
 // A foot high in the air only follows in part. The next update must not take it further.
