@@ -31,6 +31,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
 
@@ -372,8 +373,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                                  bool zeroFootHeight) {
+static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                             bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
@@ -424,6 +425,14 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
     RecomputeFootstepMotion(record, false, 0, last);  // swings and the tail stay as they were keyed
+}
+
+void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                                  bool zeroFootHeight) {
+    const bool hasEulers = SaveAndClearRotationModes(record);
+    RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+    if (hasEulers) RestoreRotationModes(record);
+    for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {

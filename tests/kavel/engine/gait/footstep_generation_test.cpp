@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -337,6 +338,25 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
                     << "round " << round << " at tick " << time;
         }
     }
+}
+
+// Locks are for keys that exist.
+TEST(FootstepGeneration, LockedKeysDontChangeNewMotion) {
+    std::vector<Rotation> turns[2];
+    for (const bool locked : {false, true}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Jumping, 6);
+        Lead(rig.footsteps, Path::Curve);
+        std::fill_n(adaptLocks, AdaptLockCount, locked);
+        GenerateFootstepAnimation(rig);
+        std::fill_n(adaptLocks, AdaptLockCount, 0);
+        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            turns[locked].push_back(rig.turnCurrent.rotation);
+        }
+    }
+    for (size_t f = 0; f < turns[0].size(); ++f)
+        EXPECT_LT(TurnBetween(turns[1][f], turns[0][f]), 0.1f) << "at frame " << f;
 }
 
 TEST(JumpSetFree, IsAsHighAsBefore) {
