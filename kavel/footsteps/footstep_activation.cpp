@@ -179,10 +179,12 @@ void KavMaster::NewFootprintKeys() {
     if (hasEulers) RestoreRotationModes(record);
     RefreshEulerParts(record);
     if (hasEulers) {
-        SmoothNewKeys(record, track.EntryOf(first).start);
+        const int from = track.EntryOf(first).start;
+        SmoothNewKeys(record, from);
         // The body goes another way between its keys than without angles: the legs still reach their footsteps.
-        AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
+        AdaptLegKeysToFootsteps(record, from, record.motionEndFrame);
         for (int leg : {part::RightLeg, part::LeftLeg}) RefreshEulerPart(record, leg);
+        SmoothNewKeys(record, from);
     }
 
     evaluation.evalValid = 0;
