@@ -149,14 +149,17 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
     }
 }
 
-TEST_F(FootstepUpdate, AnArmGoesOnSwingingAllTheWayRound) {
+TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
     ASSERT_GE(rig_.arms[0].keys.records.size(), 2u);
     SetRotationMode(rig_, 0);
-    float& angle = rig_.arms[0].keys.records.back().upperEuler[0];
-    angle += kTwoPi;
-    const float former = angle;
+    float& arm = rig_.arms[0].keys.records.back().upperEuler[0];
+    float& body = rig_.turnKeys.records.back().eulers[0];
+    arm += kTwoPi;
+    body += kTwoPi;
+    const float formerArm = arm, formerBody = body;
     Edit([](FootprintTrack& track) { track.positions[3][0] += 5; }, 3, 3);
-    EXPECT_EQ(angle, former);
+    EXPECT_EQ(arm, formerArm);
+    EXPECT_NEAR(body, formerBody, 0.5f);
 }
 
 // A foot high in the air only follows in part. The next update must not take it further.
@@ -197,6 +200,16 @@ TEST_F(FootstepUpdate, LockedKeysStay) {
             EXPECT_LT(VecDistance(key.endPosition, leg[i].endPosition), 1e-3);
         else
             EXPECT_NEAR(key.firstPivot[2], leg[i].firstPivot[2] + 30, 0.1);
+    }
+
+    // What they didn't follow then they don't follow later.
+    std::fill_n(adaptLocks, AdaptLockCount, 0);
+    const std::vector<Pose> before = Poses();
+    UpdateFootstepMotion(rig_, 0, rig_.footsteps.count - 1);
+    const std::vector<Pose> after = Poses();
+    for (size_t f = 0; f < before.size(); ++f) {
+        EXPECT_LT(VecDistance(after[f].com, before[f].com), kClose) << "body at frame " << f;
+        EXPECT_LT(VecDistance(after[f].ankles[0], before[f].ankles[0]), 2 * kClose) << "foot at frame " << f;
     }
 }
 

@@ -40,18 +40,20 @@ Quat Turn(float x, float y, float z) {
 }
 
 TEST_F(NodeTransforms, AreKeyedAtTheirTimeOnDemand) {
-    rig = &MakeRig({}, {10, 0, 100}, 0.5f);
+    rig = &MakeRig({.props = {1, 0}}, {10, 0, 100}, 0.5f);
     struct {
         int part, link;
-    } const NODES[] = {{part::Horizontal, 0}, {part::Spine, 1},   {part::Head, 0},
-                       {part::RightArm, 1},   {part::LeftArm, 3}, {part::RightLeg, 2}};
+    } const NODES[] = {{part::Horizontal, 0}, {part::Spine, 1},    {part::Head, 0}, {part::RightArm, 1},
+                       {part::LeftArm, 3},    {part::RightLeg, 2}, {part::Prop1, 0}};
     for (const auto& [part, link] : NODES) {
         INode* node = Node(part, link);
         const std::string what = "part " + std::to_string(part);
-        const Quat wanted = Quat(Place(part, link, 0)) * Turn(0.2f, -0.1f, 0.3f);
+        const Matrix3 former = Place(part, link, 0);
+        const Quat wanted = Quat(former) * Turn(0.2f, -0.1f, 0.3f);
         rig->SetKavelRotation(wanted, 0, node, 0);
         EXPECT_EQ(Keys(part), 0) << what;
         ExpectTurned(node, 0, wanted, what);
+        ExpectAt(node, 0, former.Translation(), what);
         rig->SetKavelRotation(wanted, 20 * FRAME, node, 1);
         EXPECT_EQ(Keys(part), part == part::Horizontal ? 0 : 1) << what;
         ExpectTurned(node, 0, wanted, what);
