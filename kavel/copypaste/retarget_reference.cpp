@@ -79,7 +79,7 @@ int KavMaster::SetRetargetReference(INode* node) {
     if (!records.record || !IsValidRetargetReference(node)) return 0;
     SaveUndo(0);
     if (ReplaceReference(2, node) != REFERENCE_SUCCEEDED) {
-        constexpr int REFUSED = 187, AS_INFORMATION = 1;
+        constexpr int REFUSED = 187;
         ShowResourceMessage(REFUSED, AS_INFORMATION);
         return 0;
     }

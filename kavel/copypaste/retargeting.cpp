@@ -7,6 +7,7 @@
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/command_texts.h"
@@ -20,7 +21,6 @@ namespace kavel {
 namespace {
 
 constexpr int LIMBS[] = {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg};
-constexpr int IN_AIR = 3;
 
 int& StateOf(KavMaster& master, int limb) {
     return master.retarget.limbRetargetState[IsLegGroupPartId(limb)][IsNotRightSidePartId(limb)];
@@ -82,7 +82,7 @@ class LimbRetargeting {
         LimbPointToLocal(limb, record.rootMatrix, pivot, pose.firstPivot);
         pose.ikSpace = kObjectSpace;
         pose.ikBlend = 1;
-        pose.footstepPhase = IN_AIR;
+        pose.footstepPhase = InAir;
         SetLimbPivotFromKey(record, limb, time);
         pose.ikSpace = 0;
         pose.ikBlend = 0;

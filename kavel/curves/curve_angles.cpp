@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "kavel/engine/math/scalars.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/base/euler.h"
 #include "platform/host/base/matrix3.h"
@@ -11,8 +12,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr float DEGREES = 57.29583f, RADIANS = 0.017453277f;
 
 struct RotationOrder {
     int hostOrder;
@@ -37,13 +36,13 @@ using Turns = std::array<float, 3>;  // radians, in their order
 
 Point3 ToAxes(const Turns& turns, const RotationOrder& order) {
     Point3 angles;
-    for (int i = 0; i < 3; ++i) angles[order.axes[i]] = turns[i] * DEGREES;
+    for (int i = 0; i < 3; ++i) angles[order.axes[i]] = turns[i] * kDegreesPerRadian;
     return angles;
 }
 
 Turns ToTurns(const Point3& angles, const RotationOrder& order) {
-    return {angles[order.axes[0]] * RADIANS, angles[order.axes[1]] * RADIANS,
-            angles[order.axes[2]] * RADIANS};
+    return {angles[order.axes[0]] * kRadiansPerDegree, angles[order.axes[1]] * kRadiansPerDegree,
+            angles[order.axes[2]] * kRadiansPerDegree};
 }
 
 }  // namespace

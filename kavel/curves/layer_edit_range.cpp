@@ -14,7 +14,6 @@
 namespace kavel {
 namespace {
 
-constexpr unsigned KEY_UNDO = 0x82;
 constexpr int PLACING = 101, PLACING_LAST = 199;
 
 // The component that a handle's code names.
@@ -190,7 +189,7 @@ void LayerEditRange::MapHandles(TimeMap& map, unsigned flags) {
     KavSlaveControl& track = *curve->controller;
     const int keys = track.NumKeys();
     if (!(flags & SELECTED) || keys < 1 || !IsAnyHandleSelected()) return;
-    track.SaveUndo(KEY_UNDO);
+    track.SaveUndo(0);
     const int first = track.GetKeyTime(0), last = track.GetKeyTime(keys - 1);
     const auto mapped = [&](bool isSelected, int t) { return isSelected ? map.MapTime(t) : t; };
     const bool isMiddle = middleSelected[0] || middleSelected[1] || middleSelected[2];
@@ -209,7 +208,7 @@ void LayerEditRange::DragMiddle(ParamDimension* dimension, float delta, unsigned
     if (curve->samples.samples.empty() || GetKeyState(VK_ESCAPE) >= 0 || !IsMiddleSelected() ||
         !CanEditCurveKeys(*curve->controller))
         return;
-    curve->controller->SaveUndo(KEY_UNDO);
+    curve->controller->SaveUndo(0);
     for (int axis = 0; axis < 3; ++axis) {
         if (!middleSelected[axis]) continue;
         float& value = handles.middleValue[axis];

@@ -48,7 +48,7 @@ void PosCurve::ReadSamples() {
 }
 
 void PosCurve::FindColours() {
-    enum ArmLink { UPPER_ARM = 1, HAND = 3 };
+    constexpr int UPPER_ARM = 1;
     const int part = controller->part, link = controller->link;
     const SkeletonRecord& record = *controller->master->records.record;
     // The axes that have the colours of x, y and z.
@@ -61,7 +61,7 @@ void PosCurve::FindColours() {
     if (displayKind == SHOWS_EULER_ANGLES && controller->UsesEulerCurves()) {
         const bool isArm = IsLimbPartId(part) && IsArmGroupPartId(part),
                    isLeg = IsLimbPartId(part) && IsLegGroupPartId(part);
-        if (part == part::Turn || (isArm && link == HAND))
+        if (part == part::Turn || (isArm && link == kHandLink))
             set(1, 2, 0);
         else if ((isArm && link == UPPER_ARM) ||
                  (isLeg && (link == 0 || link == GetLinkCount(record, part) - 1)) || IsFingersPartId(part))

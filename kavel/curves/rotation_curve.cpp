@@ -41,7 +41,6 @@ void FCurve::ReadSamples() {
 }
 
 void FCurve::FindColours() {
-    constexpr int HAND = 3;
     const int part = controller->part, link = controller->link;
     const SkeletonRecord& record = *controller->master->records.record;
     const auto set = [this](int x, int y, int z) {
@@ -51,7 +50,7 @@ void FCurve::FindColours() {
     };
     if (part == part::Turn)
         set(1, 0, 2);
-    else if (IsLimbPartId(part) && IsArmGroupPartId(part) && link == HAND)
+    else if (IsLimbPartId(part) && IsArmGroupPartId(part) && link == kHandLink)
         set(0, 2, 1);
     else if (IsLimbPartId(part) && IsLegGroupPartId(part) && link == GetLinkCount(record, part) - 1)
         set(1, 0, 2);

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -13,8 +14,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr float DEGREES = 57.29583f, RADIANS = 0.017453277f;
 
 template <typename Record>
 Record* KeyOf(KeyList<Record>& list, int key) {
@@ -228,13 +227,13 @@ void ShownValues::SetRotation(const Quat& q) {
 Point3 ShownValues::GetAngles() const {
     Point3 degrees;
     for (int axis = 0; axis < 3; ++axis)
-        if (angles[axis].value) degrees[axis] = angles[axis].sign * *angles[axis].value * DEGREES;
+        if (angles[axis].value) degrees[axis] = angles[axis].sign * *angles[axis].value * kDegreesPerRadian;
     return degrees;
 }
 
 void ShownValues::SetAngles(const Point3& degrees, const float reference[4]) {
     for (int axis = 0; axis < 3; ++axis)
-        if (angles[axis].value) *angles[axis].value = angles[axis].sign * degrees[axis] * RADIANS;
+        if (angles[axis].value) *angles[axis].value = angles[axis].sign * degrees[axis] * kRadiansPerDegree;
     if (!eulers || !rotation) return;
     const float former[4] = {reference[0], reference[1], reference[2], reference[3]};
     EulerToQuatAligned(rotation, former, eulers, eulerOrder);

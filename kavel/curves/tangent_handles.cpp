@@ -7,6 +7,7 @@
 #include "kavel/curves/position_curve.h"
 #include "kavel/curves/quiet_edit.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/drawing_object.h"
@@ -18,8 +19,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr unsigned KEY_UNDO = 0x82;
 
 bool HasHandle(int type) {
     return type == TANGENT_CUSTOM || type == TANGENT_AUTOMATIC_OLD;
@@ -38,10 +37,9 @@ KeyTangents* PosCurve::GetTangentsOf(int key) {
 }
 
 PosCurve::TangentHandle PosCurve::GetTangentHandle(int key, int axis, bool isOut) {
-    constexpr float DEGREES = 57.29583f;
     KeyTangents& tangents = *GetTangentsOf(key);
     int component = axis;
-    float scale = displayKind == SHOWS_EULER_ANGLES ? DEGREES : 1;
+    float scale = displayKind == SHOWS_EULER_ANGLES ? kDegreesPerRadian : 1;
     if (IsXtraId(controller->part) && displayKind == SHOWS_POSITION) {
         constexpr int BASE[] = {1, 0, 2};  // kept in the axes of the chain
         component = BASE[axis];
@@ -127,7 +125,7 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
     edited = true;
     keyChangedDuringEdit = snapshotPending = false;
     editedValues.clear();
-    controller->SaveUndo(KEY_UNDO);
+    controller->SaveUndo(0);
 
     ChangedTimes times;
     for (int i = 0; i < keys.track->GetNumKeys(); ++i) {

@@ -26,7 +26,6 @@
 namespace kavel {
 namespace {
 
-constexpr unsigned KEY_UNDO = 0x82;
 constexpr int HANDLES = 100;  // codes above name those of the range
 constexpr int ALL_AXES = 7;
 
@@ -301,7 +300,7 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
     if (!CanEditCurveKeys(*controller)) return;
     // Places are solved, and layers summed up, once at the end.
     if (HasLayers(*controller) || curveDisplay.curveKind == CURVES_POSITION) drawDuringMove = false;
-    controller->SaveUndo(KEY_UNDO);
+    controller->SaveUndo(0);
     std::vector<EditedValue> values = FindEditedValues(op, dimension, flags);
     if (values.empty()) return;
     if (drawDuringMove) return WriteValues(values);
@@ -335,7 +334,7 @@ void ValueBaseCurve::ApplyLayerOffset(const PosTime& rest, const PosTime& displa
         values.push_back({t, Constrain(before + offset, before), before});
     }
     if (values.empty()) return;
-    controller->SaveUndo(KEY_UNDO);
+    controller->SaveUndo(0);
     WriteValues(values);
 }
 
@@ -348,7 +347,7 @@ void ValueBaseCurve::MouseCycleCompleted(int) {
             range.dirty = LayerEditRange::OFFSET_WRITTEN;
         }
         if (!editedValues.empty()) {
-            controller->SaveUndo(KEY_UNDO);
+            controller->SaveUndo(0);
             WriteValues(std::exchange(editedValues, {}));
         } else if (snapshotPending) {
             // Keys that slid along may be anywhere.

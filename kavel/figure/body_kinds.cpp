@@ -138,9 +138,8 @@ void KavMaster::UpdateHandObjects(bool hands, bool fingers) {
     auto update = [this](int part, int link) {
         if (SkelObject* object = GetSkelObject(GetNode(part, link))) AssignBodyKind(part, link, *object);
     };
-    constexpr int HAND = 3;
     for (int arm : {part::RightArm, part::LeftArm}) {
-        if (hands) update(arm, HAND);
+        if (hands) update(arm, kHandLink);
         const int digits = arm | 2;
         for (int link = 0; fingers && link < GetPartDigitCount(digits) * GetPartLinkCount(digits); ++link)
             update(digits, link);
@@ -177,7 +176,7 @@ void KavMaster::ApplyBodyType(int style) {
     }
     constexpr int UNDO_NAME = 40354;
     theHold.Begin();
-    SaveUndo(1);
+    SaveUndo(0);
     display.bodyType = style;
     auto update = [this](int id) {
         const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;

@@ -42,17 +42,16 @@ void LinkRigNodes(KavMaster& master) {
     master.ReparentClavicles(record.triangleNeck);
 
     INode* head = master.GetNode(part::Head, 0);
-    constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
-    Adopt(GetLastNode(master, part::Tail), master.GetDummyNode(TAIL_TIP, 0));
-    Adopt(GetLastNode(master, part::Pony1), master.GetDummyNode(PONYTAIL1_TIP, 0));
-    Adopt(GetLastNode(master, part::Pony2), master.GetDummyNode(PONYTAIL2_TIP, 0));
+    Adopt(GetLastNode(master, part::Tail), master.GetDummyNode(part::TailTip, 0));
+    Adopt(GetLastNode(master, part::Pony1), master.GetDummyNode(part::Pony1Tip, 0));
+    Adopt(GetLastNode(master, part::Pony2), master.GetDummyNode(part::Pony2Tip, 0));
     for (int i = 0; i < GetXtraCount(record); ++i)
         Adopt(GetLastNode(master, XtraIndexToId(i)), master.GetDummyNode(XtraIndexToBaseId(i), 0));
 
     INode* pelvis = master.GetNode(part::Pelvis, 0);
     Adopt(GetLastNode(master, part::Spine), master.GetNode(part::Neck, 0));
     Adopt(GetLastNode(master, part::Neck), head);
-    Adopt(head, master.GetDummyNode(HEAD_TIP, 0));
+    Adopt(head, master.GetDummyNode(part::HeadTip, 0));
     Adopt(pelvis, master.GetNode(part::Spine, 0));
     master.ReparentThighs(record.trianglePelvis);
     Adopt(head, master.GetNode(part::Pony1, 0));

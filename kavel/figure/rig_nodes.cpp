@@ -28,8 +28,7 @@ constexpr bool IsTipId(int id) {
 
 // Small boxes that go on where the chain ends: along y for chains, along x for digits and the head.
 Box3 TipBox(int id) {
-    constexpr int TAIL_TIP = 26, PONYTAIL_TIPS = 28;
-    const bool alongY = id == TAIL_TIP || id >= PONYTAIL_TIPS;
+    const bool alongY = id == part::TailTip || id >= part::Pony1Tip;
     return alongY ? Box3(Point3(-1, 0, -1), Point3(1, 2, 1)) : Box3(Point3(0, -1, -1), Point3(2, 1, 1));
 }
 
@@ -165,13 +164,12 @@ void KavMaster::BuildRigNodes(Interface* creation) {
         CreatePartNodes(digits.part, links(digits.part) * GetDigitCount(record, digits.part), creation);
     CreatePartNodes(part::Footprints, 1, creation);
 
-    constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
     for (int id : {part::RightFingers, part::LeftFingers, part::RightToes, part::LeftToes})
         CreatePartNodes(FindDigitPart(id)->tips, GetDigitCount(record, id), creation);
-    CreatePartNodes(TAIL_TIP, links(part::Tail) > 0, creation);
-    CreatePartNodes(PONYTAIL1_TIP, links(part::Pony1) > 0, creation);
-    CreatePartNodes(PONYTAIL2_TIP, links(part::Pony2) > 0, creation);
-    CreatePartNodes(HEAD_TIP, 1, creation);
+    CreatePartNodes(part::TailTip, links(part::Tail) > 0, creation);
+    CreatePartNodes(part::Pony1Tip, links(part::Pony1) > 0, creation);
+    CreatePartNodes(part::Pony2Tip, links(part::Pony2) > 0, creation);
+    CreatePartNodes(part::HeadTip, 1, creation);
     for (int i = 0; i < GetXtraCount(record); ++i)
         CreatePartNodes(XtraIndexToBaseId(i), links(XtraIndexToId(i)) > 0, creation);
 

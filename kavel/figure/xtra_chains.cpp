@@ -158,7 +158,7 @@ INode* KavMaster::AddXtraChain(int links, int parentPart, int parentLink) {
     if (!MayShapeFigure(*this) || links < 1 || links > kMaxLinks) return nullptr;
     SkeletonRecord& record = *records.record;
     if (GetXtraCount(record) >= kMaxXtras) return nullptr;
-    SaveUndo(0x100000);
+    SaveUndo(0);
     const int index = AppendXtraWithNodes(*this);
     const int id = XtraIndexToId(index);
     MakeUniqueXtraName(record, index);
@@ -235,7 +235,7 @@ bool KavMaster::AddOppositeXtra(int index) {
 bool KavMaster::RemoveXtra(int index, bool saveUndo) {
     if (!records.record || !HasXtra(*records.record, index)) return false;
     SkeletonRecord& record = *records.record;
-    if (saveUndo) SaveUndo(0x100002);
+    if (saveUndo) SaveUndo(0);
     const XtraRecord& xtra = *GetXtra(record, index);
     if (XtraRecord* partner = xtra.side ? GetXtra(record, xtra.oppositeIndex) : nullptr) partner->side = 0;
 

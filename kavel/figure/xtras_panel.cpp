@@ -170,7 +170,7 @@ int OnSpinner(KavMaster& master, HWND panel, unsigned message, WPARAM wParam) {
     const bool hasRig = HasRig(master);
     if (hasRig && (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged))) {
         theHold.Begin();
-        master.SaveUndo(0x100002);
+        master.SaveUndo(0);
     }
     if (message == SPINNER_BUTTON_DOWN) return isDragged = true;
     if (message == SPINNER_BUTTON_UP) isDragged = false;
@@ -306,7 +306,7 @@ void KavMaster::CreateXtraFromPanel(HWND, int links) {
 void KavMaster::CreateOppositesFromPanel(HWND) {
     const std::vector<int> lines = GetSelectedLines();
     if (!records.record || lines.empty()) return;
-    SaveUndo(0x100000);
+    SaveUndo(0);
     for (int line : lines) AddOppositeXtra(line);
     SortXtras();
     evaluation.evalValid = 0;
@@ -318,7 +318,7 @@ void KavMaster::DeleteSelectedXtras(HWND) {
     const std::vector<int> lines = GetSelectedLines();
     if (lines.empty()) return;
     if (records.record) {
-        SaveUndo(0x100002);
+        SaveUndo(0);
         for (auto line = lines.rbegin(); line != lines.rend(); ++line) RemoveXtra(*line, false);
         XtraList& list = GetXtraList();
         list.current = -1;
@@ -354,7 +354,7 @@ void KavMaster::RenameCurrentXtra(HWND window) {
 void KavMaster::AttachSelectedXtras(INode* node) {
     const std::vector<int> lines = GetSelectedLines();
     if (!records.record || lines.empty()) return;
-    SaveUndo(0x100002);
+    SaveUndo(0);
     for (int line : lines) AttachXtraToNode(line, node, GetXtraList().resetOrientation, false);
     SortXtras();
     UpdateSelectedTrajectories();

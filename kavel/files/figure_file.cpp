@@ -17,9 +17,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kXtrasVersion = 46;
-constexpr int kTwistVersion = 40;
-
 // All sections up to the end of the file: one that is cut short is none.
 bool ReadSections(SkeletonRecord& figure, SkeletonRecord* twists) {
     int section = 0;

@@ -26,8 +26,7 @@ enum FootstepTag : std::uint16_t {
 
 // From which version on a file holds what.
 constexpr int kFigureHeightVersion = 3;
-constexpr int kTickTimesVersion = 8;  // before: frames of 160 ticks
-constexpr int kMatrixVersion = 12;    // beside position and heading
+constexpr int kMatrixVersion = 12;  // beside position and heading
 constexpr int kOnlyMatrixVersion = 13;
 constexpr int kReachVersion = 20;
 
@@ -79,7 +78,6 @@ void ReadSteps(FootprintTrack& track) {
 }
 
 void ReadTimes(StepList& steps) {
-    constexpr int kOldTicksPerFrame = 160;
     const int unit = fileReading.FileVersion < kTickTimesVersion ? kOldTicksPerFrame : 1;
     const int latest = kLatestTime / unit;
     std::string label;

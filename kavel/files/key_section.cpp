@@ -64,12 +64,10 @@ enum KeyTag : std::uint16_t {
 };
 
 // From which version on a file holds what.
-constexpr int kTickTimesVersion = 8;  // before: frames of 160 ticks
 constexpr int kNeckRotationVersion = 33;
-constexpr int kPelvisRotationVersion = 34;
 constexpr int kOneRetargetFlagVersion = 41;  // which nobody needs
 constexpr int kRetargetVersion = 42;
-constexpr int kSeparateTracksVersion = 45;  // before: the tracks tell
+constexpr int kTrackSettingsVersion = 45;  // before: the tracks tell
 
 // Places in separateTracks.
 enum SeparateGroup {
@@ -160,7 +158,6 @@ ChainRecord& DroppedChain() {
 }
 
 void ReadTrack(KeyTrack& track) {
-    constexpr int kOldTicksPerFrame = 160;
     const int unit = fileReading.FileVersion < kTickTimesVersion ? kOldTicksPerFrame : 1;
     track.Read();
     for (int i = 0; i < track.GetNumKeys(); ++i) {
@@ -175,7 +172,7 @@ void ReadTrack(KeyTrack& track) {
 
 // In older files the tracks of a group tell whether it is separate.
 void TakeSeparateTracks(SkeletonRecord& record, SeparateGroup group, const KeyTrack& track) {
-    if (fileReading.FileVersion < kSeparateTracksVersion) record.separateTracks[group] = track.separateTracks;
+    if (fileReading.FileVersion < kTrackSettingsVersion) record.separateTracks[group] = track.separateTracks;
 }
 
 // While a layer file is loaded, limbs that are marked to be retargeted keep their keys.

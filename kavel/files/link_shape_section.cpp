@@ -24,8 +24,6 @@ enum LinkShapeTag : std::uint16_t {
     kProp3 = 512
 };
 
-constexpr int kDigitCountsVersion = 18;  // before: five digits of three links
-
 // Sizes as files order them.
 constexpr int kHeadAndPelvisSizes[] = {0, 1, 2, 3, 5, 4, 6};
 constexpr int kPropSizes[] = {1, 2, 0};

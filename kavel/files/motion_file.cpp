@@ -31,10 +31,7 @@ namespace {
 
 // From which version on a file holds what.
 constexpr int kRecordCountVersion = 15;  // before: the only layer follows the version
-constexpr int kSeparateTracksVersion = 16;
-constexpr int kFigureVersion = 21;
 constexpr int kInfoVersion = 28;
-constexpr int kTwistVersion = 40;
 
 constexpr int kVersionTag = 400, kRecordCountTag = 205;
 

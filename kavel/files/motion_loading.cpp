@@ -41,7 +41,6 @@ namespace kavel {
 namespace {
 
 // From which version on a file holds what.
-constexpr int kFigureVersion = 21;
 constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
 
 int LayerToRead() {

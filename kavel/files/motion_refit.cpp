@@ -27,6 +27,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -130,7 +131,7 @@ Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
 void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& key, int time, float ratio,
                 bool scaleAll) {
     if (scaleAll) return VecScale(ratio, key.endPosition);
-    if (key.footstepPhase > 2) {
+    if (key.footstepPhase >= InAir) {
         key.endPosition[0] *= ratio;
         return;
     }

@@ -73,8 +73,7 @@ constexpr PostureFields kCurrentPosture = {
 constexpr int kOldFigurePoseTag = 114;  // one number that nobody needs
 
 // From which version on a file holds what.
-constexpr int kNewSpineVersion = 2;         // before, a spine had one value more
-constexpr int kPelvisRotationVersion = 34;  // before: one angle
+constexpr int kNewSpineVersion = 2;  // before, a spine had one value more
 constexpr int kHeadAttachVersion = 49;
 
 // Files hold only the angles of a chain.

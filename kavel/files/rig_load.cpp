@@ -28,7 +28,6 @@ constexpr int LOAD_TEXT = 97;
 
 // The selection stays, but for footsteps that are being edited: they are gone.
 void LeaveFormerFootsteps(KavMaster& master) {
-    constexpr int PRESENT_TRACKS = 8;
     const INode* steps = master.GetNode(part::Footprints, 0);
     if (steps && steps->Selected()) SetCOMTrackLevel(master, PRESENT_TRACKS);
 }

@@ -24,9 +24,7 @@ namespace kavel {
 namespace {
 
 // From which version on motion is stored in a certain way.
-constexpr int kSeparateTracksVersion = 16;
 constexpr int kRefittedVersion = 25;
-constexpr int kXtrasVersion = 46;
 
 // Not every file says something of these.
 void ResetOptionalStructure(SkeletonRecord& record) {

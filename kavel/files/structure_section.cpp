@@ -37,11 +37,9 @@ enum StructureTag : std::uint16_t {
 };
 
 // From which version on a file holds what.
-constexpr int kDigitCountsVersion = 18;  // before: five digits of three links
 constexpr int kNeckBaseVersion = 32;
 constexpr int kXtraSideVersion = 48;
 
-constexpr int kOldSpineValues = 13;  // four links and one value more
 constexpr int kMaxTwistLinks = 10;
 
 // Sizes as files order them.

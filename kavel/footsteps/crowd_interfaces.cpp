@@ -26,7 +26,7 @@
 namespace kavel {
 namespace {
 
-constexpr float kDegreesPerRadian = 57.29578f;
+constexpr float kDegrees = 57.29578f;
 constexpr int kNoFrame = 1'000'000;
 
 // What both interfaces do. Without its rig, which may be deleted before, nothing.
@@ -265,7 +265,7 @@ void OurInternalKavel::InitializeFlow(const Point3* position, const Point3* dire
 
     // Clips begin in the direction in which new rigs look.
     Script& script = *flow.activeScript;
-    script.startRot = float(SafeAtan2(direction->x, -direction->y)) * kDegreesPerRadian;
+    script.startRot = float(SafeAtan2(direction->x, -direction->y)) * kDegrees;
     script.startPos = Point3(position->x, position->y, 0);
     *length = AnalyzeTransitionsForCrowd(flow);
     InitializeCrowdFlow(flow);

@@ -25,8 +25,6 @@
 namespace kavel {
 namespace {
 
-constexpr int AS_WARNING = 0, AS_INFORMATION = 1;
-
 void MarkClipEdited(KavMaster& master) {
     if (master.modes.motionFlowMode && master.sources.moflow->editing) master.records.record->clipEdited = 1;
 }

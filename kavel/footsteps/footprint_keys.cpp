@@ -279,7 +279,7 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
 // Editing
 
 void FootprintControl::DeleteKeys(unsigned flags) {
-    constexpr int KEYS_SELECTED_TOO = 117, AS_INFORMATION = 1;
+    constexpr int KEYS_SELECTED_TOO = 117;
     if (!Track()) return;
     if (master->IsSelectionUnmixed())
         DeleteFootsteps(*master, int(flags));

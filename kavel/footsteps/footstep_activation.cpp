@@ -68,6 +68,13 @@ void GenerateToEnd(SkeletonRecord& record, int first) {
     RebuildMotionFromFootsteps(record, scratch, from);
 }
 
+bool HasEulerParts(const SkeletonRecord& record) {
+    int order = 0;
+    for (int part = -1; NextPartId(record, part);)
+        if (GetPartRotationSettings(record, part, &order) > 0) return true;
+    return false;
+}
+
 // Parts with Euler angles move by the tangents of their keys, which new ones don't have yet.
 void SmoothNewKeys(SkeletonRecord& record, int from) {
     for (int part = -1; NextPartId(record, part);) {
@@ -193,7 +200,7 @@ void KavMaster::NewFootprintKeys() {
 }
 
 void DeleteFootsteps(KavMaster& master, int flags) {
-    constexpr int NOTHING_SELECTED = 40066, AS_INFORMATION = 1;
+    constexpr int NOTHING_SELECTED = 40066;
     if (!master.records.record) return;
     const FootprintTrack& track = master.records.record->footsteps;
     const bool all = flags & AllFootsteps;

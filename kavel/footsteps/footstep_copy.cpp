@@ -24,7 +24,6 @@
 namespace kavel {
 namespace {
 
-constexpr int AS_INFORMATION = 1;
 constexpr int PASTE_FOOTSTEPS = 55;  // undo
 
 SkeletonRecord& MakeRecord(std::unique_ptr<SkeletonRecord>& record) {

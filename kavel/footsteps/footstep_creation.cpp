@@ -279,7 +279,6 @@ void ToggleFootstepAddSide(bool push) {
 void ShowFootstepCreationRefusal() {
     const FootstepCreationCheck shown = std::exchange(refusal, FootstepFits);
     if (!GetMotionPanel().panelInterface) return;
-    constexpr int AS_WARNING = 0;
     switch (shown) {
         case DoubleSupportTooLong:
             ShowResourceMessage(110, AS_WARNING);

@@ -312,7 +312,6 @@ bool ValidateMultipleFootprints(KavMaster& master, MultFprintParams& row) {
     settings.insertIndex = insertIndex;
     row.multiInsertInTime = insertInTime;
 
-    constexpr int AS_INFORMATION = 1;
     if (refusal) ShowResourceMessage(refusal, AS_INFORMATION);
     if (misfit) TellMisfit(misfit);
     return !refusal && !misfit;

@@ -3,6 +3,7 @@
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -24,7 +25,6 @@ namespace kavel {
 
 namespace {
 
-constexpr float kDegrees = 57.29583f;
 constexpr float kRadians = 3.14159f / 180;
 
 enum Control : int {
@@ -53,7 +53,8 @@ void EnableField(UnifyMotionParams& params, const CheckBox& box) {
 }
 
 void ShowValue(const UnifyMotionParams& params, const UnifyMotionParams::Field& field) {
-    field.spinner->ShowValue(&field == &params.span ? params.transitionSpan : params.kneeLimit * kDegrees);
+    field.spinner->ShowValue(&field == &params.span ? params.transitionSpan
+                                                    : params.kneeLimit * kDegreesPerRadian);
 }
 
 ISpinnerControl* OpenSpinner(HWND dialog, Control spinner, Control edit, int kind, float step, float high) {

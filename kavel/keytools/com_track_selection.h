@@ -22,7 +22,8 @@ class KavMaster;
 void UpdateCOMTrackButtons(KavMaster& master);
 LRESULT COMTrackRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 
-// Selects the centre of mass and the tracks of a level, as the host's tool then has it. 8: the present tracks.
+// Selects the centre of mass and the tracks of a level, as the host's tool then has it.
+constexpr int PRESENT_TRACKS = 8;
 void SetCOMTrackLevel(KavMaster& master, int level);
 int LevelFromTrackMask(int mask);
 int TrackMaskFromLevel(int level);

@@ -15,7 +15,6 @@ namespace kavel {
 namespace {
 
 constexpr int REFUSED = 187;
-constexpr int AS_INFORMATION = 1;
 constexpr int TARGET_REFERENCE = 1;
 
 // False, told to the user, when the node itself follows the rig.

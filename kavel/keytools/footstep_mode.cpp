@@ -14,7 +14,6 @@ namespace {
 constexpr int SELECT_UNDO = 122;
 
 void Leave(KavMaster& master) {
-    constexpr int PRESENT_TRACKS = 8;
     const RigEdit step(master, SELECT_UNDO);
     LeaveFootsteps(master);
     SetCOMTrackLevel(master, PRESENT_TRACKS);

@@ -1,6 +1,7 @@
 // The section for how the selected hands and feet are held. What its controls show is in ik_key_controls.cpp.
 #include <memory>
 
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
@@ -49,7 +50,7 @@ void Command(KavMaster& master, HWND section, int id) {
     switch (id) {
         case BodySpace:
         case ObjectSpace:
-            master.SetIKSpaceOrJoinOnSelection(id, id == BodySpace ? 0 : 2);
+            master.SetIKSpaceOrJoinOnSelection(id, id == BodySpace ? 0 : kObjectSpace);
             return master.UpdateIKKeyRollout();
         case JoinPivot:
             master.SetIKSpaceOrJoinOnSelection(id, NextJoinPivot(master));

@@ -34,7 +34,7 @@ void ForEachSelectedLimb(KavMaster& master, Action action) {
 
 void TakeKind(LimbKeyRecord& pose, int kind) {
     pose.ikBlend = kind == FreeKey ? 0 : 1;
-    pose.ikSpace = kind == FreeKey ? 0 : 2;
+    pose.ikSpace = kind == FreeKey ? 0 : kObjectSpace;
     pose.ikJoinedPivot = kind == PlantedKey;
 }
 

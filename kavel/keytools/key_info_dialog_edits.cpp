@@ -258,7 +258,7 @@ void TVKeyInfo::HoldLimb(int control) {
         if (control == JoinPivot)
             limb.records[key].ikJoinedPivot = isJoined;
         else
-            limb.records[key].ikSpace = control == BodySpace ? 0 : 2;
+            limb.records[key].ikSpace = control == BodySpace ? 0 : kObjectSpace;
     }
     UpdateLimbKeyTypes(limb);
     TellEdited();

@@ -4,6 +4,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -19,8 +20,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int IN_AIR = 3;
 
 // The body first, what hangs from it later. Xtras follow.
 constexpr int KEY_ORDER[] = {
@@ -64,7 +63,7 @@ bool HasAny(const PartFlags& parts, std::initializer_list<int> ids) {
 void ReleaseFoot(LimbRecord& leg) {
     LimbKeyRecord& pose = leg.current;
     const bool isHeld = pose.ikBlend >= 1 && pose.ikSpace == kObjectSpace;
-    if (!isHeld && pose.footstepPhase < IN_AIR) pose.footstepPhase = IN_AIR;
+    if (!isHeld && pose.footstepPhase < InAir) pose.footstepPhase = InAir;
 }
 
 void ReleaseKeylessLimbs(SkeletonRecord& record) {

@@ -21,7 +21,6 @@ struct PartFlags {
     int xtras[200] = {};
 };
 
-// One bit for each link track.
 struct LinkTrackMasks {
     unsigned* Of(int part) {
         return IsStandardPartId(part) ? &parts[part] : IsXtraId(part) ? &xtras[XtraIdToIndex(part)] : nullptr;

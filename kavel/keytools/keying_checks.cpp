@@ -14,7 +14,6 @@ namespace {
 constexpr int IN_FIGURE_MODE = 152, BEFORE_FOOTSTEPS = 154, AFTER_FOOTSTEPS = 155, INACTIVE_FOOTSTEPS = 156,
               NEGATIVE_TIME = 148, IN_MOTION_FLOW = 270, BASE_LOCKED = 581, RETARGETED_LIMB = 590,
               LAYER_OFF = 40076;
-constexpr int AS_WARNING = 0;
 
 bool Refuse(int text, bool showMessage) {
     if (showMessage) ShowResourceMessage(text, AS_WARNING);

@@ -37,7 +37,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kFreeFormSupport = -1;
 constexpr float kNoBlend = 1e-5f;
 enum IKSpace { BodySpace = 0, MarkedForObjectSpace = 1, ObjectSpace = 2 };
 

@@ -24,7 +24,6 @@ namespace {
 constexpr int TITLE = 12;
 constexpr int ASK_ARM_PIVOTS = 582;
 constexpr int ASK_LEG_PIVOTS = 584;
-constexpr int kStandardPivot = 5;
 
 struct LimbSide {
     int limb;
@@ -81,7 +80,7 @@ void ReleaseDigitPivots(KavMaster& master, SkeletonRecord& record, const LimbSid
     for (LimbKeyRecord& key : side.record->keys.records) {
         if (!key.digitPivot) continue;
         key.digitPivot = 0;
-        key.solePivot = kStandardPivot;
+        key.solePivot = kBallPivot;
         any = true;
     }
     if (any) ResetLimbKeys(&master, record, *side.record, true);

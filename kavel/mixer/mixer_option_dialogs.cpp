@@ -1,5 +1,6 @@
 // What the mixer editor shows, and how a mixdown is made. One dialog has both and follows every change at once; the
 // other asks before a mixdown.
+#include "kavel/engine/math/scalars.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/mixer/mixer_main.h"
@@ -16,7 +17,6 @@ namespace {
 constexpr int kOptionsDialog = 580, kMixdownDialog = 598;
 constexpr int kAllOn = 3, kAllOff = 4, kGlobalTimes = 1387, kClipTimes = 1388;
 constexpr int kRangeEdit = 1602, kRange = 1603, kKneeEdit = 1605, kKnee = 1606;
-constexpr float kDegrees = 57.29583f, kRadians = 0.017453277f;
 
 struct ShowBox {
     int id;
@@ -68,7 +68,7 @@ class OptionsDialog {
 
     void Show() {
         ShowSpinner(window, kRange, mixdown.continuityRange);
-        ShowSpinner(window, kKnee, mixdown.maxKneeAngle * kDegrees);
+        ShowSpinner(window, kKnee, mixdown.maxKneeAngle * kDegreesPerRadian);
         for (const MixdownBox& box : kMixdownBoxes) {
             CheckDlgButton(window, box.id, mixdown.*box.option != 0);
             if (box.spinner) EnableControl(window, box.spinner, mixdown.*box.option != 0);
@@ -100,7 +100,7 @@ class OptionsDialog {
 
     void TakeValue(int id) {
         if (id == kRange) mixdown.continuityRange = int(ReadSpinner(window, id));
-        if (id == kKnee) mixdown.maxKneeAngle = ReadSpinner(window, id) * kRadians;
+        if (id == kKnee) mixdown.maxKneeAngle = ReadSpinner(window, id) * kRadiansPerDegree;
     }
 
     LRESULT Command(int id) {

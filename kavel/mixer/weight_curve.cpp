@@ -1,17 +1,12 @@
 #include "kavel/mixer/weight_curve.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "kavel/engine/math/scalars.h"
 #include "kavel/mixer/mixer_options.h"
 
 namespace kavel {
 namespace {
-
-float SineEaseLerp(float a, float b, float u) {
-    constexpr float kRadians = 0.017453277f;
-    return float(a + (b - a) * (std::sin((270.0 - 180.0 * u) * kRadians) + 1) * 0.5);
-}
 
 int Rounded(double time) {
     return int(time + 0.5);
@@ -27,7 +22,7 @@ float WeightCurve::GetWeightAtTime(int t) const {
                                        [](int time, const WeightKey& key) { return time < key.time; });
     const WeightKey& from = next[-1];
     if (from.time == t) return from.weight;
-    return SineEaseLerp(from.weight, next->weight, float(t - from.time) / (next->time - from.time));
+    return float(SineEaseLerp(from.weight, next->weight, float(t - from.time) / (next->time - from.time)));
 }
 
 int WeightCurve::SetWeightAtTime(float weight, int t) {

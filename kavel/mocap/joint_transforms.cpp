@@ -82,13 +82,12 @@ void SolveSkeleton(const Capture& capture, int frame, SolvedFrame& out) {
 }  // namespace
 
 Matrix3 JointRotationMatrix(const CaptureTrack& track, int frame) {
-    constexpr float kRadians = 0.017453277f;
     if (track.rotations.empty()) return {};
     const Point3 angles = track.RotationAt(frame);
     Matrix3 rotation;
     for (auto channel = track.channels.rbegin(); channel != track.channels.rend(); ++channel) {
         if (!channel->isRotation) continue;
-        const float angle = angles[channel->axis] * kRadians;
+        const float angle = angles[channel->axis] * kRadiansPerDegree;
         rotation = rotation * (channel->axis == 0   ? RotateXMatrix(angle)
                                : channel->axis == 1 ? RotateYMatrix(angle)
                                                     : RotateZMatrix(angle));

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -22,7 +23,6 @@
 namespace kavel {
 namespace {
 
-constexpr float kRadiansPerDegree = 0.017453277f;
 constexpr int kAvoid = -100;  // probability of a preferred clip that isn't wanted
 
 float ShortestAngle(float from, float to) {

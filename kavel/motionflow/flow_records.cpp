@@ -4,12 +4,12 @@
 #include <cstring>
 
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/math/scalars.h"
 
 namespace kavel {
 namespace {
 
 constexpr const char* kEmptyNote = "---";
-constexpr float kDegreesPerRadian = 57.29583f;
 
 template <class T>
 T* At(const std::vector<std::unique_ptr<T>>& list, int index) {

@@ -88,7 +88,7 @@ void MoFlow::RemoveScript(Script* script) {
     const int index = GetScriptIndex(script);
     if (index < 0) return;
     BeginHold();
-    if (master) master->SaveUndo(2);
+    if (master) master->SaveUndo(0);
     DeleteScript(index);
     AcceptUndo(kDeleteScriptUndo);
 }

@@ -8,6 +8,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_file.h"
@@ -111,7 +112,6 @@ bool MayReplace(const std::string& path, RandomMotionFiles* others) {
 
 // The active script begins where the rig stands, and as it stands there.
 void PlaceScript(KavMaster& rig, const Matrix3& start, int time) {
-    constexpr float kDegrees = 57.29583f;
     MoFlow& flow = *rig.sources.moflow;
     Script& script = *flow.activeScript;
     script.startPos = Point3();
@@ -119,7 +119,7 @@ void PlaceScript(KavMaster& rig, const Matrix3& start, int time) {
     flow.ComputeAnimation(0, 1);
     const Matrix3 begin = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
     script.startPos = start.Translation() - begin.Translation();
-    script.startRot = (Heading(start) - Heading(begin)) * kDegrees;
+    script.startRot = (Heading(start) - Heading(begin)) * kDegreesPerRadian;
     flow.ComputeAnimation(0, 1);
 }
 
@@ -172,7 +172,7 @@ void KavMaster::CreateRandomMotion(IParamBlock2* block, RandomMotionFiles* other
     const std::string name = block->Text(ScriptName);
     if (CheckRandomMotionReady(flow, append, name) != RandomMotionStatus::Ready) return;
     flow.PutUndo(0, 0);
-    if (keepsMotion) SaveUndo(2);
+    if (keepsMotion) SaveUndo(0);
 
     std::optional<KeptRig> own;
     if (storesMotion && !keepsMotion) own.emplace(*records.record);

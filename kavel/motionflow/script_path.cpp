@@ -9,6 +9,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/path_steps.h"
@@ -24,8 +25,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr float kRadiansPerDegree = 0.017453277f;
 
 // So that the rig looks the same way in both clips where the one goes over into the other.
 void TurnNextItem(const ScriptItem& item, const TranInfo& way, ScriptItem& next) {

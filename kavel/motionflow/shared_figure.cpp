@@ -41,7 +41,7 @@ void ChangeFigures(GlobalMoFlow& flow, Change change) {
     for (KavMaster* master : flow.Participants()) {
         const BehindPanel behind(*master);
         const bool isDriven = master->modes.motionFlowMode != 0;
-        master->SaveUndo(2);
+        master->SaveUndo(0);
         change(*master);
         if (isDriven) master->EnterMotionFlowMode();
         master->RefreshRollouts(false, true);

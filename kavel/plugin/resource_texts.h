@@ -28,7 +28,8 @@ CStr LoadResourceCStr(int id);
 // With a value in place of its "%s".
 std::string LoadResourceText(int id, const std::string& value);
 
-// Shows a text with an OK button, as an information or as a warning. Returns the answer of the box.
-int ShowResourceMessage(int textId, int information);
+// Shows a text with an OK button. Returns the answer of the box.
+enum MessageKind : int { AS_WARNING, AS_INFORMATION };
+int ShowResourceMessage(int textId, int kind);
 
 }  // namespace kavel

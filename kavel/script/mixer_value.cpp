@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "kavel/engine/math/scalars.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
@@ -147,7 +148,6 @@ Value* TSMixer::mixdown(Value** args, int count) {
     constexpr const char* kUsage =
         "mixdown <mixer:mixer> <KeyPerFrame:boolean> <EnforceIkConstraints:boolean> "
         "<ContinuityRange:integer> <FilterHyperExtLegs:boolean> <MaxKneeAngle:float>";
-    constexpr float kDegreesPerRadian = 57.29583f;
     if (BaseMixer* hostMixer = Find()) RefuseHostMixer(*hostMixer);
     ExpectArguments("mixdown", 5, count);
     BaseMixer& mixer = Get();

@@ -36,7 +36,6 @@ void UpdateLocalCoordinates(KavMaster& master) {
 void KavMaster::EnterMoveAllMode() {
     modeSwitches.moveAllMode = 1;
     ShowMoveAllMode();
-    constexpr int PRESENT_TRACKS = 8;
     const INode* centre = GetNode(part::Horizontal, 0);
     if (centre && !centre->Selected()) {
         SetCOMTrackLevel(*this, PRESENT_TRACKS);

@@ -129,7 +129,6 @@ void KavMaster::EnterFigureMode() {
     if (!records.record || records.record->figureMode || xref.xrefState) return;
     UpdatePostMatrices(*records.record);
     horseLinkAdded = false;
-    constexpr int PRESENT_TRACKS = 8;
     if (INode* steps = GetNode(part::Footprints, 0); steps && steps->Selected())
         SetCOMTrackLevel(*this, PRESENT_TRACKS);
     LeavePivots();

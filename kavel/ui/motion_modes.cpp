@@ -23,8 +23,6 @@
 namespace kavel {
 namespace {
 
-constexpr int PRESENT_TRACKS = 8;
-
 bool IsLocked(const CrossReference& xref) {
     return xref.xrefState && xref.xrefLocked;
 }

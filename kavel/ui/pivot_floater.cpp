@@ -23,7 +23,7 @@ namespace kavel {
 namespace {
 
 constexpr int DIGITS = 5, JOINTS = 4;
-constexpr int SOLE_BUTTONS[SOLE_PIVOTS] = {1021, 1015, 1019, 1020, 1018, 1016, 1017};
+constexpr int SOLE_BUTTONS[kSolePivots] = {1021, 1015, 1019, 1020, 1018, 1016, 1017};
 constexpr int DIGIT_BUTTONS[DIGITS][JOINTS] = {{1022, 1023, 1024, 1037},
                                                {1028, 1029, 1030, 1039},
                                                {1031, 1032, 1033, 1040},
@@ -175,7 +175,7 @@ HIMAGELIST DigitImages() {
 
 template <class Action>
 void ForEachButton(KavMaster& master, int limb, Action action) {
-    for (int pivot = 0; pivot < SOLE_PIVOTS; ++pivot) action(SOLE_BUTTONS[pivot], pivot);
+    for (int pivot = 0; pivot < kSolePivots; ++pivot) action(SOLE_BUTTONS[pivot], pivot);
     for (int digit = 0; digit < DIGITS; ++digit)
         for (int joint = 0; joint < JOINTS; ++joint)
             action(DIGIT_BUTTONS[digit][joint], GetDigitPivotIndex(master, limb, digit, joint));
@@ -215,7 +215,7 @@ void ShowButtons(const Floater& floater, const Hand& hand) {
         const int image = mayChoose ? (isCurrent ? Chosen : hand.isLeft ? LeftPivot : RightPivot)
                           : hasPivot ? (isCurrent ? ChosenOnly : FixedPivot)
                                      : NoPivot;
-        ShowButton(floater.window, button, pivot >= 0 && pivot < SOLE_PIVOTS, image, mayChoose);
+        ShowButton(floater.window, button, pivot >= 0 && pivot < kSolePivots, image, mayChoose);
     });
 }
 

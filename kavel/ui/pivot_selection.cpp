@@ -42,14 +42,14 @@ std::vector<DigitPivot> GetDigitPivots(const SkeletonRecord& record, int limb) {
         const bool isShort = digit == 0 && record.shortThumb && digits > 1;
         for (int link = 1; link <= links - isShort; ++link) pivots.push_back({digit, link});
     }
-    constexpr std::size_t MOST = MAX_PIVOTS - SOLE_PIVOTS;
+    constexpr std::size_t MOST = MAX_PIVOTS - kSolePivots;
     if (pivots.size() > MOST) pivots.resize(MOST);
     return pivots;
 }
 
 int IndexOf(const std::vector<DigitPivot>& pivots, const DigitPivot& pivot) {
     const auto found = std::ranges::find(pivots, pivot);
-    return found == pivots.end() ? -1 : SOLE_PIVOTS + int(found - pivots.begin());
+    return found == pivots.end() ? -1 : kSolePivots + int(found - pivots.begin());
 }
 
 // ---- Markers: small balls of lines.
@@ -271,7 +271,7 @@ int GetPivotPositions(KavMaster& master, int part, Point3 (&positions)[MAX_PIVOT
         GetFootPivotPosition(limb, solePivot, pivot.digit, pivot.link, isOnDigit, place);
         positions[count++] = Point3(place[0], -place[2], place[1]);
     };
-    for (int i = 0; i < SOLE_PIVOTS; ++i) add(i, {0, 0}, false);
+    for (int i = 0; i < kSolePivots; ++i) add(i, {0, 0}, false);
     for (const DigitPivot& pivot : GetDigitPivots(*master.records.record, limbPart)) add(0, pivot, true);
     return count;
 }
@@ -296,15 +296,15 @@ void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool reke
     LimbRecord& limb = *GetLimbRecordOfPart(record, limbPart);
     const KeyTrack& track = *limb.keys.track;
     const std::vector<DigitPivot> digitPivots = GetDigitPivots(record, limbPart);
-    if (pivot < 0 || pivot >= SOLE_PIVOTS + std::ssize(digitPivots) || !track.HasKeyAtTime(now)) return;
+    if (pivot < 0 || pivot >= kSolePivots + std::ssize(digitPivots) || !track.HasKeyAtTime(now)) return;
 
     const RigEdit step(master, UNDO);
     const int key = track.FindKeyAtOrBeforeTime(now);
     LimbKeyRecord& pose = limb.current;
-    pose.digitPivot = pivot >= SOLE_PIVOTS;
+    pose.digitPivot = pivot >= kSolePivots;
     if (pose.digitPivot) {
-        pose.pivotDigit = digitPivots[pivot - SOLE_PIVOTS].digit;
-        pose.pivotLink = digitPivots[pivot - SOLE_PIVOTS].link;
+        pose.pivotDigit = digitPivots[pivot - kSolePivots].digit;
+        pose.pivotLink = digitPivots[pivot - kSolePivots].link;
     } else {
         pose.solePivot = pivot;
     }

@@ -1,6 +1,8 @@
 // The points that a hand or foot can be held at, and the mode in which the user clicks one of them.
 #pragma once
 
+#include "kavel/engine/keys/key_records.h"
+
 class Box3;
 class INode;
 class ViewExp;
@@ -13,7 +15,6 @@ class KavSlaveControl;
 
 // Pivots of a limb by number: seven of the hand or foot itself, then one for each joint of its digits.
 constexpr int MAX_PIVOTS = 27;
-constexpr int SOLE_PIVOTS = 7;
 // In the rig's space. Returns how many there are: digits with keys of their own hold nothing.
 int GetPivotPositions(KavMaster& master, int limb, Point3 (&positions)[MAX_PIVOTS]);
 int GetCurrentPivotIndex(KavMaster& master, int limb);

@@ -76,9 +76,8 @@ Box3 BoxAround(const std::vector<INode*>& nodes, int t, const Matrix3& frame) {
 
 // The hand that all nodes belong to; null when they are more than that.
 INode* FindOnlyHand(const SnapshotRequest& request) {
-    constexpr int HAND = 3;
     for (int arm : {part::LeftArm, part::RightArm}) {
-        INode* hand = request.master.GetNode(arm, HAND);
+        INode* hand = request.master.GetNode(arm, kHandLink);
         const auto isInHand = [hand](const INode* node) { return node->IsBelow(hand); };
         if (hand && !request.nodes.empty() &&
             std::all_of(request.nodes.begin(), request.nodes.end(), isInHand))

@@ -22,7 +22,6 @@
 namespace kavel {
 namespace {
 
-constexpr unsigned kKeyUndo = 0x82;
 constexpr int kReduceKeys = 95;
 constexpr int kWarningTitle = 40362, kWarning = 40438, kShowAgain = 40439;
 
@@ -107,7 +106,7 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     }
     if (isAnySeparate) WarnOfSeparateTracks();
 
-    master.SaveUndo(kKeyUndo);
+    master.SaveUndo(0);
     const int times[2] = {range ? range->Start() : 0, range ? range->End() : 0};
     ReduceRigKeys(*master.records.record, groups, range ? times : nullptr);
     std::vector<AppendageReduction> others;

@@ -14,13 +14,12 @@
 namespace kavel {
 namespace {
 
-constexpr unsigned kKeyUndo = 0x82;
 constexpr float kDegree = 0.017453277f;
 
 // The leg, ready to be edited; null when there is nothing to do here. That is an undo step too: who takes a
 // filter back that found nothing must not lose what was done before it.
 LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
-    track.master->SaveUndo(kKeyUndo);
+    track.master->SaveUndo(0);
     LimbRecord* leg = GetKneeLimbRecord(track);
     const bool isEditable =
         leg && MayEditKeys(track) && !track.master->GetSeparateTracks(track.part) && track.NumKeys() >= 2;

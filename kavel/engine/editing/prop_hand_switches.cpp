@@ -16,7 +16,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kHandToHand = 6;  // of the points of a prop's pose
 constexpr int kArmParts[2] = {part::RightArm, part::LeftArm};
 
 bool HasHandToHandSwitch(const PropKeyList& list) {

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -19,7 +20,6 @@ namespace kavel {
 namespace {
 
 constexpr int kLegs[2] = {part::RightLeg, part::LeftLeg};
-constexpr int kBall = 5;
 
 void GetFootOnGround(SkeletonRecord& record, int foot, float position[4]) {
     RunForwardKinematics(record, true);
@@ -106,11 +106,11 @@ void PlantKey(SkeletonRecord& record, int foot, int time) {
     RunForwardKinematics(record, true);
     TakeEndOrientation(leg);
     LimbKeyRecord& pose = leg.current;
-    pose.solePivot = kBall;
+    pose.solePivot = kBallPivot;
     pose.pivotDigit = pose.pivotLink = pose.digitPivot = 0;
     ComputeLimbPivotAtTime(record, leg, time);
     pose.ikBlend = 1;
-    pose.ikSpace = 2;
+    pose.ikSpace = kObjectSpace;
     pose.ikJoinedPivot = 1;
     SetPartKeyAtTime(record, kLegs[foot], time, SetKeyOnly, GetPartAllLinkTracksMask(record, kLegs[foot]));
 }

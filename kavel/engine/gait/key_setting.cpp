@@ -33,8 +33,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kFreeFormSupport = -1;
-
 enum class Change { Remove, Replace, Insert };
 
 // The times between which footstep motion follows a changed key.

@@ -5,6 +5,19 @@ namespace kavel {
 
 constexpr int kNewestFileVersion = 52;  // writers always write this one
 
+// The versions that brought something which more than one section has to know.
+constexpr int kTickTimesVersion = 8;  // before: frames
+constexpr int kOldTicksPerFrame = 160;
+constexpr int kSeparateTracksVersion = 16;
+constexpr int kDigitCountsVersion = 18;  // before: five digits of three links
+constexpr int kFigureVersion = 21;
+constexpr int kPelvisRotationVersion = 34;  // before: one angle
+constexpr int kEulerVersion = 35;           // before, links were measured from the figure pose
+constexpr int kTwistVersion = 40;
+constexpr int kXtrasVersion = 46;
+
+constexpr int kOldSpineValues = 13;  // some spines of four links have one value more
+
 struct FileReading {
     int readingFile = 0;                   // a figure or motion file
     int LoadingFromScene = 0;              // the motion in a scene file

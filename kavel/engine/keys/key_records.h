@@ -11,6 +11,9 @@ constexpr int kMaxDigitLinks = 4;
 constexpr int kMaxChainLinks = 25;
 
 constexpr int kObjectSpace = 2;  // a limb key's ikSpace when an IK object holds it
+constexpr int kSolePivots = 7;   // points of a palm or sole about which it can turn;
+constexpr int kBallPivot = 5;    // the one in the middle of the front edge
+constexpr int kHandToHand = 6;   // of the points of a prop's pose
 
 // Pose of one finger or toe.
 struct DigitRecord {
@@ -64,10 +67,10 @@ struct LimbKeyRecord {
     float clavicle[2] = {-0.12f, 0};
     float ikBlend = 0;  // 0 to 1
     float ikAnkleTension = 0;
-    int ikSpace = 0;        // 0 body, 2 object; 1 only as a mark while baking
-    int pivotLink = 0;      // digit link that carries the pivot
-    int pivotDigit = 0;     // its digit
-    int solePivot = 5;      // 0 to 6
+    int ikSpace = 0;     // 0 body, 2 object; 1 only as a mark while baking
+    int pivotLink = 0;   // digit link that carries the pivot
+    int pivotDigit = 0;  // its digit
+    int solePivot = kBallPivot;
     int digitPivot = 0;     // the pivot is on the digit, not the sole
     int ikJoinedPivot = 0;  // keeps the previous IK key's pivot
     Point firstPivot;       // the pivot, in the IK object's space

@@ -49,6 +49,9 @@ struct KeyTangents {
 };
 void InitKeyTangentSlopes(KeyTangents& tangents);
 
+// How a key holds the hand or foot of its limb.
+enum HoldKind : int { HoldsNothing, HoldsSliding, HoldsPlanted, HoldsInBody };
+
 // Everything that moves with a key lies in it. Its place in the track is its number in files.
 struct Key {
     // What playback reads comes first.
@@ -69,7 +72,7 @@ struct Key {
 
     // Feet.
     int footstepLocked = 0;        // nonzero: its time may not be edited
-    int ikKind = 0;                // 0 free, 1 sliding, 2 planted, 3 body space
+    int ikKind = 0;                // HoldKind
     float carried = 0;             // only kept for files
     float footstepFraction = 0;    // place in its footstep period, or between two gait transitions
     int footstepIndex = 0;         // leg keys: slot in the side's list; other keys: gait transition

@@ -33,7 +33,11 @@ enum Id : int {
     Prop2,
     Prop3,
     StandardCount,
-    FirstDummy = 22,  // eight dummy nodes
+    FirstDummy = 22,  // eight dummy nodes: tips of the digits
+    TailTip = 26,     // and of these
+    HeadTip,
+    Pony1Tip,
+    Pony2Tip,
     FirstTwist = 100,
     LeftForearmTwist = 100,
     RightForearmTwist,
@@ -51,6 +55,8 @@ enum Id : int {
 }  // namespace part
 
 constexpr int kMaxLinks = 25;    // of a part
+constexpr int kHandLink = 3;     // of an arm, after clavicle, upper arm and forearm
+constexpr int kLeftSide = 1;     // limbs and footsteps: 0 is the right one
 constexpr int kDummyParts = 8;   // ids from part::FirstDummy: tips of digits and chains
 constexpr int kTwistParts = 10;  // ids from part::FirstTwist
 

@@ -10,6 +10,10 @@ constexpr float kPi = 3.1415927f;
 constexpr float kHalfPi = 1.5707964f;
 constexpr float kTwoPi = 6.2831855f;
 
+// What users see and files hold has always been converted with these, which are a little off.
+constexpr float kDegreesPerRadian = 57.29583f;
+constexpr float kRadiansPerDegree = 0.017453277f;
+
 inline bool IsNearZero(float x) {
     return std::abs(double(x)) < 0.0001;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -14,11 +15,9 @@ namespace {
 // From which version on a file holds what.
 constexpr int kNewAnglesVersion = 2;
 constexpr int kValueCountVersion = 7;  // before, a key also had some values that nobody needs
-constexpr int kEulerVersion = 35;      // before, links were measured from the figure pose
 constexpr int kBaseVersion = 47;
 
 constexpr int kMaxValues = 3 * kMaxChainLinks;
-constexpr int kOldSpineValues = 13;  // four links and one value more
 
 void ReadValues(float values[kMaxValues], int count) {
     float unused;

@@ -9,6 +9,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/rig/chain_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/base/quat.h"
 
 namespace kavel {

@@ -1,6 +1,7 @@
 // Keys of head and neck in motion files and scenes.
 #include <algorithm>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/posture/chain_key_files.h"
@@ -12,7 +13,6 @@ namespace {
 // From which version on a file holds what.
 constexpr int kNeckVersion = 7;
 constexpr int kTargetVersion = 30;
-constexpr int kEulerVersion = 35;
 
 }  // namespace
 

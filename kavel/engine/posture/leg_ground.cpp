@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/keys/interpolation.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/two_bone_ik.h"
@@ -15,8 +16,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kLeftSide = 1;
 
 // Height of the sole above a point.
 float SoleHeight(const LimbRecord& leg, const float point[3]) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
@@ -22,7 +23,6 @@ constexpr int kSwivelVersion = 17;
 constexpr int kPivotVersion = 24;
 constexpr int kSecondDigitRotationVersion = 25;
 constexpr int kAnkleTensionVersion = 26;  // before: the joined pivot means its opposite
-constexpr int kEulerVersion = 35;
 constexpr int kNewFrameVersion = 43;
 constexpr int kDigitLinksVersion = 51;
 constexpr int kDigitAnglesVersion = 52;
@@ -65,7 +65,7 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
 
     ReadJoints(key.joint, storedJoints);
     if (storedJoints < joints) {
-        constexpr float kHorseAngle = 0.3f, kHorsePitch = -0.2f, kHorseYaw = -1.57f;
+        constexpr float kHorsePitch = -0.2f, kHorseYaw = -1.57f;
         key.joint[1] = kHorseAngle;
         key.joint[2] = kHorsePitch;
         key.joint[3] = kHorseYaw;

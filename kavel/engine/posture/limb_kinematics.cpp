@@ -18,8 +18,6 @@ namespace {
 
 enum LinkMode : int { TwoLinks = 0, WithHorseLink = 1 };
 
-constexpr float kHorseAngle = 0.3f;
-
 bool HasKinematics(const LimbRecord& limb) {
     return limb.hasExtraLink == TwoLinks || limb.hasExtraLink == WithHorseLink;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -14,8 +15,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kSolePivots = 7;
 
 // In the frame of the foot, whose x axis points down to the sole and whose y axis points to the toes, or of
 // the hand, whose x axis points to the fingers and whose z axis points through the palm.

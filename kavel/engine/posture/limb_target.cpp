@@ -1,5 +1,6 @@
 #include "kavel/engine/posture/limb_target.h"
 
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -8,8 +9,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kLeftSide = 1;
 
 // The space in which targets and pivots are kept, seen from the rig's placement.
 Matrix ObjectFrame(const LimbRecord& limb, const float frame[16]) {

@@ -20,17 +20,16 @@ bool GetTipSize(const SkeletonRecord& record, int id, int link, Point3& size) {
         size = Point3(end.x / 6, end.y / 4, end.z / 4);
         return true;
     }
-    constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
-    if (id == HEAD_TIP) {
+    if (id == part::HeadTip) {
         const float edge = record.pelvisDims[2] * 0.125f;
         size = Point3(edge, edge, edge);
         return true;
     }
-    const int chain = id == TAIL_TIP        ? part::Tail
-                      : id == PONYTAIL1_TIP ? part::Pony1
-                      : id == PONYTAIL2_TIP ? part::Pony2
-                      : IsXtraBaseId(id)    ? XtraIndexToId(XtraBaseIdToIndex(id))
-                                            : -1;
+    const int chain = id == part::TailTip    ? part::Tail
+                      : id == part::Pony1Tip ? part::Pony1
+                      : id == part::Pony2Tip ? part::Pony2
+                      : IsXtraBaseId(id)     ? XtraIndexToId(XtraBaseIdToIndex(id))
+                                             : -1;
     const int links = chain < 0 ? 0 : GetLinkCount(record, chain);
     if (links <= 0) return false;
     const Point3 end = GetLinkDimensions(record, chain, links - 1);

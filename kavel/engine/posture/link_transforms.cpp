@@ -19,7 +19,6 @@ namespace kavel {
 namespace {
 
 constexpr int kClavicle = 0;
-constexpr int kHand = 3;
 
 // The dummies at the ends of fingers, toes and chains.
 enum Dummy : int {
@@ -90,10 +89,10 @@ const Matrix* FindNodeMatrix(const SkeletonRecord& record, int id, int link) {
         case part::LeftArm:
         case part::RightArm: {
             const LimbRecord& arm = *GetLimbRecordOfPart(record, id);
-            if (link > kHand) return nullptr;
-            return link == kClavicle ? &arm.baseMatrices[2]
-                   : link == kHand   ? &arm.hand.node
-                                     : &arm.links[link - 1].node;
+            if (link > kHandLink) return nullptr;
+            return link == kClavicle   ? &arm.baseMatrices[2]
+                   : link == kHandLink ? &arm.hand.node
+                                       : &arm.links[link - 1].node;
         }
         case part::LeftLeg:
         case part::RightLeg: {
@@ -224,7 +223,7 @@ void SetPostureFromNode(SkeletonRecord& record, int id, int link, const Matrix& 
     } else if (id == part::LeftArm || id == part::RightArm) {
         if (link == kClavicle)
             SetClavicleFromNodeMatrix(record, id == part::LeftArm ? 1 : 0, node);
-        else if (link == kHand)
+        else if (link == kHandLink)
             SetHandFootFromNodeMatrix(*limb, limb->linkWorld[5], node);
         else
             SetLimbLinkFromNodeMatrix(*limb, link - 1, node);

@@ -6,6 +6,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/flow_path.h"
@@ -15,8 +16,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr float kRadiansPerDegree = 0.017453277f;
 
 bool GetTurn(SkeletonRecord& clip, int time, TurnKeyRecord& turn) {
     if (clip.turnKeys.records.empty()) return false;

@@ -31,8 +31,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kFreeFormSupport = -1;
-
 template <typename List>
 bool HasKeys(const List& list) {
     return !list.records.empty();

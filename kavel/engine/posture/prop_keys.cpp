@@ -196,7 +196,6 @@ PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord&
 void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end) {
     for (int i = std::max(first, 0); i < std::min(end, int(list.records.size())); ++i) {
         ShowPostureAt(record, list.track->keys[i].time);
-        constexpr int kHandToHand = 6;
         ComputeHandToHandVector(record, list.records[i].points[kHandToHand]);
         ComputePropParentOffsets(record, list.records[i]);
     }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -152,11 +153,10 @@ PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, 
 }
 
 void GetFootPivotPositions(SkeletonRecord& record, int time, float positions[2][4]) {
-    constexpr int kBall = 5;
     EvaluateLegsAndComHeight(record, time, 1);
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = record.legs[i];
-        leg.current.solePivot = kBall;
+        leg.current.solePivot = kBallPivot;
         leg.current.pivotDigit = leg.current.pivotLink = leg.current.digitPivot = 0;
         float offset[3];
         GetLimbPivotWorldPosition(record, leg, positions[i], offset);

@@ -1,4 +1,5 @@
 // Keys of heading, lean and pelvis in motion files and scenes.
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/posture/turn_keys.h"
@@ -8,7 +9,6 @@ namespace {
 
 // From which version on a file holds what.
 constexpr int kRelativeRotationVersion = 5;
-constexpr int kEulerVersion = 35;
 
 void WriteMode(const RotationMode& mode) {
     RecordWriteBool(mode.eulerMode);

@@ -82,10 +82,11 @@ LimbDirections GetLimbDirections(const SkeletonRecord& record, int limbPart) {
 }
 
 BlendedTwistPose BlendTwistPoses(const TwistPoseTable& table, const Point3& limbAxis) {
-    constexpr float SAME = 1e-9f, RADIANS = 0.017453277f;
+    constexpr float SAME = 1e-9f;
     const auto distanceTo = [&](const TwistPose& pose) { return Length(limbAxis - ToPoint(pose.axis)); };
     const auto sideOf = [&](const TwistPose& pose) {
-        return ToPoint(pose.direction) * RotAngleAxisMatrix(ToPoint(pose.axis), pose.twist * RADIANS);
+        return ToPoint(pose.direction) *
+               RotAngleAxisMatrix(ToPoint(pose.axis), pose.twist * kRadiansPerDegree);
     };
 
     float farthest = 0;

@@ -532,7 +532,6 @@ bool SaveAndClearRotationModes(SkeletonRecord& record) {
         *pair.saved = *pair.mode;
         *pair.mode = 0;
     });
-    return true;
 }
 
 void RestoreRotationModes(SkeletonRecord& record) {

@@ -14,13 +14,11 @@
 namespace kavel {
 namespace {
 
-enum IKKind : int { Free, Sliding, Planted, BodySpace };
-
-IKKind KindOf(const LimbKeyRecord& key) {
-    if (IsNearZero(key.ikBlend)) return Free;
-    if (key.ikSpace == 0) return BodySpace;
-    if (key.ikSpace != kObjectSpace) return Free;
-    return key.ikJoinedPivot ? Planted : Sliding;
+HoldKind KindOf(const LimbKeyRecord& key) {
+    if (IsNearZero(key.ikBlend)) return HoldsNothing;
+    if (key.ikSpace == 0) return HoldsInBody;
+    if (key.ikSpace != kObjectSpace) return HoldsNothing;
+    return key.ikJoinedPivot ? HoldsPlanted : HoldsSliding;
 }
 
 // Pivot tangents

@@ -23,8 +23,6 @@ namespace kavel {
 namespace {
 
 constexpr int kHandOrFoot = 3;
-constexpr int kLeftSide = 1;
-
 bool CopiesSizes(const SkeletonRecord& destination) {
     return destination.figureMode || destination.talentFigMode;
 }

@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -23,7 +24,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kInAir = 3;
 constexpr float kTailCurvature[3] = {-0.17f, 0, 0};  // also of ponytails and Xtras
 
 void SetSizes(float sizes[], std::initializer_list<float> units, float unit) {
@@ -200,7 +200,7 @@ void SetRestPose(SkeletonRecord& record) {
     record.pelvisCurrent.rotation = Rotation();
     UpdateHipAttachPoints(record);
     for (LimbRecord& leg : record.legs) {
-        leg.current.footstepPhase = kInAir;
+        leg.current.footstepPhase = InAir;
         UpdateLegWorldBase(record, leg);
         LimbForwardKinematics(leg);
         AffineTransformPoint(leg.current.endPosition, leg.linkWorld[4], leg.current.ikTarget);

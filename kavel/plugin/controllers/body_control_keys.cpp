@@ -148,7 +148,7 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
     const Point3 delta = TransformVector(TransformVector(move, axis), master->placement.rigFrameInverse);
     SkeletonRecord& record = *master->records.record;
     const bool isVertical = SingleTrack() == vertical;
-    master->SaveUndo(0x4002);
+    master->SaveUndo(0);
     bool isMoved = false;
     ForEachSelectedKey(*track, [&](int i, const Key&) {
         if (isVertical) {

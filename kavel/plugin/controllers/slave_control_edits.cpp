@@ -48,7 +48,7 @@ void KavSlaveControl::MouseCycleStarted(int t) {
     if (!master) return;
     master->MouseCycleStarted(t);
     const SkeletonRecord* record = master->records.record;
-    const bool isHand = IsLimbPartId(part) && IsArmGroupPartId(part) && link == RIGHT_HAND_LINK;
+    const bool isHand = IsLimbPartId(part) && IsArmGroupPartId(part) && link == kHandLink;
     if (!record || !record->foreFeet || !isHand) return;
     // Fingers that stand on the ground stay there when the hand turns.
     const int fingers = part | 2, perFinger = GetLinkCount(*record, fingers);

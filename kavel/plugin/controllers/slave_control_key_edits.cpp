@@ -29,8 +29,7 @@
 namespace kavel {
 namespace {
 
-constexpr int AS_WARNING = 0, DELETING_WITH_INACTIVE_FOOTSTEPS = 158;
-constexpr unsigned KEY_UNDO = 0x82;
+constexpr int DELETING_WITH_INACTIVE_FOOTSTEPS = 158;
 
 // Footsteps without keys stand in the way of deleting any.
 bool MayDeleteWithFootsteps(const SkeletonRecord& record) {
@@ -77,7 +76,6 @@ void PoseForNewKey(KavMaster& master, int t) {
 
 // In free form the centre of mass has tracks to choose from, where the panel still shows pages of footsteps.
 void ShowBodyTracksInFreeForm(KavMaster& master) {
-    constexpr int PRESENT_TRACKS = 8;
     const MotionPanel& panel = GetMotionPanel();
     const INode* centre = master.GetNode(part::Horizontal, 0);
     if (master.records.record->freeForm && centre && centre->Selected() &&
@@ -102,7 +100,7 @@ class TimeEdit {
             (!onlyInFreeForm || keys.record->freeForm) &&
             !control.master->OtherLinkHasKeySelection(control.part, control.link, keys.track->separateTracks);
         if (!isAllowed) return;
-        control.SaveUndo(KEY_UNDO);
+        control.SaveUndo(0);
         BeginTimeEdit(*control.master, *keys.track);
         FindRetimedLinkTracks();
     }
@@ -168,7 +166,7 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
         keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !master->MayKeyAtTimeWithFootsteps(t, false) ||
         !master->MayKeyLimbOnLayer(part, false))
         return;
-    master->SaveUndo(KEY_UNDO);
+    master->SaveUndo(0);
     if (master->HasNoFootsteps()) master->EnterFreeForm();
     ShowBodyTracksInFreeForm(*master);
     {
@@ -195,7 +193,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) ||
         !master->MayKeyAtTimeWithFootsteps(to, true) || !master->MayKeyLimbOnLayer(part, true))
         return;
-    master->SaveUndo(KEY_UNDO);
+    master->SaveUndo(0);
     if (master->HasNoFootsteps()) master->EnterFreeForm();
     {
         const KeptPosture shown(*keys.record);
@@ -218,7 +216,7 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
     if (!keys || !MayEditKeys(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
     const int i = keys.track->FindKeyAtOrBeforeTime(t);
     if (keys.track->keys[i].footstepLocked || !MayDeleteWithFootsteps(*keys.record)) return;
-    master->SaveUndo(KEY_UNDO);
+    master->SaveUndo(0);
     {
         const KeptPosture shown(*keys.record);
         RemoveNodeKey(*this, keys, i);
@@ -243,7 +241,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
         return;
     }
     if (!MayDeleteWithFootsteps(record)) return;
-    master->SaveUndo(KEY_UNDO);
+    master->SaveUndo(0);
 
     // The motion between footsteps is made once, not after each key.
     const bool regenerates = DoKeysMoveBody(part) && !record.freeForm && record.footsteps.count > 0;
@@ -274,7 +272,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
 void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<int>& removed) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || !MayDeleteWithFootsteps(*keys.record)) return;
-    master->SaveUndo(KEY_UNDO);
+    master->SaveUndo(0);
     {
         const KeptPosture shown(*keys.record);
         for (int t : times) {

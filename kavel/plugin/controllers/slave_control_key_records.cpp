@@ -23,8 +23,6 @@
 namespace kavel {
 namespace {
 
-constexpr unsigned KEY_UNDO = 0x82;
-
 int LimbOf(int part) {
     int limb = part, digits = 0;
     GetLimbGroupParts(part, &limb, &digits);
@@ -208,7 +206,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const int i = keys && key ? keys.FromHost(n) : -1;
     if (i < 0 || !MayEditKeys(*this)) return;
     const auto& in = *static_cast<const RigKeyRecord*>(key);
-    master->SaveUndo(KEY_UNDO);
+    master->SaveUndo(0);
     if (in.time != keys.track->keys[i].time) keys.track->SetKeyTime(i, in.time);
     if (keys.Has(i)) {
         TCBParams& tcb = keys.track->LinkKeyTCB(i, keys.linkTrack);
@@ -238,7 +236,7 @@ int KavSlaveControl::AppendKey(KeyRecord* key) {
 void KavSlaveControl::SortKeys() {
     const NodeKeys keys(*this);
     if (!keys) return;
-    master->SaveUndo(KEY_UNDO);
+    master->SaveUndo(0);
     SortPartKeys(*keys.record, part);
     timesEdited = 1;
     master->edits.linksSynced = 1;

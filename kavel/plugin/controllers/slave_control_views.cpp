@@ -108,16 +108,18 @@ int KavSlaveControl::GetActiveAxes(bool positional) {
 
 int KavSlaveControl::Display(int t, INode* node, ViewExp* view, unsigned flags) {
     if (!master || !(IsStandardPartId(part) || IsXtraId(part))) return 0;
-    constexpr int FOOT = 2, HAND = 3;
-    const bool isEnd = (IsXtraId(part) && link == master->GetPartLinkCount(part) - 1) || part == part::Pelvis ||
-                       part == part::Head || (IsLimbPartId(part) && link == (IsLegGroupPartId(part) ? FOOT : HAND));
+    constexpr int FOOT = 2;
+    const bool isEnd = (IsXtraId(part) && link == master->GetPartLinkCount(part) - 1) ||
+                       part == part::Pelvis || part == part::Head ||
+                       (IsLimbPartId(part) && link == (IsLegGroupPartId(part) ? FOOT : kHandLink));
     int drawn = isEnd ? master->DrawRigExtras(t, view, flags) : 0;
     if (master->GetNode(part, link)) {
         drawn |= master->DrawNodeExtras(part, link, t, node, view, flags, false, nullptr);
         drawn |= master->DrawNodeMarkers(part, link, t, view, flags);
     }
     if (!master->IsDrivenByMotionFlow()) {
-        if (IsDigitPartId(part) && link == 0) drawn |= master->DrawLimbPivotMarker(part, t, node, view, flags);
+        if (IsDigitPartId(part) && link == 0)
+            drawn |= master->DrawLimbPivotMarker(part, t, node, view, flags);
         DisplayPivotMarkers(*this, t, node, view, false);
     }
     return master->DrawLegStateLabel(part, link, view, nullptr) ? 1 : drawn;

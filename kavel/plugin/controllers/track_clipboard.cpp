@@ -6,6 +6,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -24,8 +25,7 @@
 namespace kavel {
 namespace {
 
-constexpr int AS_WARNING = 0, PASTING_WITH_INACTIVE_FOOTSTEPS = 206;
-constexpr unsigned KEY_UNDO = 0x82;
+constexpr int PASTING_WITH_INACTIVE_FOOTSTEPS = 206;
 
 // The motion of the whole rig, as the keys' postures depend on all of it.
 class KavClipObject : public TrackClipObject {
@@ -88,9 +88,8 @@ struct GaitPlace {
 bool IsBoundToFootstep(const SkeletonRecord& record, int part, int i) {
     if (GetPartKeyTrack(record, part)->keys[i].footstepLocked) return true;
     if (record.freeForm || (part != part::LeftLeg && part != part::RightLeg)) return false;
-    constexpr int TOUCH_DOWN = 0, LIFT_OFF = 2;
     const int phase = GetLimbRecordOfPart(record, part)->keys.records[i].footstepPhase;
-    return phase == TOUCH_DOWN || phase == LIFT_OFF;
+    return phase == TouchDown || phase == LiftOff;
 }
 
 // Keys in the range go, later ones close up and then make room for the clip. False when a key would end up
@@ -184,7 +183,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
         ShowResourceMessage(PASTING_WITH_INACTIVE_FOOTSTEPS, AS_WARNING);
         return;
     }
-    master->SaveUndo(KEY_UNDO);
+    master->SaveUndo(0);
     const WaitCursor wait;
     const LayersCopy before(record);
     const auto refuse = [&] {

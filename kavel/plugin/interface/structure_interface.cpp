@@ -405,8 +405,7 @@ void KavMaster::SetKnuckles(int on) {
         size[1] = size[2] = (on ? 12.5f : 25) * unit;
         UpdateHandFootBaseMatrix(arm.hand, record.scaledDisplay != 0);
     }
-    constexpr int HAND = 3;
-    for (int arm : {part::LeftArm, part::RightArm}) UpdateNodeObjectScale(arm, HAND);
+    for (int arm : {part::LeftArm, part::RightArm}) UpdateNodeObjectScale(arm, kHandLink);
     UpdateHandObjectsKnuckles();
     LayoutBothHands(record);
     const int fingerNodes = GetLinkCount(record, part::LeftFingers) * GetNumFingers();

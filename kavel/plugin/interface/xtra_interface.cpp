@@ -58,7 +58,7 @@ INode* KavMaster::CreateXtraOpposite(INode* node, bool withChildren) {
     if (first < 0) return nullptr;
     const SkeletonRecord& record = *records.record;
     if (!withChildren && GetXtra(record, first)->side) return nullptr;
-    SaveUndo(0x100000);
+    SaveUndo(0);
     const int level = GetXtra(record, first)->treeLevel;
     const int count = withChildren ? GetXtraCount(record) : first + 1;  // new ones come after these
     bool isMade = false;
@@ -96,7 +96,7 @@ bool KavMaster::DeleteXtra(INode* node) {
 bool KavMaster::AttachXtra(INode* node, INode* parent) {
     const int index = MayShapeFigure(*this) ? FindXtra(*this, node) : -1;
     if (index < 0 || !CanAttachXtraToNode(XtraIndexToId(index), parent)) return false;
-    SaveUndo(0x100002);
+    SaveUndo(0);
     AttachXtraToNode(index, parent, GetXtraList().resetOrientation, true);
     return true;
 }
@@ -104,7 +104,7 @@ bool KavMaster::AttachXtra(INode* node, INode* parent) {
 void KavMaster::SetXtraName(INode* node, const char* name) {
     const int index = FindXtra(*this, node);
     if (index < 0) return;
-    SaveUndo(0x100000);
+    SaveUndo(0);
     for (SkeletonRecord* layer : CollectLayers(*this)) SetXtraRecordName(*layer, index, name ? name : "");
     RenameXtraNodes(index);
     SortXtras();

@@ -29,8 +29,6 @@
 namespace kavel {
 namespace {
 
-constexpr unsigned KEY_UNDO = 0x82;
-
 // Footsteps are dragged in their own track. The end of the drag tells when both are selected.
 bool MayDragWithFootsteps(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
@@ -49,7 +47,7 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     KavMaster& master = *control.master;
     const NodeKeys keys(control);
     if (!keys || !MayDragWithFootsteps(master)) return 0;
-    master.SaveUndo(KEY_UNDO);
+    master.SaveUndo(0);
     BeginTimeEdit(master, *keys.track);
 
     // Copies are dragged as a whole, whichever links they hold.
@@ -231,10 +229,10 @@ void KavSlaveControl::CloneSelectedKeys(bool) {
         return;
     KeyTrack& track = *keys.track;
     const auto isSelected = [&track](const Key& key) {
-        return track.separateTracks ? SelectedLinkTracks(key) != 0 : key.selected;
+        return track.separateTracks ? bool(SelectedLinkTracks(key)) : key.selected;
     };
     if (std::none_of(track.keys.begin(), track.keys.end(), isSelected)) return;
-    master->SaveUndo(KEY_UNDO | UNDO_KEEP_FOR_CLONES);
+    master->SaveUndo(UNDO_KEEP_FOR_CLONES);
     for (Key& key : track.keys) {
         if (!isSelected(key)) continue;
         Key clone = key;

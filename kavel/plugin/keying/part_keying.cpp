@@ -24,7 +24,6 @@
 namespace kavel {
 namespace {
 
-constexpr int AS_WARNING = 0;
 constexpr int IN_FIGURE_MODE = 152, INACTIVE_FOOTSTEPS = 156, IN_MOTION_FLOW = 270;
 constexpr int REMOVE_KEY_UNDO = 93, SET_KEY_UNDO = 94, SNAP_KEY_UNDO = 307;
 

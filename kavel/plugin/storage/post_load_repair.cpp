@@ -39,7 +39,6 @@
 namespace kavel {
 namespace {
 
-constexpr int HEAD_TIP = 27;
 constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 enum BodyKind : int { CENTRE_KIND = 4, SPINE_KIND = 9 };
@@ -196,8 +195,8 @@ void RigRepair::RepairNeck() {
 void RigRepair::AddHeadTip() {
     constexpr int WITH_HEAD_TIP = 2;
     if (version >= WITH_HEAD_TIP) return;
-    master.CreatePartNodes(HEAD_TIP, 1, GetCOREInterface());
-    Adopt(master.GetNode(part::Head, 0), master.GetDummyNode(HEAD_TIP, 0));
+    master.CreatePartNodes(part::HeadTip, 1, GetCOREInterface());
+    Adopt(master.GetNode(part::Head, 0), master.GetDummyNode(part::HeadTip, 0));
 }
 
 void RigRepair::RepairNodeSettings() {

@@ -135,7 +135,7 @@ void KavMaster::BeginSetValues() {
 
 void KavMaster::EndSetValues() {
     edits.batchOpen = 0;
-    SaveUndo(0x82);  // the replay itself records nothing
+    SaveUndo(0);  // the replay itself records nothing
     edits.setValuesQueue.Replay(*this);
 }
 

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_selection.h"
@@ -108,11 +109,10 @@ bool CollectRetimedParts(KavMaster& master, RetimedParts& retimed) {
 bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
     const LimbKeyList& keys = GetLimbRecordOfPart(record, leg)->keys;
     for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
-        constexpr int SLIDING = 1, PLANTED = 2, TOUCH_DOWN = 0, LIFT_OFF = 2;
         const Key& key = keys.track->keys[i];
         const int phase = keys.records[i].footstepPhase;
-        if (key.selected && (key.ikKind == SLIDING || key.ikKind == PLANTED) &&
-            (phase == TOUCH_DOWN || phase == LIFT_OFF))
+        if (key.selected && (key.ikKind == HoldsSliding || key.ikKind == HoldsPlanted) &&
+            (phase == TouchDown || phase == LiftOff))
             return true;
     }
     return false;
@@ -161,7 +161,7 @@ void ClearRetimedMarks(KavMaster& master) {
 void SettleRetimedKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (HasSelectedFootsteps(record)) {
-        constexpr int FOOTSTEPS_SELECTED = 117, AS_INFORMATION = 1;
+        constexpr int FOOTSTEPS_SELECTED = 117;
         ShowResourceMessage(FOOTSTEPS_SELECTED, AS_INFORMATION);
         return;
     }

@@ -23,7 +23,6 @@ struct Tip {
     int link = 0;
 };
 Tip FindTip(const SkeletonRecord& record, int part, int link) {
-    constexpr int TAIL_TIP = 26, HEAD_TIP = 27, PONYTAIL1_TIP = 28, PONYTAIL2_TIP = 29;
     const int links = GetLinkCount(record, part);
     if (const DigitPart* digits = FindDigitPart(part)) {
         if (links <= 0) return {};
@@ -31,11 +30,11 @@ Tip FindTip(const SkeletonRecord& record, int part, int link) {
         const int inDigit = LinksOfDigit(part, digit, GetDigitCount(record, part), links, record.shortThumb);
         return link % links == inDigit - 1 ? Tip{digits->tips, digit} : Tip{};
     }
-    if (part == part::Head) return {HEAD_TIP};
+    if (part == part::Head) return {part::HeadTip};
     if (link != links - 1) return {};
-    if (part == part::Tail) return {TAIL_TIP};
-    if (part == part::Pony1) return {PONYTAIL1_TIP};
-    if (part == part::Pony2) return {PONYTAIL2_TIP};
+    if (part == part::Tail) return {part::TailTip};
+    if (part == part::Pony1) return {part::Pony1Tip};
+    if (part == part::Pony2) return {part::Pony2Tip};
     return IsXtraId(part) ? Tip{XtraIndexToBaseId(XtraIdToIndex(part))} : Tip{};
 }
 

@@ -42,7 +42,8 @@ bool IsMoved(int part) {
 // As it is shown. The keys of a layer hold what it adds to the ones below, but for limbs that are solved there.
 void KeyPosture(KavMaster& master, int part, int t, unsigned linkTracks) {
     SkeletonRecord& record = *master.records.record;
-    const bool isSolvedOnLayer = GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
+    const bool isSolvedOnLayer =
+        GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
     std::optional<KeptPosture> shown;
     if (record.layerBelow && !isSolvedOnLayer) {
         shown.emplace(record);

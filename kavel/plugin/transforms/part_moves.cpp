@@ -28,8 +28,6 @@
 namespace kavel {
 namespace {
 
-constexpr int LEFT_SIDE = 1;
-
 enum class Result { Refused, Applied };
 
 // A direction of the rig as a frame sees it.
@@ -197,7 +195,7 @@ class PartMove {
         float step[3];
         VecCopy(v, step);
         TurnInto(record.spine.endWorld, step);
-        if (arm.limbSide == LEFT_SIDE) VecScale(-1, step);
+        if (arm.limbSide == kLeftSide) VecScale(-1, step);
         VecAdd(arm.baseOffset, step, arm.baseOffset);
         UpdateClavicleMatrices(record);
     }

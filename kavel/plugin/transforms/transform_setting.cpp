@@ -5,6 +5,7 @@
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
@@ -23,8 +24,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int IN_AIR = 3;
 
 using Request = PartTransformRecord;
 
@@ -185,8 +184,8 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
     else
         SaveUndo(0);
     if (shapesFigure) {
-        record.horizontalCurrent.supportState = IN_AIR;
-        for (LimbRecord& leg : record.legs) leg.current.footstepPhase = IN_AIR;
+        record.horizontalCurrent.supportState = InAir;
+        for (LimbRecord& leg : record.legs) leg.current.footstepPhase = InAir;
     }
     if (part == part::Head) record.headCurrent.headBlend = 0;
 

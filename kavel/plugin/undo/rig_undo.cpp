@@ -68,7 +68,6 @@ class LayerStepRest : public RestoreObj {
         auto* rig = static_cast<KavMaster*>(master.Get());
         return rig ? rig->records.record : nullptr;
     }
-    // As near as there are layers.
     void GoTo(int number) {
         SkeletonRecord* layer = Record();
         if (!layer) return;

@@ -231,16 +231,16 @@ TEST(KeyLists, KeysKeepWhatFitsIntoAnotherLayout) {
 
 TEST(KeyLists, PastingLeavesOutTheEndsThatTheSourceMarks) {
     Pair source, target;
-    for (int id = 1; id <= 4; ++id) source.Insert(10 * (id - 1), id, 1);
-    for (int id = 5; id <= 7; ++id) target.Insert(10 * (id - 4), id, 1);
+    for (int id = 1; id <= 4; ++id) source.Insert(10 * (id - 1), id, kFirst);
+    for (int id = 5; id <= 7; ++id) target.Insert(10 * (id - 4), id, kFirst);
     source.list.track->omitFirst = source.list.track->omitLast = 1;
     target.list.InsertKeysAt(source.list, 25);
-    target.expected = {{10, {5, 1}}, {20, {6, 1}}, {35, {2, 1}}, {45, {3, 1}}};
+    target.expected = {{10, {5, kFirst}}, {20, {6, kFirst}}, {35, {2, kFirst}}, {45, {3, kFirst}}};
     target.Check();
 
     // Before the first key nothing of the target is left.
     target.list.InsertKeysAt(source.list, 5);
-    target.expected = {{15, {2, 1}}, {25, {3, 1}}};
+    target.expected = {{15, {2, kFirst}}, {25, {3, kFirst}}};
     target.Check();
 }
 

@@ -119,10 +119,10 @@ TEST_F(PartAccessors, MasksFollowWhatIsKeyedTogether) {
         std::uint32_t forearm = 0b0100, thumb = 0b10000;
         WidenToSharedLinkTracks(*rig, part::LeftFingers, &forearm);
         WidenToSharedLinkTracks(*rig, part::LeftFingers, &thumb);
-        EXPECT_EQ(forearm, c.widenedForearm);
-        EXPECT_EQ(thumb, c.widenedThumb);
+        EXPECT_EQ(forearm.Bits(), c.widenedForearm);
+        EXPECT_EQ(thumb.Bits(), c.widenedThumb);
         if (c.limbKeys) {
-            EXPECT_EQ(GetLimbKeyMask(*rig, part::LeftFingers), c.limbKeys);
+            EXPECT_EQ(GetLimbKeyMask(*rig, part::LeftFingers).Bits(), c.limbKeys);
         }
         EXPECT_EQ(LinkMaskToLinkTrackMask(*rig, part::LeftArm, 0b100100), c.tracksOfForearmAndSecondFinger);
         EXPECT_EQ(SharesLimbTrack(*rig, part::LeftFingers), !c.fingersSeparate);
