@@ -23,7 +23,8 @@ HorizontalKeyList MakeKeys(int count, bool separate) {
         HorizontalKeyRecord record;
         record.position[0] = float(i % 7);
         // Each link is keyed at three of four keys.
-        list.InsertKeyLinks(record, i, i * kTicksPerFrame, 0b1111 & ~LinkTrackBit(i % kLinks));
+        list.InsertKeyLinks(record, i, i * kTicksPerFrame,
+                            LinkTrackSet::First(kLinks) - LinkTrackBit(i % kLinks));
     }
     return list;
 }

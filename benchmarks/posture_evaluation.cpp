@@ -58,7 +58,7 @@ std::unique_ptr<SkeletonRecord> AnimatedRig(bool held) {
         Pose(*rig, time / kKeyDistance, held);
         for (int part = -1; NextPartId(*rig, part);)
             if (GetPartKeyTrack(*rig, part) && PartExists(*rig, part))
-                SetPartKeyAtTime(*rig, part, time, SetKeyOnly, ~0u);
+                SetPartKeyAtTime(*rig, part, time, SetKeyOnly, LinkTrackSet::All());
     }
     return rig;
 }

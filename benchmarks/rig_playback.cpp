@@ -30,7 +30,7 @@ KavMaster& MakeMovingRig(int i) {
     for (int frame = 0; frame <= FRAMES; frame += 10) {
         record.comMatrix[12] += 10;
         for (int part = -1; NextPartId(record, part);)
-            SetPartKeyAtTime(record, part, frame * TICKS_PER_FRAME, SetKeyOnly, ~0u);
+            SetPartKeyAtTime(record, part, frame * TICKS_PER_FRAME, SetKeyOnly, LinkTrackSet::All());
     }
     rig.evaluation.evalValid = 0;
     return rig;

@@ -21,7 +21,7 @@ std::unique_ptr<SkeletonRecord> CapturedMotion() {
     for (int frame = 0; frame < kFrames; ++frame) {
         for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg, part::Spine,
                          part::Neck, part::Pelvis, part::Vertical, part::Horizontal, part::Turn}) {
-            SetPartKeyAtTime(*rig, part, frame * kFrame, SetKeyOnly, ~0u);
+            SetPartKeyAtTime(*rig, part, frame * kFrame, SetKeyOnly, LinkTrackSet::All());
         }
     }
     return rig;

@@ -120,7 +120,7 @@ void PasteExtraTracks(KavMaster& master, const CopyInfo& copy, const std::vector
                       int time) {
     for (const PastedPart& part : parts) {
         for (int link = 0; link < kMaxLinks; ++link) {
-            if (!(part.links >> link & 1)) continue;
+            if (!part.links.Has(link)) continue;
             PasteTrack<ScaleTrack>(master, copy, part, link, time);
             PasteTrack<PositionTrack>(master, copy, part, link, time);
         }

@@ -66,18 +66,18 @@ CopiedPart* CopyInfo::Part(int part) {
 
 bool CopyInfo::GetLinkFlag(int part, int link) const {
     const CopiedPart* copied = Part(part);
-    return copied && link >= 0 && link < kMaxLinks && copied->linkMask >> link & 1;
+    return copied && link >= 0 && link < kMaxLinks && copied->linkMask.Has(link);
 }
 
 void CopyInfo::SetLinkFlag(int part, int link, bool on) {
     CopiedPart* copied = Part(part);
     if (!copied || link < 0 || link >= kMaxLinks) return;
-    const std::uint32_t bit = std::uint32_t(1) << link;
-    copied->linkMask = on ? copied->linkMask | bit : copied->linkMask & ~bit;
+    const LinkSet edited = LinkSet::Only(link);
+    copied->linkMask = on ? copied->linkMask | edited : copied->linkMask - edited;
 }
 
 bool CopyInfo::HoldsSingleXtraOnly() const {
-    const auto holdsLinks = [](const CopiedPart& part) { return part.linkMask != 0; };
+    const auto holdsLinks = [](const CopiedPart& part) { return bool(part.linkMask); };
     return std::none_of(std::begin(parts), std::end(parts), holdsLinks) &&
            std::count_if(xtras.begin(), xtras.end(), holdsLinks) == 1;
 }

@@ -51,7 +51,7 @@ int TakeCopyId();
 
 // What a copy holds of one part of the rig.
 struct CopiedPart {
-    std::uint32_t linkMask = 0;  // bit l: link l is in the copy. A pose holds everything and has no masks
+    LinkSet linkMask;  // the links in the copy. A pose holds everything and has no masks
     int trackType = 0;
     int linkTrackCount = 0;         // 0: all links had their keys together
     TCBParams tcb[kMaxLinkTracks];  // how they moved: by link track, or all at first

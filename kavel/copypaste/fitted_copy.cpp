@@ -63,14 +63,14 @@ int FindSameLink(const SkeletonRecord& from, int part, int link, const SkeletonR
 }
 
 // A chain that has more links than the copied one bends as a whole.
-std::uint32_t TranslateLinks(const SkeletonRecord& from, int part, std::uint32_t copied,
-                             const SkeletonRecord& to, int target) {
+LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, const SkeletonRecord& to,
+                       int target) {
     if (IsChainPartId(part) && GetLinkCount(from, part) != GetLinkCount(to, target))
-        return copied ? GetPartLinkMask(to, target) : 0;
-    std::uint32_t links = 0;
+        return copied ? GetPartLinkMask(to, target) : LinkSet();
+    LinkSet links;
     for (int link = 0; link < kMaxLinks; ++link) {
-        const int same = copied >> link & 1 ? FindSameLink(from, part, link, to, target) : -1;
-        if (same >= 0 && same < kMaxLinks) links |= std::uint32_t(1) << same;
+        const int same = copied.Has(link) ? FindSameLink(from, part, link, to, target) : -1;
+        if (same >= 0 && same < kMaxLinks) links |= LinkSet::Only(same);
     }
     return links;
 }
@@ -115,15 +115,16 @@ std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRe
 }
 
 std::vector<PastedPart> FindPastedParts(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
-    constexpr std::uint32_t ALL_LINKS = (std::uint32_t(1) << kMaxLinks) - 1;
     std::vector<PastedPart> parts;
     for (int part = -1; NextPartId(*copy.rigRecord, part);) {
         const CopiedPart* copied = copy.Part(part);
-        const std::uint32_t held = copy.copyType == PoseCopy ? ALL_LINKS : copied ? copied->linkMask : 0;
+        const LinkSet held = copy.copyType == PoseCopy ? LinkSet::First(kMaxLinks)
+                             : copied                  ? copied->linkMask
+                                                       : LinkSet();
         if (part == part::Footprints || !held) continue;
         const int target = mirror ? GetMirrorPart(rig, part, -1) : part;
         if (!PartExists(rig, target) || !PartExists(*copy.rigRecord, part)) continue;
-        if (const std::uint32_t links = TranslateLinks(*copy.rigRecord, part, held, rig, target))
+        if (const LinkSet links = TranslateLinks(*copy.rigRecord, part, held, rig, target))
             parts.push_back({part, target, links});
     }
     return parts;

@@ -38,7 +38,7 @@ const TCBParams& CopiedParams(const CopiedPart& part, int linkTrack) {
 template <class Action>
 void ForEachPastedLink(const SkeletonRecord& record, const PastedPart& part, Action action) {
     for (int link = 0; link < kMaxLinks; ++link)
-        if (part.links >> link & 1) action(link, GetLinkTrackIndex(record, part.target, link, false));
+        if (part.links.Has(link)) action(link, GetLinkTrackIndex(record, part.target, link, false));
 }
 
 // A part takes its own values from a copy of both sides, else those of the part that it was.
@@ -51,7 +51,7 @@ const CopiedPart* FindParams(const CopyInfo& copy, const PastedPart& part) {
 }  // namespace
 
 TCBParams GetKeyParamsAtTime(const KeyTrack& track, int time, int linkTrack, bool excludeKeyAtTime) {
-    const std::uint32_t mask = LinkTrackBit(linkTrack);
+    const LinkTrackSet mask = LinkTrackBit(linkTrack);
     if (track.CountKeysInLinkTracks(mask) < (excludeKeyAtTime ? 2 : 1)) return SmoothKey();
     const int first = track.FirstKeyInLinkTracks(mask), last = track.LastKeyInLinkTracks(mask);
     const int key = track.FindLinkKeyAtOrBeforeTime(time, mask);
@@ -89,7 +89,7 @@ void ApplyPastedKeyParams(SkeletonRecord& record, const std::vector<PastedPart>&
         int order = 0;
         const bool isEuler = GetPartRotationSettings(record, part.target, &order) > 0;
         ForEachPastedLink(record, part, [&](int link, int linkTrack) {
-            const bool isNew = !(existing.Get(part.target) & LinkTrackBit(linkTrack));
+            const bool isNew = !existing.Get(part.target).Has(linkTrack);
             if (isEuler)
                 RecomputeKeyTangentsInRange(record, part.target, link, key, key, TangentSides::Both, isNew);
             if (!track->IsKeyInLinkTrack(key, linkTrack)) return;

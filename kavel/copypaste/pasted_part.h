@@ -1,14 +1,14 @@
 // Where a part of a copy goes.
 #pragma once
 
-#include <cstdint>
+#include "kavel/engine/keys/number_set.h"
 
 namespace kavel {
 
 struct PastedPart {
-    int source;           // in the copy
-    int target;           // in the rig: on the other side, or another Xtra
-    std::uint32_t links;  // bit l: link l. Of fingers and toes digit by digit
+    int source;  // in the copy
+    int target;  // in the rig: on the other side, or another Xtra
+    LinkSet links;
 };
 
 }  // namespace kavel

@@ -130,7 +130,7 @@ void Paste::PastePart(const SkeletonRecord& source, const PastedPart& part) {
     if (!options.Includes(part.source)) return;
     if (options.oppositeMode == OntoXtras) return CopyChainPosture(record, source, part.source, part.target);
     for (int link = 0; link < kMaxLinks; ++link) {
-        if (!(part.links >> link & 1)) continue;
+        if (!part.links.Has(link)) continue;
         if (options.byVelocity)
             PasteWithVelocity(record, source, part.source, link, options.horizontal, options.vertical,
                               options.turn, options.Mirrors(), now);
@@ -142,12 +142,12 @@ void Paste::PastePart(const SkeletonRecord& source, const PastedPart& part) {
 // What holds a limb would draw it back.
 void Paste::ReleaseLimbs(const CopyInfo& copy) {
     if (!record.freeForm) return;
-    constexpr std::uint32_t UPPER_LINKS = 7;
+    constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
     for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
         LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;
         const bool isHeld =
             GetIKObject(master, limb) || (options.pasteMode == DefaultKeys && pose.ikSpace == kObjectSpace);
-        if (!isHeld || !(copy.parts[limb].linkMask & UPPER_LINKS)) continue;
+        if (!isHeld || !copy.parts[limb].linkMask.Meets(UPPER_LINKS)) continue;
         pose.ikSpace = 0;
         pose.ikBlend = 0;
     }
@@ -229,7 +229,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     int links[part::StandardCount][kMaxLinks] = {};
     for (const PastedPart& part : parts) {
         for (int link = 0; link < kMaxLinks; ++link) {
-            if (!(part.links >> link & 1)) continue;
+            if (!part.links.Has(link)) continue;
             if (IsStandardPartId(part.target))
                 links[part.target][link] = 1;
             else
@@ -365,7 +365,7 @@ bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
 // Onto the Xtras that nodes belong to, each once. None when one of the nodes is no Xtra of the rig.
 std::vector<PastedPart> FindTargetXtras(KavMaster& master, const CopyInfo& copy, const INodeTab& nodes) {
     const auto source =
-        std::find_if(copy.xtras.begin(), copy.xtras.end(), [](auto& xtra) { return xtra.linkMask; });
+        std::find_if(copy.xtras.begin(), copy.xtras.end(), [](auto& xtra) { return bool(xtra.linkMask); });
     std::vector<PastedPart> parts;
     for (int i = 0; i < nodes.Count() && source != copy.xtras.end(); ++i) {
         int part = 0, link = 0;
@@ -384,10 +384,10 @@ std::vector<PastedPart> FindSelectedParts(KavMaster& master) {
     std::vector<PastedPart> parts;
     if (!master.CollectSelectedParts(flags)) return parts;
     for (int part = 0; part < part::StandardCount; ++part) {
-        std::uint32_t links = IsBodyTrackPartId(part) ? 1 : 0;
+        LinkSet links = LinkSet::First(IsBodyTrackPartId(part) ? 1 : 0);
         for (int link = 0; link < kMaxLinks; ++link) {
             INode* node = master.GetNode(part, link);
-            if (node && node->Selected() && !IsBodyTrackPartId(part)) links |= std::uint32_t(1) << link;
+            if (node && node->Selected() && !IsBodyTrackPartId(part)) links |= LinkSet::Only(link);
         }
         if (flags.parts[part]) parts.push_back({part, part, links});
     }

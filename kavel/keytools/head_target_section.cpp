@@ -34,8 +34,7 @@ bool MayEditHead(const KavMaster& master) {
 }
 
 bool IsKeyedNow(const SkeletonRecord& record) {
-    std::uint32_t link = 0;
-    SetLinkTrackBit(&link, keyInfoSelection.selectedLinkTrack);
+    const LinkTrackSet link = LinkTrackBit(keyInfoSelection.selectedLinkTrack);
     return GetPartKeyTrack(record, part::Head)->HasLinkKeyAtTime(GetCOREInterface()->GetTime(), link);
 }
 

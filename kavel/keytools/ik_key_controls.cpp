@@ -44,7 +44,7 @@ struct HeldLimbs {
         const int now = GetCOREInterface()->GetTime();
         bool isFirst = true;
         for (int limb : GetSelectedLimbs(master)) {
-            std::uint32_t links = master.GetSelectedLinkMask(limb, false, 0);
+            LinkTrackSet links = master.GetSelectedLinkMask(limb, false, 0);
             WidenToSharedLinkTracks(record, limb, &links);
             areKeyed &= GetPartKeyTrack(record, limb)->HasLinkKeyAtTime(now, links);
             const LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;

@@ -301,7 +301,7 @@ void KavMaster::GoToAdjacentKey(bool previous) {
         if (!best || (previous ? time > *best : time < *best)) best = time;
     };
     ForEachSelectedTrack(*this, [&](int part, const KeyTrack& track) {
-        const unsigned links = GetSelectedLinkMask(part, false, 1);
+        const LinkTrackSet links = GetSelectedLinkMask(part, false, 1);
         const int key = previous ? track.FindLinkKeyBeforeTimeWrap(now, links)
                                  : track.FindLinkKeyAfterTimeWrap(now, links);
         if (key < 0 || key >= track.GetNumKeys()) return;

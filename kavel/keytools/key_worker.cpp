@@ -144,7 +144,7 @@ void KavMaster::InvalidateCurveKeysAt(int t, const PartFlags& parts, const LinkT
     if (part >= 0 && link >= 0) return invalidate(part, link);
     ForEachLink(*this, [&](int ofPart, int ofLink) {
         const int linkTrack = kavel::GetLinkTrackIndex(*records.record, ofPart, ofLink, true);
-        if (parts.Has(ofPart) && masks.Get(ofPart) & LinkTrackBit(linkTrack)) invalidate(ofPart, ofLink);
+        if (parts.Has(ofPart) && masks.Get(ofPart).Has(linkTrack)) invalidate(ofPart, ofLink);
     });
 }
 

@@ -1,8 +1,7 @@
 // Which parts, and which of their links, a key command works on.
 #pragma once
 
-#include <bit>
-
+#include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/keys/part_ids.h"
 
 namespace kavel {
@@ -22,21 +21,21 @@ struct PartFlags {
 };
 
 struct LinkTrackMasks {
-    unsigned* Of(int part) {
+    LinkTrackSet* Of(int part) {
         return IsStandardPartId(part) ? &parts[part] : IsXtraId(part) ? &xtras[XtraIdToIndex(part)] : nullptr;
     }
-    unsigned Get(int part) const {
-        const unsigned* mask = const_cast<LinkTrackMasks*>(this)->Of(part);
-        return mask ? *mask : 0;
+    LinkTrackSet Get(int part) const {
+        const LinkTrackSet* mask = const_cast<LinkTrackMasks*>(this)->Of(part);
+        return mask ? *mask : LinkTrackSet();
     }
 
-    unsigned parts[part::StandardCount] = {};
-    unsigned xtras[200] = {};
+    LinkTrackSet parts[part::StandardCount];
+    LinkTrackSet xtras[200];
 };
 
 // With a link of a limb those above it are keyed too.
-constexpr unsigned ExtendMaskToParentLinks(unsigned mask) {
-    return mask ? mask | (std::bit_floor(mask) - 1) : 0;
+constexpr LinkTrackSet ExtendMaskToParentLinks(LinkTrackSet mask) {
+    return LinkTrackSet::First(mask.Highest() + 1);
 }
 
 }  // namespace kavel

@@ -21,9 +21,9 @@ int PartnerOf(int part) {
 }
 
 template <typename IsChosen>
-unsigned MaskOfLinks(KavMaster& master, int part, bool force, IsChosen isChosen) {
-    if (!IsStandardPartId(part) && !IsXtraId(part)) return 0;
-    unsigned mask = 0;
+LinkTrackSet MaskOfLinks(KavMaster& master, int part, bool force, IsChosen isChosen) {
+    if (!IsStandardPartId(part) && !IsXtraId(part)) return {};
+    LinkTrackSet mask;
     for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
         if (isChosen(link))
             mask |= LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, force));
@@ -72,8 +72,8 @@ bool KavMaster::CollectSelectedParts(PartFlags& parts) {
     return any;
 }
 
-unsigned KavMaster::GetSelectedLinkMask(int part, bool allLinks, int trackFlag) {
-    if (!records.record) return 0;
+LinkTrackSet KavMaster::GetSelectedLinkMask(int part, bool allLinks, int trackFlag) {
+    if (!records.record) return {};
     const auto isSelected = [this](int ofPart, int link) {
         INode* node = GetNode(ofPart, link);
         return node && node->Selected();
@@ -85,8 +85,8 @@ unsigned KavMaster::GetSelectedLinkMask(int part, bool allLinks, int trackFlag) 
            MaskOfLinks(*this, partner, trackFlag, [&](int link) { return isSelected(partner, link); });
 }
 
-unsigned KavMaster::GetFlaggedLinkMask(int part, const int (&flags)[part::StandardCount][kMaxLinks]) {
-    if (!records.record || !IsStandardPartId(part)) return 0;
+LinkTrackSet KavMaster::GetFlaggedLinkMask(int part, const int (&flags)[part::StandardCount][kMaxLinks]) {
+    if (!records.record || !IsStandardPartId(part)) return {};
     const int partner = PartnerOf(part);
     const auto isFlagged = [&flags](int ofPart) {
         return [&flags, ofPart](int link) { return link < kMaxLinks && flags[ofPart][link]; };

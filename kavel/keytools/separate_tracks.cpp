@@ -33,10 +33,6 @@ struct LimbSide {
     KeyTrack& Track() const { return *record->keys.track; }
 };
 
-constexpr std::uint32_t FirstLinkTracks(int count) {
-    return (std::uint32_t(1) << count) - 1;
-}
-
 // Both sides of the group that a part belongs to.
 std::array<LimbSide, 2> SidesOf(SkeletonRecord& record, int part) {
     std::array<LimbSide, 2> sides = {};
@@ -51,10 +47,10 @@ std::array<LimbSide, 2> SidesOf(SkeletonRecord& record, int part) {
 template <typename Wanted>
 void JoinLinkTracks(SkeletonRecord& record, const LimbSide& side, Wanted wanted) {
     KeyTrack& track = side.Track();
-    std::vector<std::uint32_t> added(track.keys.size());
+    std::vector<LinkTrackSet> added(track.keys.size());
     for (int i = 0; i < track.GetNumKeys(); ++i) {
-        const std::uint32_t mask = wanted(i);
-        added[i] = mask & ~track.keys[i].linkTracks;
+        const LinkTrackSet mask = wanted(i);
+        added[i] = mask - track.keys[i].linkTracks;
         track.AddKeyLinkTracks(i, mask);
     }
     for (int i = 0; i < track.GetNumKeys(); ++i) {
@@ -126,10 +122,11 @@ void KavMaster::SetLimbSeparateTracks(int limb, bool on) {
             } else if (on) {
                 SplitTrack(track, links + 1);
             } else {
-                const std::uint32_t joined =
-                    digitsSeparate ? FirstLinkTracks(links) : track.GetAllLinkTracksMask();
-                JoinLinkTracks(record, side,
-                               [&](int i) { return track.keys[i].linkTracks & joined ? joined : 0; });
+                const LinkTrackSet joined =
+                    digitsSeparate ? LinkTrackSet::First(links) : track.GetAllLinkTracksMask();
+                JoinLinkTracks(record, side, [&](int i) {
+                    return track.keys[i].linkTracks.Meets(joined) ? joined : LinkTrackSet();
+                });
             }
         }
     }
@@ -159,10 +156,11 @@ void KavMaster::SetDigitSeparateTracks(int digits, bool on, bool quiet) {
         for (const LimbSide& side : sides) RekeyPartAtOwnKeys(record, side.limb);
         for (const LimbSide& side : sides) {
             const KeyTrack& track = side.Track();
-            const std::uint32_t all = track.GetAllLinkTracksMask(), ofDigits = all & ~FirstLinkTracks(links);
+            const LinkTrackSet all = track.GetAllLinkTracksMask(),
+                               ofDigits = all - LinkTrackSet::First(links);
             JoinLinkTracks(record, side, [&](int i) {
                 if (!limbSeparate) return all;
-                if (!(track.keys[i].linkTracks & ofDigits)) return std::uint32_t(0);
+                if (!track.keys[i].linkTracks.Meets(ofDigits)) return LinkTrackSet();
                 // A held limb is keyed as a whole.
                 return std::fabs(side.record->keys.records[i].ikBlend) > 0.0001f ? all : ofDigits;
             });

@@ -223,9 +223,9 @@ class HeadKeys : public PartKeys<HeadKeyList> {
     }
     void PutBack(int time, int linkTrack) override {
         KeyTrack& track = *list.track;
-        const std::uint32_t mask = LinkTrackBit(linkTrack);
+        const LinkTrackSet mask = LinkTrackBit(linkTrack);
         if (track.separateTracks && track.HasKeyAtTime(time))
-            list.SetKey(Reference(time), track.FindKeyAtOrBeforeTime(time), mask, mask);
+            list.SetKey(Reference(time), track.FindKeyAtOrBeforeTime(time), mask);
         else if (track.separateTracks)
             list.InsertKeyLinks(Reference(time), track.FindKeyAtOrAfterTime(time), time, mask);
         else
@@ -265,11 +265,11 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         for (int next = key + 1; isLeg && next < end; ++next)
             if (list.records[next].footstepPhase == TouchDown) return false;
 
-        std::uint32_t turning = 0;
+        LinkTrackSet turning;
         for (int measure = isLeg ? UpperLink : Clavicle; measure <= End; ++measure)
             if (TurnsBack(time, measure)) turning |= LinkTrackBit(measure - isLeg);
         if (!turning) return false;
-        const std::uint32_t digits = list.track->GetAllLinkTracksMask() & ~(LinkTrackBit(LinkTracks()) - 1);
+        const LinkTrackSet digits = list.track->GetAllLinkTracksMask() - LinkTrackSet::First(LinkTracks());
         if (list.track->separateTracks) list.track->keys[key].linkTracks = turning | digits;
         return true;
     }

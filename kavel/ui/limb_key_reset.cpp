@@ -91,7 +91,7 @@ void StoreHeldPosture(SkeletonRecord& record, LimbRecord& limb, int i) {
     ComputeLimbPivotAtTime(record, limb, key.time);
     LimbKeyRecord pose = limb.current;
     pose.pose.orientation = list.records[i].pose.orientation;
-    list.SetKey(pose, i, key.linkTracks, key.linkTracks, IsLegLimb(limb), limb.hasExtraLink == 1);
+    list.SetKey(pose, i, key.linkTracks, IsLegLimb(limb), limb.hasExtraLink == 1);
 }
 
 void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {

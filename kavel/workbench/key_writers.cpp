@@ -136,7 +136,7 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
     const LayersCopy former(record);
     SkeletonRecord& source = *former.current;
     const KeptPosture shown(record);
-    const std::uint32_t linkTracks = LinkTrackBit(GetLinkTrackIndex(record, track.part, track.link, true));
+    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, track.part, track.link, true));
     // Only footsteps follow each key; all else is brought up to date with the last one.
     const bool followsEach = !record.freeForm && (IsLegGroupPartId(track.part) || track.part == part::Spine ||
                                                   track.part == part::Pelvis || IsBodyTrackPartId(track.part));

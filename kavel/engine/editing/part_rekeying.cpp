@@ -20,9 +20,9 @@ void RekeyPartAtOwnKeys(SkeletonRecord& record, int part) {
         const int time = track->keys[i].time;
         EvaluatePosture(record, time, 1);
         if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
-        const std::uint32_t linkTracks = track->keys[i].linkTracks;
+        const LinkTrackSet linkTracks = track->keys[i].linkTracks;
         const int separate = std::exchange(track->separateTracks, 0);
-        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, 0);
+        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, {});
         track->separateTracks = separate;
         track->keys[i].linkTracks = linkTracks;
         track->keys[i].partlyDeleted = 0;

@@ -123,7 +123,7 @@ void RekeyPropKeysWithPreviousParents(SkeletonRecord& record, PropKeyList& list,
         const int time = list.track->keys[i].time;
         EvaluatePosture(record, time, 1);
         RunForwardKinematics(record, true);
-        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, 1);
+        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, LinkTrackBit(0));
         list.records[i].posSpace = posSpace;
         list.records[i].rotSpace = rotSpace;
     }

@@ -48,14 +48,14 @@ struct KeyEdit {
     int time;
     Change change;
     int key;  // its place; of a new one where it goes in
-    std::uint32_t linkTracks;
+    LinkTrackSet linkTracks;
     bool updates;  // the motion that depends on the key
     std::optional<TimeRange> regenerated;
 
     bool Stores() const { return change != Change::Remove; }
     bool IsInFreeForm() const { return IsFreeFormAtTime(record, time); }
 
-    void RecomputeTangents(int ofPart, std::uint32_t ofLinkTracks) {
+    void RecomputeTangents(int ofPart, LinkTrackSet ofLinkTracks) {
         RecomputeLinkKeyTangentsAtTime(record, ofPart, ofLinkTracks, key, change == Change::Insert, true);
     }
 
@@ -83,9 +83,10 @@ void ChangeKey(const KeyEdit& edit, KeyList<Record>& list, const Record& pose) {
 
 // A link track that a key newly belongs to starts with default values. Returns these link tracks.
 template <typename List, typename Record>
-std::uint32_t ReplaceLinks(List& list, const Record& pose, int i, std::uint32_t linkTracks) {
-    const std::uint32_t added = list.track->separateTracks ? linkTracks & ~list.track->keys[i].linkTracks : 0;
-    list.SetKey(pose, i, linkTracks, linkTracks);
+LinkTrackSet ReplaceLinks(List& list, const Record& pose, int i, LinkTrackSet linkTracks) {
+    const LinkTrackSet added =
+        list.track->separateTracks ? linkTracks - list.track->keys[i].linkTracks : LinkTrackSet();
+    list.SetKey(pose, i, linkTracks);
     list.track->ResetLinkKeyTCB(i, added);
     return added;
 }
@@ -96,7 +97,7 @@ void ChangeLinkKeys(KeyEdit& edit, List& list, const Record& pose) {
     if (edit.change == Change::Remove) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
     } else if (edit.change == Change::Replace) {
-        const std::uint32_t added = ReplaceLinks(list, pose, edit.key, edit.linkTracks);
+        const LinkTrackSet added = ReplaceLinks(list, pose, edit.key, edit.linkTracks);
         if (added) RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true, true);
     } else {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
@@ -250,10 +251,9 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb, bool releases) {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
         return;
     }
-    const std::uint32_t added =
-        list.track->separateTracks ? edit.linkTracks & ~list.track->keys[edit.key].linkTracks : 0;
-    list.SetKey(pose, edit.key, edit.linkTracks, edit.linkTracks, IsLegGroupPartId(edit.part),
-                limb.hasExtraLink == 1);
+    const LinkTrackSet added =
+        list.track->separateTracks ? edit.linkTracks - list.track->keys[edit.key].linkTracks : LinkTrackSet();
+    list.SetKey(pose, edit.key, edit.linkTracks, IsLegGroupPartId(edit.part), limb.hasExtraLink == 1);
     if (!added || IsToesPartId(edit.part)) return;
     list.track->ResetLinkKeyTCB(edit.key, added);
     RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true, true);
@@ -345,7 +345,7 @@ void UpdateMotion(const KeyEdit& edit) {
 
 }  // namespace
 
-bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, std::uint32_t linkTracks) {
+bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, LinkTrackSet linkTracks) {
     const KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return false;
     WidenToSharedLinkTracks(record, part, &linkTracks);

@@ -5,7 +5,7 @@
 // parts puts it back in between.
 #pragma once
 
-#include <cstdint>
+#include "kavel/engine/keys/number_set.h"
 
 namespace kavel {
 
@@ -19,7 +19,7 @@ enum KeySetting : int {
 
 // The mask names link tracks of the part's track. True when a key was inserted or removed; false when one was
 // replaced or nothing was done. In free form and with SetKeyOnly a replaced key counts as well.
-bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, std::uint32_t linkTracks);
+bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, LinkTrackSet linkTracks);
 
 // While it is set, new keys of the body's height keep the dynamics blend that the rig has.
 inline int KeepVerticalBlendOnKey = 0;

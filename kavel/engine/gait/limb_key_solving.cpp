@@ -35,8 +35,7 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
             limb.current.pose.orientation = key.pose.orientation;
             limb.current.pose.rotation = key.pose.rotation;
         }
-        const std::uint32_t all = list.track->GetAllLinkTracksMask();
-        list.SetKey(limb.current, k, all, all, isLeg, false);
+        list.SetKey(limb.current, k, list.track->GetAllLinkTracksMask(), isLeg, limb.hasExtraLink == 1);
     }
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();

@@ -34,18 +34,18 @@ void ArrangeKeys(KeyList<Record>& list, std::span<const int> order) {
     ArrangeRecords(list.records, order);
 }
 
-// Stores the links of a pose in key i, which joins the link tracks.
+// Stores the links of a pose in key i, which joins their link tracks.
 template <typename Record, typename AssignLink>
-void SetLinks(KeyList<Record>& list, const Record& record, int i, std::uint32_t linkTracks,
-              std::uint32_t links, int linkCount, AssignLink assignLink) {
+void SetLinks(KeyList<Record>& list, const Record& record, int i, LinkTrackSet linkTracks, int linkCount,
+              AssignLink assignLink) {
     if (!list.track->separateTracks) {
         list.records[i] = record;
         list.track->AddKeyToAllLinkTracks(i);
         return;
     }
-    for (int link = 0; link < linkCount; ++link)
-        if (links & LinkTrackBit(link)) assignLink(list.records[i], record, link);
     list.track->AddKeyLinkTracks(i, linkTracks);
+    for (int link = 0; link < linkCount; ++link)
+        if (linkTracks.Has(link)) assignLink(list.records[i], record, link);
 }
 
 // The keys that are compared with the one behind them.
@@ -96,7 +96,7 @@ void KeyList<Record>::InsertKeysAtTimes(const std::vector<Record>& added, const 
 }
 
 template <typename Record>
-void KeyList<Record>::InsertKeyLinks(const Record& record, int i, int time, std::uint32_t linkTracks) {
+void KeyList<Record>::InsertKeyLinks(const Record& record, int i, int time, LinkTrackSet linkTracks) {
     if (track->HasLinkKeyAtTime(time, linkTracks)) return;
     i = std::max(i, 0);
     track->InsertLinkTrackKey(i, time, linkTracks);
@@ -110,7 +110,7 @@ void KeyList<Record>::DeleteKey(int i) {
 }
 
 template <typename Record>
-bool KeyList<Record>::DeleteKeyLinks(int i, std::uint32_t linkTracks) {
+bool KeyList<Record>::DeleteKeyLinks(int i, LinkTrackSet linkTracks) {
     if (!track->DeleteLinkTrackKey(i, linkTracks)) return false;
     records.erase(records.begin() + i);
     return true;
@@ -147,11 +147,11 @@ void KeyList<Record>::SortKeys() {
 }
 
 template <typename Record>
-void KeyList<Record>::ClearLinkTracks(std::uint32_t linkTracks) {
+void KeyList<Record>::ClearLinkTracks(LinkTrackSet linkTracks) {
     if (!track->separateTracks) return Clear();
     for (Key& key : track->keys) {
-        if (!(key.linkTracks & linkTracks)) continue;
-        key.linkTracks &= ~linkTracks;
+        if (!key.linkTracks.Meets(linkTracks)) continue;
+        key.linkTracks -= linkTracks;
         key.partlyDeleted = 1;
     }
     DeleteKeysOutsideLinkTracks();
@@ -252,41 +252,42 @@ void LimbKeyList::Assign(const LimbKeyList& source) {
     RotationKeyList::Assign(source);
 }
 
-void LimbKeyList::SetKey(const LimbKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links,
-                         bool isLeg, bool hasHorseLink, bool keepBlend) {
+void LimbKeyList::SetKey(const LimbKeyRecord& record, int i, LinkTrackSet linkTracks, bool isLeg,
+                         bool hasHorseLink, bool keepBlend) {
     const int firstDigit = isLeg && !hasHorseLink ? 3 : 4;
     const bool digitsShareTrack = track->linkTrackCount == firstDigit + 1;
-    if (digitsShareTrack && links & LinkTrackBit(firstDigit)) links |= ~std::uint32_t(0) << firstDigit;
-    SetLinks(*this, record, i, linkTracks, links, firstDigit + kMaxDigits,
-             [=](LimbKeyRecord& destination, const LimbKeyRecord& source, int link) {
-                 AssignLimbKeyRecordLink(destination, source, link, isLeg, hasHorseLink, keepBlend);
+    SetLinks(*this, record, i, linkTracks, firstDigit + kMaxDigits,
+             [=](LimbKeyRecord& destination, const LimbKeyRecord& source, int linkTrack) {
+                 const bool isOfAllDigits = digitsShareTrack && linkTrack == firstDigit;
+                 const int last = isOfAllDigits ? firstDigit + kMaxDigits - 1 : linkTrack;
+                 for (int link = linkTrack; link <= last; ++link)
+                     AssignLimbKeyRecordLink(destination, source, link, isLeg, hasHorseLink, keepBlend);
              });
 }
 
 void LimbKeyList::InsertKey(const LimbKeyRecord& record, int i, int time, int link, bool isLeg,
                             bool hasHorseLink) {
-    const std::uint32_t mask = LinkTrackBit(link);
+    const LinkTrackSet mask = LinkTrackBit(link);
     if (track->HasKeyAtTime(time))
-        SetKey(record, track->FindKeyAtOrBeforeTime(time), mask, mask, isLeg, hasHorseLink);
+        SetKey(record, track->FindKeyAtOrBeforeTime(time), mask, isLeg, hasHorseLink);
     else
         InsertKeyLinks(record, i, time, mask);
 }
 
-void ChainKeyList::SetKey(const ChainKeyRecord& record, int i, std::uint32_t linkTracks,
-                          std::uint32_t links) {
-    SetLinks(*this, record, i, linkTracks, links, kMaxChainLinks, AssignChainKeyRecordLink);
+void ChainKeyList::SetKey(const ChainKeyRecord& record, int i, LinkTrackSet linkTracks) {
+    SetLinks(*this, record, i, linkTracks, kMaxChainLinks, AssignChainKeyRecordLink);
 }
 
 void ChainKeyList::InsertKey(const ChainKeyRecord& record, int i, int time, int link) {
-    const std::uint32_t mask = LinkTrackBit(link);
+    const LinkTrackSet mask = LinkTrackBit(link);
     if (track->HasKeyAtTime(time))
-        SetKey(record, track->FindKeyAtOrBeforeTime(time), mask, mask);
+        SetKey(record, track->FindKeyAtOrBeforeTime(time), mask);
     else
         InsertKeyLinks(record, i, time, mask);
 }
 
-void HeadKeyList::SetKey(const HeadKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links) {
-    SetLinks(*this, record, i, linkTracks, links, kMaxLinkTracks, AssignHeadKeyRecordLink);
+void HeadKeyList::SetKey(const HeadKeyRecord& record, int i, LinkTrackSet linkTracks) {
+    SetLinks(*this, record, i, linkTracks, kMaxLinkTracks, AssignHeadKeyRecordLink);
 }
 
 void LimbKeyList::EnforceQuatContinuity() {

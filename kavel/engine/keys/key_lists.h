@@ -2,7 +2,6 @@
 // here change both; whoever inserts, deletes or moves keys goes through them.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -21,15 +20,15 @@ struct KeyList {
         InsertKey(record, track->FindKeyAtOrAfterTime(time), time);
     }
     void InsertKeysAtTimes(const std::vector<Record>& added, const std::vector<int>& times);
-    void InsertKeyLinks(const Record& record, int i, int time, std::uint32_t linkTracks);
+    void InsertKeyLinks(const Record& record, int i, int time, LinkTrackSet linkTracks);
     void DeleteKey(int i);
-    bool DeleteKeyLinks(int i, std::uint32_t linkTracks);  // true: in no link track any more, so it went
+    bool DeleteKeyLinks(int i, LinkTrackSet linkTracks);  // true: in no link track any more, so it went
 
     // All keys.
     void Clear();
     void PutKeysInOrder();  // by time; all of them stay
     void SortKeys();        // by time. Of several at one time the first selected stays, else the first
-    void ClearLinkTracks(std::uint32_t linkTracks);
+    void ClearLinkTracks(LinkTrackSet linkTracks);
     void DeleteKeysOutsideLinkTracks();
     // Deletes what the track's check rejects: keys at one time, and with rejectOutside those outside the
     // range.
@@ -71,10 +70,10 @@ struct RotationKeyList : KeyList<Record>, RotationMode {
 struct LimbKeyList : RotationKeyList<LimbKeyRecord> {
     void Assign(const LimbKeyList& source);
 
-    // Stores a pose in key i: with separate tracks only the links named, and the key joins the link tracks.
-    // The digits follow the limb's links, one bit each; where they share a link track its bit stands for all.
-    void SetKey(const LimbKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links, bool isLeg,
-                bool hasHorseLink, bool keepBlend = false);
+    // Stores a pose in key i: with separate tracks only the links of the link tracks named, which the key
+    // joins.
+    void SetKey(const LimbKeyRecord& record, int i, LinkTrackSet linkTracks, bool isLeg, bool hasHorseLink,
+                bool keepBlend = false);
     // Stores one link of a pose in the key at the time, or a new key with only that link track.
     using KeyList::InsertKey;
     void InsertKey(const LimbKeyRecord& record, int i, int time, int link, bool isLeg, bool hasHorseLink);
@@ -94,7 +93,7 @@ struct LimbKeyList : RotationKeyList<LimbKeyRecord> {
 };
 
 struct ChainKeyList : RotationKeyList<ChainKeyRecord> {
-    void SetKey(const ChainKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links);
+    void SetKey(const ChainKeyRecord& record, int i, LinkTrackSet linkTracks);
     using KeyList::InsertKey;
     void InsertKey(const ChainKeyRecord& record, int i, int time, int link);
     void EnforceLinkQuatContinuity();  // as for limbs
@@ -102,7 +101,7 @@ struct ChainKeyList : RotationKeyList<ChainKeyRecord> {
 
 // The head's link comes after those of the neck.
 struct HeadKeyList : RotationKeyList<HeadKeyRecord> {
-    void SetKey(const HeadKeyRecord& record, int i, std::uint32_t linkTracks, std::uint32_t links);
+    void SetKey(const HeadKeyRecord& record, int i, LinkTrackSet linkTracks);
     void EnforceQuatContinuity();
     void Write(int valueCount) const;  // without the track; three values for each link of the neck
     void Read(int valueCount);

@@ -137,7 +137,7 @@ void KeyTrack::InsertKey(int i, int time) {
     keys.insert(keys.begin() + i, MakeKey(i, time));
 }
 
-void KeyTrack::InsertLinkTrackKey(int i, int time, std::uint32_t linkTracks) {
+void KeyTrack::InsertLinkTrackKey(int i, int time, LinkTrackSet linkTracks) {
     InsertKey(i, time);
     Key& key = keys[i];
     for (TCBParams& params : key.linkTcb) params.SetDefaults();
@@ -148,12 +148,11 @@ void KeyTrack::DeleteKey(int i) {
     keys.erase(keys.begin() + i);
 }
 
-bool KeyTrack::DeleteLinkTrackKey(int i, std::uint32_t linkTracks) {
+bool KeyTrack::DeleteLinkTrackKey(int i, LinkTrackSet linkTracks) {
     if (separateTracks) {
-        keys[i].linkTracks &= ~linkTracks;
-        for (int l = 0; l < kMaxLinkTracks; ++l) {
-            if (linkTracks & LinkTrackBit(l)) keys[i].linkSelected.Clear(l);
-        }
+        keys[i].linkTracks -= linkTracks;
+        for (int l = 0; l < kMaxLinkTracks; ++l)
+            if (linkTracks.Has(l)) keys[i].linkSelected.Clear(l);
         if (IsKeyInLinkTracks(i, GetAllLinkTracksMask())) {
             keys[i].partlyDeleted = 1;
             return false;
@@ -277,17 +276,17 @@ TCBParams& KeyTrack::LinkKeyTCB(int i, int linkTrack) {
 TCBParams KeyTrack::GetLinkKeyTCB(int i, int linkTrack) const {
     const Key& key = keys[i];
     if (!separateTracks) return key.tcb;
-    if (linkTrack < linkTrackCount && key.linkTracks & LinkTrackBit(linkTrack)) return key.linkTcb[linkTrack];
+    if (linkTrack < linkTrackCount && key.linkTracks.Has(linkTrack)) return key.linkTcb[linkTrack];
     TCBParams neutral;
     neutral.easeTo = neutral.easeFrom = 50;
     neutral.tension = neutral.bias = neutral.continuity = 25;
     return neutral;
 }
 
-void KeyTrack::ResetLinkKeyTCB(int i, std::uint32_t linkTracks) {
+void KeyTrack::ResetLinkKeyTCB(int i, LinkTrackSet linkTracks) {
     auto& params = keys[i].linkTcb;
     for (std::size_t l = 0; l < params.size(); ++l)
-        if (linkTracks & LinkTrackBit(int(l))) params[l].SetDefaults();
+        if (linkTracks.Has(int(l))) params[l].SetDefaults();
 }
 
 TCBFactors KeyTrack::GetTCBFactors(int previous, int key, int next, int linkTrack) const {
@@ -391,12 +390,12 @@ void KeyTrack::SetDigitLayout(int newBaseLinks, int newDigits, int newLinksPerDi
 }
 
 void KeyTrack::SetNumLinkTracks(int count) {
-    const std::uint32_t former = GetAllLinkTracksMask();
+    const LinkTrackSet former = GetAllLinkTracksMask();
     linkTrackCount = std::clamp(count, 0, kMaxLinkTracks);
     for (Key& key : keys) {
         key.linkTcb.resize(LinkTrackRows(*this));
         key.linkTracks =
-            separateTracks ? key.linkTracks | (GetAllLinkTracksMask() & ~former) : GetAllLinkTracksMask();
+            separateTracks ? key.linkTracks | (GetAllLinkTracksMask() - former) : GetAllLinkTracksMask();
     }
 }
 
@@ -424,8 +423,8 @@ void KeyTrack::CopyLinkTrack(int from, int to, bool resetFrom) {
     for (Key& key : keys) {
         key.linkTcb[to] = key.linkTcb[from];
         key.linkTimes[to] = key.linkTimes[from];
-        key.linkTracks &= ~LinkTrackBit(to);
-        if (key.linkTracks & LinkTrackBit(from)) key.linkTracks |= LinkTrackBit(to);
+        key.linkTracks -= LinkTrackBit(to);
+        if (key.linkTracks.Has(from)) key.linkTracks |= LinkTrackBit(to);
         key.linkSelected.Clear(to);
         if (key.linkSelected.Test(from)) key.linkSelected.Set(to);
         if (!resetFrom) continue;

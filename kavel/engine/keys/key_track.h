@@ -2,27 +2,21 @@
 // Their poses lie in the part's key list, record i beside key i.
 //
 // Times are ticks and ascend. A part of several links may keep separate tracks: each link then has link
-// tracks of its own, a key belongs to some of them, and the searches below take a mask of link tracks, bit l
-// for link track l. Without separate tracks every key belongs to all links, and a mask makes no difference.
+// tracks of its own, a key belongs to some of them, and the searches below look at the keys of the link
+// tracks named. Without separate tracks every key belongs to all links, and it makes no difference which are
+// named.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <span>
 #include <vector>
 
+#include "kavel/engine/keys/number_set.h"
 #include "platform/host/base/bit_array.h"
 
 namespace kavel {
 
 constexpr int kMaxLinkTracks = 26;
-
-constexpr std::uint32_t LinkTrackBit(int linkTrack) {
-    return linkTrack >= 0 && linkTrack < 32 ? std::uint32_t(1) << linkTrack : 0;
-}
-constexpr void SetLinkTrackBit(std::uint32_t* mask, int linkTrack) {
-    *mask |= LinkTrackBit(linkTrack);
-}
 
 // Interpolation values of a key, each 0 to 50. A new one takes the host's defaults.
 struct TCBParams {
@@ -56,7 +50,7 @@ enum HoldKind : int { HoldsNothing, HoldsSliding, HoldsPlanted, HoldsInBody };
 struct Key {
     // What playback reads comes first.
     int time = 0;
-    std::uint32_t linkTracks = 0;  // bit l: the key belongs to link track l
+    LinkTrackSet linkTracks;  // that the key belongs to
 
     // Interpolation.
     TCBParams tcb;
@@ -113,9 +107,9 @@ struct KeyTrack {
     // changes both. A new key has default values and is not selected.
     void InsertKey(int i, int time);
     Key MakeKey(int i, int time) const;  // as InsertKey puts it there
-    void InsertLinkTrackKey(int i, int time, std::uint32_t linkTracks);
+    void InsertLinkTrackKey(int i, int time, LinkTrackSet linkTracks);
     void DeleteKey(int i);
-    bool DeleteLinkTrackKey(int i, std::uint32_t linkTracks);  // true: in no link track any more, so it went
+    bool DeleteLinkTrackKey(int i, LinkTrackSet linkTracks);  // true: in no link track any more, so it went
     // Keeps the keys named, in that order.
     void ArrangeKeys(std::span<const int> order);
 
@@ -142,18 +136,18 @@ struct KeyTrack {
     // it.
     TCBParams& LinkKeyTCB(int i, int linkTrack);
     TCBParams GetLinkKeyTCB(int i, int linkTrack) const;
-    void ResetLinkKeyTCB(int i, std::uint32_t linkTracks);
+    void ResetLinkKeyTCB(int i, LinkTrackSet linkTracks);
     TCBFactors GetTCBFactors(int previous, int key, int next, int linkTrack) const;
 
     // Link tracks.
-    std::uint32_t GetAllLinkTracksMask() const;
-    void AddKeyLinkTracks(int i, std::uint32_t linkTracks) { keys[i].linkTracks |= linkTracks; }
+    LinkTrackSet GetAllLinkTracksMask() const;
+    void AddKeyLinkTracks(int i, LinkTrackSet linkTracks) { keys[i].linkTracks |= linkTracks; }
     void AddKeyToAllLinkTracks(int i) { AddKeyLinkTracks(i, GetAllLinkTracksMask()); }
-    bool IsKeyInLinkTracks(int i, std::uint32_t linkTracks) const;
+    bool IsKeyInLinkTracks(int i, LinkTrackSet linkTracks) const;
     bool IsKeyInLinkTrack(int i, int linkTrack) const {
         return IsKeyInLinkTracks(i, LinkTrackBit(linkTrack));
     }
-    int CountKeysInLinkTracks(std::uint32_t linkTracks) const;
+    int CountKeysInLinkTracks(LinkTrackSet linkTracks) const;
     int CountLinkTrackKeys(int linkTrack) const { return CountKeysInLinkTracks(LinkTrackBit(linkTrack)); }
     // From a key to its number in a link track (-1: none up to it) and back (0, or the key count: none).
     int TrackToLinkKeyIndex(int i, int linkTrack) const;
@@ -189,16 +183,16 @@ struct KeyTrack {
     int FindKeyAfterTimeWrap(int time) const;   // after the last comes the first
 
     // The same among the keys of some link tracks. 0: none.
-    bool HasLinkKeyAtTime(int time, std::uint32_t linkTracks) const;
-    int FindLinkKeyAtOrBeforeTime(int time, std::uint32_t linkTracks) const;
-    int FindLinkKeyAfterTime(int time, std::uint32_t linkTracks) const;  // at last the last one
-    int FindLinkKeyAfterTimeWrap(int time, std::uint32_t linkTracks) const;
+    bool HasLinkKeyAtTime(int time, LinkTrackSet linkTracks) const;
+    int FindLinkKeyAtOrBeforeTime(int time, LinkTrackSet linkTracks) const;
+    int FindLinkKeyAfterTime(int time, LinkTrackSet linkTracks) const;  // at last the last one
+    int FindLinkKeyAfterTimeWrap(int time, LinkTrackSet linkTracks) const;
     int FindLinkKeyBeforeTimeWrap(int time,
-                                  std::uint32_t linkTracks) const;  // before the first comes the last
-    int FirstKeyInLinkTracks(std::uint32_t linkTracks) const;
-    int LastKeyInLinkTracks(std::uint32_t linkTracks) const;
-    int NextKeyInLinkTracks(int i, std::uint32_t linkTracks) const;  // i itself: none
-    int PrevKeyInLinkTracks(int i, std::uint32_t linkTracks) const;
+                                  LinkTrackSet linkTracks) const;  // before the first comes the last
+    int FirstKeyInLinkTracks(LinkTrackSet linkTracks) const;
+    int LastKeyInLinkTracks(LinkTrackSet linkTracks) const;
+    int NextKeyInLinkTracks(int i, LinkTrackSet linkTracks) const;  // i itself: none
+    int PrevKeyInLinkTracks(int i, LinkTrackSet linkTracks) const;
     int NextKeyInLinkTrack(int i, int linkTrack) const {
         return NextKeyInLinkTracks(i, LinkTrackBit(linkTrack));
     }
@@ -208,11 +202,11 @@ struct KeyTrack {
 
     // The keys from one time to another.
     void GetKeyRangeForTimes(int from, int to, int* first, int* last) const;
-    void GetLinkKeyRangeForTimes(int from, int to, int* first, int* last, std::uint32_t linkTracks) const;
+    void GetLinkKeyRangeForTimes(int from, int to, int* first, int* last, LinkTrackSet linkTracks) const;
     // The times of the keys one or two places outside that range.
     void ExpandTimeRangeByOneKey(int from, int to, int* start, int* end) const;
     void ExpandTimeRangeByTwoKeys(int from, int to, int* start, int* end) const;
-    void ExpandLinkTimeRangeByTwoKeys(int from, int to, int* start, int* end, std::uint32_t linkTracks) const;
+    void ExpandLinkTimeRangeByTwoKeys(int from, int to, int* start, int* end, LinkTrackSet linkTracks) const;
 
     // Checks, true when all is well. badKey tells where it is not: the key before the first that does not lie
     // after its neighbour, or the key outside. perLinkTrack looks at the link times of separate tracks.
@@ -227,7 +221,7 @@ struct KeyTrack {
     // number of the key at or before the time; or the keys around a time in link tracks.
     double GetEasedKeyParameter(int time, bool addIndex) const;
     KeySegment GetLinkTrackSegment(int time, int linkTrack) const;
-    KeySegment GetLinkTrackSegmentForMask(int time, std::uint32_t linkTracks) const;
+    KeySegment GetLinkTrackSegmentForMask(int time, LinkTrackSet linkTracks) const;
 
     // Files, through the record stream. A count that makes no sense sets its error state and leaves no keys.
     void Read();

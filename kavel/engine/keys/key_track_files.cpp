@@ -80,7 +80,7 @@ void ReadKey(KeyTrack& track, int i, bool hasWholeTangents) {
         if (track.wholeTangents) key.tangents = tangents;
     }
     if (!track.separateTracks) return;
-    key.linkTracks = std::uint32_t(RecordReadInt());
+    key.linkTracks = LinkTrackSet::FromBits(std::uint32_t(RecordReadInt()));
     for (TCBParams& params : key.linkTcb) ReadTCB(params);
 }
 
@@ -137,7 +137,7 @@ void KeyTrack::Write() const {
         for (const KeyTangents& tangents : key.linkTangents) WriteTangents(tangents);
         if (type == 1 && wholeTangents) WriteTangents(key.tangents);
         if (!separateTracks) continue;
-        RecordWriteInt(int(key.linkTracks));
+        RecordWriteInt(int(key.linkTracks.Bits()));
         for (const TCBParams& params : key.linkTcb) WriteTCB(params);
     }
 }

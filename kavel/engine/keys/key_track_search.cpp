@@ -1,6 +1,5 @@
 // Finding keys by time, and checking their times.
 #include <algorithm>
-#include <bit>
 #include <limits>
 
 #include "kavel/engine/keys/key_track.h"
@@ -73,18 +72,18 @@ int KeyTrack::FindKeyAfterTimeWrap(int time) const {
 
 // Link tracks
 
-std::uint32_t KeyTrack::GetAllLinkTracksMask() const {
-    return LinkTrackBit(linkTrackCount) - 1;
+LinkTrackSet KeyTrack::GetAllLinkTracksMask() const {
+    return LinkTrackSet::First(linkTrackCount);
 }
 
-bool KeyTrack::IsKeyInLinkTracks(int i, std::uint32_t linkTracks) const {
-    return !separateTracks || keys[i].linkTracks & linkTracks;
+bool KeyTrack::IsKeyInLinkTracks(int i, LinkTrackSet linkTracks) const {
+    return !separateTracks || keys[i].linkTracks.Meets(linkTracks);
 }
 
-int KeyTrack::CountKeysInLinkTracks(std::uint32_t linkTracks) const {
+int KeyTrack::CountKeysInLinkTracks(LinkTrackSet linkTracks) const {
     if (!separateTracks) return GetNumKeys();
     return int(std::count_if(keys.begin(), keys.end(),
-                             [linkTracks](const Key& key) { return key.linkTracks & linkTracks; }));
+                             [linkTracks](const Key& key) { return key.linkTracks.Meets(linkTracks); }));
 }
 
 int KeyTrack::TrackToLinkKeyIndex(int i, int linkTrack) const {
@@ -107,24 +106,24 @@ int KeyTrack::LinkToTrackKeyIndex(int n, int linkTrack) const {
     return separateTracks && i == GetNumKeys() ? 0 : i;
 }
 
-bool KeyTrack::HasLinkKeyAtTime(int time, std::uint32_t linkTracks) const {
+bool KeyTrack::HasLinkKeyAtTime(int time, LinkTrackSet linkTracks) const {
     return HasKeyAtTime(time) && IsKeyInLinkTracks(FindKeyAtOrAfterTime(time), linkTracks);
 }
 
-int KeyTrack::FirstKeyInLinkTracks(std::uint32_t linkTracks) const {
+int KeyTrack::FirstKeyInLinkTracks(LinkTrackSet linkTracks) const {
     for (int i = 0; i < GetNumKeys(); ++i)
         if (IsKeyInLinkTracks(i, linkTracks)) return i;
     return 0;
 }
 
-int KeyTrack::LastKeyInLinkTracks(std::uint32_t linkTracks) const {
+int KeyTrack::LastKeyInLinkTracks(LinkTrackSet linkTracks) const {
     if (!separateTracks) return GetNumKeys() - 1;
     for (int i = GetNumKeys() - 1; i >= 0; --i)
         if (IsKeyInLinkTracks(i, linkTracks)) return i;
     return 0;
 }
 
-int KeyTrack::NextKeyInLinkTracks(int i, std::uint32_t linkTracks) const {
+int KeyTrack::NextKeyInLinkTracks(int i, LinkTrackSet linkTracks) const {
     const int last = GetNumKeys() - 1;
     if (i >= last) return last;
     for (int k = i + 1; k <= last; ++k)
@@ -132,14 +131,14 @@ int KeyTrack::NextKeyInLinkTracks(int i, std::uint32_t linkTracks) const {
     return i;
 }
 
-int KeyTrack::PrevKeyInLinkTracks(int i, std::uint32_t linkTracks) const {
+int KeyTrack::PrevKeyInLinkTracks(int i, LinkTrackSet linkTracks) const {
     if (i < 1) return separateTracks ? 0 : i;
     for (int k = i - 1; k >= 0; --k)
         if (IsKeyInLinkTracks(k, linkTracks)) return k;
     return i;
 }
 
-int KeyTrack::FindLinkKeyAtOrBeforeTime(int time, std::uint32_t linkTracks) const {
+int KeyTrack::FindLinkKeyAtOrBeforeTime(int time, LinkTrackSet linkTracks) const {
     const int found = FindKeyAtOrBeforeTime(time);
     if (!separateTracks) return found;
     for (int i = found; i >= 0 && keys[i].time <= time; --i)
@@ -147,20 +146,20 @@ int KeyTrack::FindLinkKeyAtOrBeforeTime(int time, std::uint32_t linkTracks) cons
     return FirstKeyInLinkTracks(linkTracks);
 }
 
-int KeyTrack::FindLinkKeyAfterTime(int time, std::uint32_t linkTracks) const {
+int KeyTrack::FindLinkKeyAfterTime(int time, LinkTrackSet linkTracks) const {
     if (!separateTracks) return FindKeyAfterTime(time);
     for (int i = FindKeyAfterTime(time); i < GetNumKeys(); ++i)
         if (keys[i].time > time && IsKeyInLinkTracks(i, linkTracks)) return i;
     return LastKeyInLinkTracks(linkTracks);
 }
 
-int KeyTrack::FindLinkKeyAfterTimeWrap(int time, std::uint32_t linkTracks) const {
+int KeyTrack::FindLinkKeyAfterTimeWrap(int time, LinkTrackSet linkTracks) const {
     if (!separateTracks) return FindKeyAfterTimeWrap(time);
     const int i = FindLinkKeyAfterTime(time, linkTracks);
     return i < GetNumKeys() && keys[i].time > time ? i : FirstKeyInLinkTracks(linkTracks);
 }
 
-int KeyTrack::FindLinkKeyBeforeTimeWrap(int time, std::uint32_t linkTracks) const {
+int KeyTrack::FindLinkKeyBeforeTimeWrap(int time, LinkTrackSet linkTracks) const {
     for (int i = FindKeyAtOrAfterTime(time) - 1; i >= 0; --i)
         if (IsKeyInLinkTracks(i, linkTracks)) return i;
     return LastKeyInLinkTracks(linkTracks);
@@ -174,7 +173,7 @@ void KeyTrack::GetKeyRangeForTimes(int from, int to, int* first, int* last) cons
 }
 
 void KeyTrack::GetLinkKeyRangeForTimes(int from, int to, int* first, int* last,
-                                       std::uint32_t linkTracks) const {
+                                       LinkTrackSet linkTracks) const {
     if (!separateTracks) return GetKeyRangeForTimes(from, to, first, last);
     *first = HasLinkKeyAtTime(from, linkTracks) ? FindLinkKeyAtOrBeforeTime(from, linkTracks)
                                                 : FindLinkKeyAfterTime(from, linkTracks);
@@ -194,7 +193,7 @@ void KeyTrack::ExpandTimeRangeByTwoKeys(int from, int to, int* start, int* end) 
 }
 
 void KeyTrack::ExpandLinkTimeRangeByTwoKeys(int from, int to, int* start, int* end,
-                                            std::uint32_t linkTracks) const {
+                                            LinkTrackSet linkTracks) const {
     int first, last;
     GetLinkKeyRangeForTimes(from, to, &first, &last, linkTracks);
     ExpandRange(*this, first - 2, last + 2, from, to, start, end);
@@ -240,7 +239,7 @@ bool KeyTrack::AreKeysInRange(int from, int to, bool perLinkTrack) const {
     for (const Key& key : keys) {
         if (!IsInRange(key.time, from, to)) return false;
         for (int l = 0; separateTracks && perLinkTrack && l < linkTrackCount; ++l)
-            if (key.linkTracks & LinkTrackBit(l) && !IsInRange(key.linkTimes[l], from, to)) return false;
+            if (key.linkTracks.Has(l) && !IsInRange(key.linkTimes[l], from, to)) return false;
     }
     return true;
 }
@@ -265,7 +264,7 @@ KeySegment KeyTrack::GetLinkTrackSegment(int time, int linkTrack) const {
     return GetLinkTrackSegmentForMask(time, LinkTrackBit(linkTrack));
 }
 
-KeySegment KeyTrack::GetLinkTrackSegmentForMask(int time, std::uint32_t linkTracks) const {
+KeySegment KeyTrack::GetLinkTrackSegmentForMask(int time, LinkTrackSet linkTracks) const {
     KeySegment segment;
     if (keys.empty()) return segment;
     segment.first = FindLinkKeyAtOrBeforeTime(time, linkTracks);
@@ -274,7 +273,7 @@ KeySegment KeyTrack::GetLinkTrackSegmentForMask(int time, std::uint32_t linkTrac
     segment.following = NextKeyInLinkTracks(segment.second, linkTracks);
     if (keys.size() < 2 || time < keys.front().time) return segment;
 
-    const int linkTrack = std::countr_zero(linkTracks);
+    const int linkTrack = linkTracks.Lowest();
     segment.fraction = EasedFraction(
         FractionBetween(time, keys[segment.first].time, keys[segment.second].time),
         GetLinkKeyTCB(segment.first, linkTrack).easeFrom, GetLinkKeyTCB(segment.second, linkTrack).easeTo);

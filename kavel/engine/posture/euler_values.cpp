@@ -34,7 +34,7 @@ void FindFormerAngles(const KeyList<Record>& list, int order, int time, LinkPlac
     std::fill_n(angles, 3, 0.0f);
     if (list.records.empty()) return;
     const KeyTrack& track = *list.track;
-    const std::uint32_t linkTracks = LinkTrackBit(link.linkTrack);
+    const LinkTrackSet linkTracks = LinkTrackBit(link.linkTrack);
     const int key = track.FindLinkKeyAtOrBeforeTime(time, linkTracks);
     const bool isAtKey = track.keys[key].time == time;
     const int former = isAtKey ? track.PrevKeyInLinkTracks(key, linkTracks) : key;

@@ -83,7 +83,6 @@ void FixKneeExtension(SkeletonRecord& record, LimbRecord& leg, int first, int la
 }
 
 void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximumAngle, int key) {
-    constexpr std::uint32_t kAllLinks = ~std::uint32_t(0);
     LimbKeyList& keys = leg.keys;
     LimbKeyRecord& pose = leg.current;
     EvaluatePosture(record, keys.track->keys[key].time, 1);
@@ -97,7 +96,7 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
         return;
 
     if (keys.records[std::max(key - 1, 0)].digitPivot != keys.records[key].digitPivot) pose.ikJoinedPivot = 0;
-    keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), kAllLinks, true, leg.hasExtraLink == 1);
+    keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), true, leg.hasExtraLink == 1);
 }
 
 }  // namespace kavel

@@ -48,7 +48,7 @@ void InterpolateEnd(const LimbRecord& limb, const KeySegment& s, float end[4]) {
 bool GetSegment(const SkeletonRecord& record, const LimbKeyList& list, int part, int time,
                 KeySegment* segment) {
     if (list.records.empty()) return false;
-    *segment = list.track->GetLinkTrackSegmentForMask(time, GetPartLinkMask(record, part));
+    *segment = list.track->GetLinkTrackSegmentForMask(time, GetLimbLinkTracks(record, part));
     return true;
 }
 
@@ -116,7 +116,8 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
     GetSegment(record, list, part, time, &s);
     const LimbKeyRecord &first = keys[s.first], &second = keys[s.second];
     pose.ikBlend = float(SineEaseLerp(first.ikBlend, second.ikBlend, s.fraction));
-    if (first.ikSpace != second.ikSpace && !list.track->HasLinkKeyAtTime(time, GetPartLinkMask(record, part)))
+    if (first.ikSpace != second.ikSpace &&
+        !list.track->HasLinkKeyAtTime(time, GetLimbLinkTracks(record, part)))
         pose.ikBlend = 0;
     pose.swivel = float(SineEaseLerp(first.swivel, second.swivel, s.fraction));
 }

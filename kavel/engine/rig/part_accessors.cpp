@@ -15,11 +15,6 @@ bool DigitsAreSeparate(const SkeletonRecord& record, int part) {
     return GetLimbGroupParts(part, &limb, &digits) && GetSeparateTracks(record, digits);
 }
 
-std::uint32_t LimbLinkMask(const SkeletonRecord& record, int part) {
-    int limb = 0, digits = 0;
-    return GetLimbGroupParts(part, &limb, &digits) ? GetPartLinkMask(record, limb) : 0;
-}
-
 // The flag of the group that the part belongs to.
 int* SeparateTracksFlag(SkeletonRecord& record, int id) {
     enum Group { Arms, Spine, Neck, Tail, Legs, Pony1, Pony2, Fingers, Toes };
@@ -377,29 +372,35 @@ int GetArmTrackLayout(const SkeletonRecord& record, int id, int* baseLinks, int*
     return *baseLinks + *digits * *linksPerDigit;
 }
 
-std::uint32_t GetPartLinkMask(const SkeletonRecord& record, int id) {
-    const int links = std::clamp(GetLinkCount(record, id), 0, 31);
-    return (std::uint32_t(1) << links) - 1;
+LinkSet GetPartLinkMask(const SkeletonRecord& record, int id) {
+    return LinkSet::First(GetLinkCount(record, id));
 }
 
-std::uint32_t GetPartAllLinkTracksMask(const SkeletonRecord& record, int id) {
+LinkTrackSet GetPartAllLinkTracksMask(const SkeletonRecord& record, int id) {
     const KeyTrack* track = GetPartKeyTrack(record, id);
-    return track ? track->GetAllLinkTracksMask() : 0;
+    return track ? track->GetAllLinkTracksMask() : LinkTrackSet();
 }
 
-std::uint32_t GetLimbKeyMask(const SkeletonRecord& record, int id) {
-    return DigitsAreSeparate(record, id) ? LimbLinkMask(record, id) : GetPartAllLinkTracksMask(record, id);
+LinkTrackSet GetLimbLinkTracks(const SkeletonRecord& record, int id) {
+    int limb = 0, digits = 0;
+    return GetLimbGroupParts(id, &limb, &digits) ? LinkTrackSet::First(GetLinkCount(record, limb))
+                                                 : LinkTrackSet();
 }
 
-bool MaskHasLimbLinks(const SkeletonRecord& record, int id, std::uint32_t mask) {
-    return mask & LimbLinkMask(record, id);
+LinkTrackSet GetLimbKeyMask(const SkeletonRecord& record, int id) {
+    return DigitsAreSeparate(record, id) ? GetLimbLinkTracks(record, id)
+                                         : GetPartAllLinkTracksMask(record, id);
 }
 
-void WidenToAllLimbLinks(const SkeletonRecord& record, int id, std::uint32_t* mask) {
-    if (MaskHasLimbLinks(record, id, *mask)) *mask |= LimbLinkMask(record, id);
+bool MaskHasLimbLinks(const SkeletonRecord& record, int id, LinkTrackSet mask) {
+    return mask.Meets(GetLimbLinkTracks(record, id));
 }
 
-void WidenToSharedLinkTracks(const SkeletonRecord& record, int id, std::uint32_t* mask) {
+void WidenToAllLimbLinks(const SkeletonRecord& record, int id, LinkTrackSet* mask) {
+    if (MaskHasLimbLinks(record, id, *mask)) *mask |= GetLimbLinkTracks(record, id);
+}
+
+void WidenToSharedLinkTracks(const SkeletonRecord& record, int id, LinkTrackSet* mask) {
     int limb = 0, digits = 0;
     if (!GetLimbGroupParts(id, &limb, &digits)) return;
     const bool limbIsSeparate = GetSeparateTracks(record, limb);
@@ -408,19 +409,19 @@ void WidenToSharedLinkTracks(const SkeletonRecord& record, int id, std::uint32_t
         WidenToAllLimbLinks(record, id, mask);
         return;
     }
-    const std::uint32_t limbLinks = LimbLinkMask(record, id);
-    if (*mask & ~limbLinks) *mask = (*mask & limbLinks) | LinkTrackBit(GetLinkCount(record, limb));
+    const LinkTrackSet limbLinks = GetLimbLinkTracks(record, id);
+    if (*mask - limbLinks) *mask = (*mask & limbLinks) | LinkTrackBit(GetLinkCount(record, limb));
 }
 
-std::uint32_t LinkMaskToLinkTrackMask(const SkeletonRecord& record, int id, std::uint32_t linkMask) {
+LinkTrackSet LinkMaskToLinkTrackMask(const SkeletonRecord& record, int id, LinkTrackSet linkMask) {
     int limb = 0, digits = 0;
     if (!GetLimbGroupParts(id, &limb, &digits)) return linkMask;
     const int links = GetLinkCount(record, limb), linksPerDigit = GetLinkCount(record, digits);
-    std::uint32_t tracks = 0;
+    LinkTrackSet tracks;
     for (int l = 0; l < links; ++l)
-        if (linkMask & LinkTrackBit(l)) SetLinkTrackBit(&tracks, GetLinkTrackIndex(record, limb, l, false));
+        if (linkMask.Has(l)) SetLinkTrackBit(&tracks, GetLinkTrackIndex(record, limb, l, false));
     for (int d = 0; d < GetLimbRecordOfPart(record, id)->hand.digitCount; ++d)
-        if (linkMask & LinkTrackBit(links + d))
+        if (linkMask.Has(links + d))
             SetLinkTrackBit(&tracks, GetLinkTrackIndex(record, digits, d * linksPerDigit, false));
     return tracks;
 }
@@ -453,21 +454,22 @@ int GetMotionEndTime(const SkeletonRecord& record) {
 int FindLimbKeyAtOrBeforeTime(const SkeletonRecord& record, int id, int time) {
     const KeyTrack* track = GetPartKeyTrack(record, id);
     if (!track) return -1;
-    return DigitsAreSeparate(record, id) ? track->FindLinkKeyAtOrBeforeTime(time, LimbLinkMask(record, id))
-                                         : track->FindKeyAtOrBeforeTime(time);
+    return DigitsAreSeparate(record, id)
+               ? track->FindLinkKeyAtOrBeforeTime(time, GetLimbLinkTracks(record, id))
+               : track->FindKeyAtOrBeforeTime(time);
 }
 
 int GetPrevLimbKeyIndex(const SkeletonRecord& record, int id, int key) {
     const KeyTrack* track = GetPartKeyTrack(record, id);
     if (track && DigitsAreSeparate(record, id))
-        return track->PrevKeyInLinkTracks(key, LimbLinkMask(record, id));
+        return track->PrevKeyInLinkTracks(key, GetLimbLinkTracks(record, id));
     return key > 0 ? key - 1 : key;
 }
 
 int GetNextLimbKeyIndex(const SkeletonRecord& record, int id, int key) {
     const KeyTrack* track = GetPartKeyTrack(record, id);
     if (!track) return key;
-    if (DigitsAreSeparate(record, id)) return track->NextKeyInLinkTracks(key, LimbLinkMask(record, id));
+    if (DigitsAreSeparate(record, id)) return track->NextKeyInLinkTracks(key, GetLimbLinkTracks(record, id));
     return std::min(key + 1, track->GetNumKeys() - 1);
 }
 

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+#include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/keys/part_ids.h"
 
 namespace kavel {
@@ -84,16 +85,17 @@ int GetLinkTrackCountFor(const SkeletonRecord& record, int part, int links, int 
 int GetArmTrackLayout(const SkeletonRecord& record, int part, int* baseLinks, int* digits,
                       int* linksPerDigit);
 
-// Masks: bit l stands for link or link track l. The widening ones change the masks of limbs and digits only.
-std::uint32_t GetPartLinkMask(const SkeletonRecord& record, int part);  // all links
-std::uint32_t GetPartAllLinkTracksMask(const SkeletonRecord& record, int part);
-std::uint32_t GetLimbKeyMask(const SkeletonRecord& record, int part);  // link tracks that move the limb
-bool MaskHasLimbLinks(const SkeletonRecord& record, int part, std::uint32_t mask);
-void WidenToAllLimbLinks(const SkeletonRecord& record, int part, std::uint32_t* mask);
+// Sets of links, and of link tracks. The widening ones change those of limbs and digits only.
+LinkSet GetPartLinkMask(const SkeletonRecord& record, int part);  // all links
+LinkTrackSet GetPartAllLinkTracksMask(const SkeletonRecord& record, int part);
+LinkTrackSet GetLimbLinkTracks(const SkeletonRecord& record, int part);  // the digits' left out
+LinkTrackSet GetLimbKeyMask(const SkeletonRecord& record, int part);     // link tracks that move the limb
+bool MaskHasLimbLinks(const SkeletonRecord& record, int part, LinkTrackSet mask);
+void WidenToAllLimbLinks(const SkeletonRecord& record, int part, LinkTrackSet* mask);
 // Also from a bit for each digit to the one link track that all digits share.
-void WidenToSharedLinkTracks(const SkeletonRecord& record, int part, std::uint32_t* mask);
+void WidenToSharedLinkTracks(const SkeletonRecord& record, int part, LinkTrackSet* mask);
 // From links, then one bit for each digit, to the link tracks that hold them.
-std::uint32_t LinkMaskToLinkTrackMask(const SkeletonRecord& record, int part, std::uint32_t linkMask);
+LinkTrackSet LinkMaskToLinkTrackMask(const SkeletonRecord& record, int part, LinkTrackSet linkMask);
 
 // Keys of a limb, without those of its digits where these have a track of their own.
 int FindLimbKeyAtOrBeforeTime(const SkeletonRecord& record, int part, int time);

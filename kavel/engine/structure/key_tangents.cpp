@@ -40,7 +40,7 @@ struct LinkKeys {
     int part;
     int link;
     int order;  // Euler order; 0 where the values are no three angles
-    std::uint32_t linkTracks;
+    LinkTrackSet linkTracks;
     int tangentLink;  // the link's place among the track's tangents
 
     int Previous(int key) const { return track.PrevKeyInLinkTracks(key, linkTracks); }
@@ -64,7 +64,7 @@ std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link)
         return {};
     const bool isPosition = part == part::Vertical || part == part::Horizontal;
     if (isPosition || HasSingleAngles(record, part, link)) order = 0;
-    const std::uint32_t linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
+    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
     return LinkKeys{record, *track, part, link, order, linkTracks, tangentLink};
 }
 
@@ -287,11 +287,11 @@ void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys) {
         RecomputeAllLinks(record, limb, newKeys);
 }
 
-void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, std::uint32_t linkTracks, int key,
+void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
                                     bool newKey, bool neighbours) {
     const KeyTrack* track = GetPartKeyTrack(record, part);
     if (record.tangentsSuspended || !track || track->keys.empty() || IsToesPartId(part)) return;
-    if (!track->separateTracks) linkTracks = ~std::uint32_t(0);
+    if (!track->separateTracks) linkTracks = LinkTrackSet::All();
     const auto compute = [&](int link) {
         ComputeKeyTangents(record, key, key, part, link, TangentSides::Both, newKey, neighbours);
     };
@@ -300,10 +300,10 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, std::uint3
         const LimbRecord& arm = *GetLimbRecordOfPart(record, part);
         const int links = GetLinkCount(record, part);
         for (int i = 0; i < links * arm.hand.digitCount; ++i)
-            if (linkTracks & LinkTrackBit(GetLinkTrackIndex(record, part, i, false))) compute(i);
+            if (linkTracks.Has(GetLinkTrackIndex(record, part, i, false))) compute(i);
     } else if (IsLimbPartId(part) || IsChainPartId(part)) {
         for (int link = 0; link < GetLinkCount(record, part); ++link)
-            if (linkTracks & LinkTrackBit(link)) compute(link);
+            if (linkTracks.Has(link)) compute(link);
     } else if (part != part::Footprints) {
         compute(0);
     }

@@ -2,7 +2,7 @@
 // changes. Only tracks that keep tangents have handles.
 #pragma once
 
-#include <cstdint>
+#include "kavel/engine/keys/number_set.h"
 
 namespace kavel {
 
@@ -21,7 +21,7 @@ bool RecomputeKeyTangentsInRange(SkeletonRecord& record, int part, int link, int
 void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 
 // Of one key, after it was set. Nothing happens while the record's tangents are suspended.
-void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, std::uint32_t linkTracks, int key,
+void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
                                     bool newKey, bool neighbours);
 
 // Of all keys of a link whose angles were mirrored.

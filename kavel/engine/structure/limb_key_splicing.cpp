@@ -79,7 +79,7 @@ void AppendLimbKeysShifted(LimbKeyList& destination, const LimbKeyList& source, 
     }
 }
 
-void ClearLimbLinkKeys(SkeletonRecord& record, int id, std::uint32_t linkTracks) {
+void ClearLimbLinkKeys(SkeletonRecord& record, int id, LinkTrackSet linkTracks) {
     LimbRecord* owner = GetLimbRecordOfPart(record, id);
     if (!owner || !owner->keys.track) return;
     LimbKeyList& list = owner->keys;
@@ -88,11 +88,11 @@ void ClearLimbLinkKeys(SkeletonRecord& record, int id, std::uint32_t linkTracks)
     // The links of a limb that is held are keyed together.
     int limb = 0, digits = 0;
     GetLimbGroupParts(id, &limb, &digits);
-    std::uint32_t held = linkTracks;
+    LinkTrackSet held = linkTracks;
     if (!GetSeparateTracks(record, digits)) {
         if (GetSeparateTracks(record, limb)) held = list.track->GetAllLinkTracksMask();
-    } else if (linkTracks & GetPartLinkMask(record, limb)) {
-        held = GetPartLinkMask(record, limb);
+    } else if (MaskHasLimbLinks(record, limb, linkTracks)) {
+        held = GetLimbLinkTracks(record, limb);
     }
     for (int i = 0; i < int(list.records.size());) {
         const bool isGone = list.track->IsKeyInLinkTracks(i, linkTracks) &&

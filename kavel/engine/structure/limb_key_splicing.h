@@ -1,7 +1,7 @@
 // Stretches of leg and arm keys that are cut out, joined and removed.
 #pragma once
 
-#include <cstdint>
+#include "kavel/engine/keys/number_set.h"
 
 namespace kavel {
 
@@ -21,6 +21,6 @@ void ExtractLimbKeysInRange(const LimbKeyList& source, LimbKeyList& destination,
 void AppendLimbKeysShifted(LimbKeyList& destination, const LimbKeyList& source, const float offset[3]);
 
 // Removes the keys of some link tracks. Where IK holds the limb, all its links lose the key.
-void ClearLimbLinkKeys(SkeletonRecord& record, int part, std::uint32_t linkTracks);
+void ClearLimbLinkKeys(SkeletonRecord& record, int part, LinkTrackSet linkTracks);
 
 }  // namespace kavel

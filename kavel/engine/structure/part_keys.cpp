@@ -211,7 +211,7 @@ void ScaleSelectedTailKeys(SkeletonRecord& record, float factor, int component) 
 
 void ClearPartAnimation(SkeletonRecord& record, int id, int link) {
     if (id == part::Footprints) return ClearAllAnimation(record);
-    std::uint32_t linkTracks = LinkTrackBit(GetLinkTrackIndex(record, id, link, false));
+    LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, id, link, false));
     WidenToSharedLinkTracks(record, id, &linkTracks);
     const auto clear = [linkTracks](auto& list) {
         if (list.track) list.ClearLinkTracks(linkTracks);

@@ -56,7 +56,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
 
     // Which node, and what of it is animated.
     INode* GetNode();
-    unsigned GetLinkTrackMask();
+    LinkTrackSet GetLinkTrackMask();
     bool UsesEulerCurves();
     bool HasPositionCurves();
     bool IsEulerHandFootLink();

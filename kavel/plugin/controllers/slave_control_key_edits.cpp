@@ -118,7 +118,7 @@ class TimeEdit {
     void MoveWithHeldLinks(Moved moved) {
         for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
             const int limit = GetLinkKeySyncLimit(*keys.record, i, control.part, keys.linkTrack);
-            if (!keys.Has(i) || (limit >= 0 && retimed & (LinkTrackBit(limit + 1) - 1))) continue;
+            if (!keys.Has(i) || (limit >= 0 && retimed.Meets(LinkTrackSet::First(limit + 1)))) continue;
             keys.SetTime(keys.track->keys[i], moved(keys.TimeOf(keys.track->keys[i])));
             PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
         }
@@ -149,7 +149,7 @@ class TimeEdit {
     }
 
     bool isAllowed;
-    unsigned retimed = 0;  // link tracks of the limb whose keys were moved through other nodes
+    LinkTrackSet retimed;  // link tracks of the limb whose keys were moved through other nodes
 };
 
 int ClampedTime(double t) {

@@ -67,8 +67,8 @@ void KavSlaveControl::EditTrackParams(int, ParamDimension*, const char* name, HW
     TVKeyInfo::Open(*this, name, window, host);
 }
 
-unsigned KavSlaveControl::GetLinkTrackMask() {
-    return master ? master->GetLinkTrackMask(part, link) : 0;
+LinkTrackSet KavSlaveControl::GetLinkTrackMask() {
+    return master ? master->GetLinkTrackMask(part, link) : LinkTrackSet();
 }
 
 bool KavSlaveControl::UsesEulerCurves() {

@@ -208,8 +208,9 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
         }
         if (keys.track->linkTimesChanged) master->RegroupLinkTrackKeys(false);
         if (!keys.track->separateTracks) SortPartKeys(record, part);
-        const unsigned sourceLinkTracks =
-            clip.link < 0 ? ~0u : LinkTrackBit(kavel::GetLinkTrackIndex(source, clip.part, clip.link, false));
+        const LinkTrackSet sourceLinkTracks =
+            clip.link < 0 ? LinkTrackSet::All()
+                          : LinkTrackBit(kavel::GetLinkTrackIndex(source, clip.part, clip.link, false));
         for (int i = 0; i < sourceTrack->GetNumKeys(); ++i) {
             const int time = sourceTrack->keys[i].time;
             if (clip.range.InInterval(time) && sourceTrack->IsKeyInLinkTracks(i, sourceLinkTracks))

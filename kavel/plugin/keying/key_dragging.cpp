@@ -63,7 +63,7 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     int firstTime = 0, shift = 0;
     bool anyMapped = false, anyMoved = false;
     for (Key* key : order) {
-        const bool isShown = !keys.track->separateTracks || key->linkTracks & keys.linkTracks;
+        const bool isShown = !keys.track->separateTracks || key->linkTracks.Meets(keys.linkTracks);
         if (key->footstepLocked || !(isShown || isClone(key))) continue;
         const int former = keys.TimeOf(*key);
         int time = former;
@@ -182,8 +182,8 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
 
 // ---- Copies.
 
-std::uint32_t SelectedLinkTracks(const Key& key) {
-    std::uint32_t selected = 0;
+LinkTrackSet SelectedLinkTracks(const Key& key) {
+    LinkTrackSet selected;
     for (int l = 0; l < kMaxLinkTracks; ++l) {
         if (key.linkSelected.Test(l)) selected |= LinkTrackBit(l);
     }
@@ -197,7 +197,7 @@ void FinishPlacedKey(KeyTrack& track, int i, const KeyClone& clone, const KeyTra
     key.selected = true;
     if (!track.separateTracks) return track.CopyKeyParams(former, i, source);
     for (int l = 0; l < track.linkTrackCount; ++l) {
-        if (clone.key.linkTracks & LinkTrackBit(l)) CopyLinkTrackParams(former, source, track, i, l);
+        if (clone.key.linkTracks.Has(l)) CopyLinkTrackParams(former, source, track, i, l);
     }
     key.linkSelected = clone.key.linkSelected;
 }

@@ -131,7 +131,7 @@ int KavMaster::GetLinkTrackIndex(int part, int link, int mode) {
     return records.record ? kavel::GetLinkTrackIndex(*records.record, part, link, mode != 0) : 0;
 }
 
-unsigned KavMaster::GetLinkTrackMask(int part, int link) {
+LinkTrackSet KavMaster::GetLinkTrackMask(int part, int link) {
     return LinkTrackBit(GetLinkTrackIndex(part, link, 0));
 }
 

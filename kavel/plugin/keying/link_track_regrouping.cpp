@@ -13,7 +13,7 @@ namespace kavel {
 namespace {
 
 bool HasMoved(const Key& key, int linkTrack) {
-    return key.linkTracks & LinkTrackBit(linkTrack) && key.linkTimes[linkTrack] != key.time;
+    return key.linkTracks.Has(linkTrack) && key.linkTimes[linkTrack] != key.time;
 }
 
 // The links that keep their tangents in a link track. Digits follow the limb's links.
@@ -91,7 +91,7 @@ void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int li
         RegroupLinkKeys(list, selectedOnly, [&](const LimbKeyRecord& pose, int i, int l, const Key& key) {
             const bool keepBlend =
                 areDigitsSeparate && selectedOnly && key.linkSelected.Test(l) && onlyDigitsMoved(key);
-            list.SetKey(pose, i, LinkTrackBit(l), LinkTrackBit(l), isLeg, isLeg && links == 4, keepBlend);
+            list.SetKey(pose, i, LinkTrackBit(l), isLeg, isLeg && links == 4, keepBlend);
         });
     if (regrouped) UpdateLimbKeyTypes(list);
 }
@@ -99,7 +99,7 @@ void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int li
 template <typename List>
 void RegroupChainLinkKeys(List& list, bool selectedOnly) {
     RegroupLinkKeys(list, selectedOnly, [&list](const auto& pose, int i, int l, const Key&) {
-        list.SetKey(pose, i, LinkTrackBit(l), LinkTrackBit(l));
+        list.SetKey(pose, i, LinkTrackBit(l));
     });
 }
 

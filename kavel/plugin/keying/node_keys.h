@@ -2,8 +2,6 @@
 // its link among them. What the key operations of the node controllers have in common.
 #pragma once
 
-#include <cstdint>
-
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "platform/host/base/interval.h"
@@ -35,7 +33,7 @@ struct NodeKeys {
     SkeletonRecord* record = nullptr;
     KeyTrack* track = nullptr;
     int linkTrack = 0;
-    std::uint32_t linkTracks = 0;  // the same as a mask
+    LinkTrackSet linkTracks;  // the same alone
 };
 
 // Keys of these parts move the centre of mass.

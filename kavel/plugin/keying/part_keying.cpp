@@ -41,7 +41,7 @@ bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) 
     }
     if (part < 0 || link < 0)
         master.BuildSelectedLinkMasks(request.masks);
-    else if (unsigned* mask = request.masks.Of(part))
+    else if (LinkTrackSet* mask = request.masks.Of(part))
         *mask = LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, true)) |
                 GetAlsoEditedLinkTracks(*master.records.record, part, link);
     return true;
@@ -143,7 +143,7 @@ int KavMaster::KeySelectedParts(bool useCurrentTime, int t, int part, int link) 
         return 0;
     SkeletonRecord& record = *records.record;
     if (HasNoFootsteps()) EnterFreeForm();
-    if (unsigned* mask = request.masks.Of(part)) {
+    if (LinkTrackSet* mask = request.masks.Of(part)) {
         *mask = link < 0 ? GetSelectedLinkMask(part, false, 1)
                          : LinkTrackBit(kavel::GetLinkTrackIndex(record, part, link, false));
     }
@@ -212,7 +212,7 @@ bool KavMaster::GetNodePartLink(INode* node, int& part, int& link) {
 }
 
 void KavMaster::BuildLinkSelectionMasks(const int (&selection)[part::StandardCount][kMaxLinks],
-                                        unsigned (&masks)[part::StandardCount]) {
+                                        LinkTrackSet (&masks)[part::StandardCount]) {
     for (int part = 0; part < part::StandardCount; ++part) {
         masks[part] = GetFlaggedLinkMask(part, selection);
         if (keyToolOptions.keyParentLinks && part <= part::RightToes)

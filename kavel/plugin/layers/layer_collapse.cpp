@@ -54,7 +54,7 @@ class LayerBaking {
     const std::set<int>& GetPartsOfLayer() const { return partsOfLayer; }
 
   private:
-    void KeyPart(int part, int time, std::uint32_t linkTracks, bool isKeyOfLayer);
+    void KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer);
     void TakePosture();
 
     SkeletonRecord& layer;
@@ -77,7 +77,7 @@ bool TurnsHead(const SkeletonRecord& offsets) {
     return !offsets.headKeys.records.empty() && !QuatNearlyEqual(offsets.headCurrent.rotation, Rotation());
 }
 
-void LayerBaking::KeyPart(int part, int time, std::uint32_t linkTracks, bool isKeyOfLayer) {
+void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) master->UpdateIKObjectMatrices(time);
     EvaluatePosture(layer, time, 1);
@@ -120,7 +120,7 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
         if (!track || track->keys.empty() || !PartExists(layer, part)) return;
         // A key of a track that all links share is one of every link.
         const bool isSeparate = track->separateTracks && GetPartKeyTrack(baked, part)->separateTracks;
-        const std::uint32_t all = GetPartAllLinkTracksMask(baked, part);
+        const LinkTrackSet all = GetPartAllLinkTracksMask(baked, part);
         for (const Key& key : track->keys)
             KeyPart(part, key.time, isSeparate ? key.linkTracks : all, isLayer);
         if (!isLayer) return;

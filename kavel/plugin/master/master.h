@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/engine/keys/number_set.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/master/master_state.h"
 #include "platform/host/core/core_interface.h"
@@ -191,7 +192,7 @@ class KavMaster : public ReferenceTarget,
     float GetLowestToeHeight();
     void RescaleFigure(float scale);
     int GetLinkTrackIndex(int part, int link, int mode);
-    unsigned GetLinkTrackMask(int part, int link);
+    LinkTrackSet GetLinkTrackMask(int part, int link);
     void SyncLinkKeyTimes();
     void SyncLinkTrackCounts();
     void ClearKeyTrackCopiedFlags();
@@ -252,7 +253,7 @@ class KavMaster : public ReferenceTarget,
     int KeySelectedParts(bool useCurrentTime, int t, int part, int link);
     bool GetNodePartLink(INode* node, int& part, int& link);
     void BuildLinkSelectionMasks(const int (&selection)[part::StandardCount][kMaxLinks],
-                                 unsigned (&masks)[part::StandardCount]);
+                                 LinkTrackSet (&masks)[part::StandardCount]);
     bool AreBothSidesSelected();
     bool IsLinkEditRoot(int part, int link);
     bool IsSoleFlaggedNode(int part, int link);
@@ -638,8 +639,8 @@ class KavMaster : public ReferenceTarget,
     bool CollectSelectedParts(PartFlags& parts);
     bool FilterKeyableParts(PartFlags& parts, bool showMessage, bool clearRefused);
     void BuildSelectedLinkMasks(LinkTrackMasks& masks);
-    unsigned GetSelectedLinkMask(int part, bool allLinks, int trackFlag);
-    unsigned GetFlaggedLinkMask(int part, const int (&flags)[part::StandardCount][kMaxLinks]);
+    LinkTrackSet GetSelectedLinkMask(int part, bool allLinks, int trackFlag);
+    LinkTrackSet GetFlaggedLinkMask(int part, const int (&flags)[part::StandardCount][kMaxLinks]);
     bool MayKeyInCurrentMode(bool showMessage);
     bool MayKeyAtTimeWithFootsteps(int t, bool showMessage);
     bool MayKeyLimbOnLayer(int part, bool showMessage);

@@ -94,40 +94,40 @@ bool MayKeyEdit(KavMaster& master, int part, int t) {
            master.MayKeyAtTimeWithFootsteps(t, false) && master.MayKeyLimbOnLayer(part, false);
 }
 
-unsigned GetEditedLinkTracks(KavMaster& master, int part, int link) {
+LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link) {
     const SkeletonRecord& record = *master.records.record;
     const bool drag = master.edits.dragActive;
     if (drag && IsLinkSpreadModeActive() && IsChainPartId(part))
         return GetPartAllLinkTracksMask(record, part);
-    const unsigned edited = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
-    unsigned mask = master.GetSelectedLinkMask(part, false, 1);
-    if (!(mask & edited)) mask = edited;  // a script edits nodes that nobody has selected
+    const LinkTrackSet edited = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
+    LinkTrackSet mask = master.GetSelectedLinkMask(part, false, 1);
+    if (!mask.Meets(edited)) mask = edited;  // a script edits nodes that nobody has selected
     mask |= GetAlsoEditedLinkTracks(record, part, link);
     if (!drag && keyToolOptions.keyParentLinks && part <= part::RightToes)
         mask = ExtendMaskToParentLinks(mask);
     return mask;
 }
 
-unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link) {
+LinkTrackSet GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link) {
     int limb = 0, digits = 0;
     if (keyToolOptions.keyWholeLimb && GetLimbGroupParts(part, &limb, &digits)) {
-        const unsigned clavicle = IsArmGroupPartId(part) ? LinkTrackBit(0) : 0;
-        return GetPartLinkMask(record, limb) & ~clavicle;
+        const LinkTrackSet clavicle = IsArmGroupPartId(part) ? LinkTrackBit(0) : LinkTrackSet();
+        return GetLimbLinkTracks(record, limb) - clavicle;
     }
     return keyToolOptions.keyPreviousLink && link > 0
                ? LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true))
-               : 0;
+               : LinkTrackSet();
 }
 
-static void TellCurves(KavMaster& master, int part, int t, unsigned linkTracks) {
+static void TellCurves(KavMaster& master, int part, int t, LinkTrackSet linkTracks) {
     PartFlags parts;
     LinkTrackMasks masks;
     if (int* flag = parts.Of(part)) *flag = 1;
-    if (unsigned* mask = masks.Of(part)) *mask = linkTracks;
+    if (LinkTrackSet* mask = masks.Of(part)) *mask = linkTracks;
     master.InvalidateCurveKeysAt(t, parts, masks, -1, -1);
 }
 
-void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
+void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) {
     SkeletonRecord& record = *master.records.record;
     if (master.HasNoFootsteps()) master.EnterFreeForm();
     // The end of a drag brings everything else up to date.

@@ -4,6 +4,8 @@
 // scene shows the edited posture until it asks for another time.
 #pragma once
 
+#include "kavel/engine/keys/number_set.h"
+
 class INode;
 class Matrix3;
 struct PartTransformRecord;
@@ -43,11 +45,11 @@ bool IsMirroredEdit(KavMaster& master, int part);
 
 // An edit by key while the host animates: the mode, the footsteps and the layer may forbid it.
 bool MayKeyEdit(KavMaster& master, int part, int t);
-unsigned GetEditedLinkTracks(KavMaster& master, int part, int link);  // that such an edit keys
+LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link);  // that such an edit keys
 // Of the links that the edit changed beside its own. Without keys they would fall back.
-unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link);
+LinkTrackSet GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link);
 // Keys an edited part from the current posture, which stays as it is.
-void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks);
+void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks);
 
 // While one of these lives, an edit notes which links it changes.
 class ChangedLinksScope {

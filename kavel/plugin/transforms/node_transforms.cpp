@@ -39,8 +39,9 @@ bool IsMoved(int part) {
     return part != part::Footprints && (IsStandardPartId(part) || IsXtraId(part));
 }
 
-// As it is shown. The keys of a layer hold what it adds to the ones below, but for limbs that are solved there.
-void KeyPosture(KavMaster& master, int part, int t, unsigned linkTracks) {
+// As it is shown. The keys of a layer hold what it adds to the ones below, but for limbs that are solved
+// there.
+void KeyPosture(KavMaster& master, int part, int t, LinkTrackSet linkTracks) {
     SkeletonRecord& record = *master.records.record;
     const bool isSolvedOnLayer =
         GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
@@ -271,7 +272,7 @@ void KavMaster::SetPartPositionAtTime(const Point3& position, int t, int part, i
     if (life.beingCreated || !records.record || !IsMoved(part) || !node) return;
     const Request request = MoveTo(*this, position, t, node);
     // All links of a limb bring its end there.
-    const unsigned linkTracks =
+    const LinkTrackSet linkTracks =
         IsLimbPartId(part) ? GetLimbKeyMask(*records.record, part)
                            : LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, false));
     for (int track : PositionTracks(part)) {

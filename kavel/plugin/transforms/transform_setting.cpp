@@ -135,13 +135,13 @@ void KeyEdit(KavMaster& master, int part, int link, int t) {
     if (!IsBodyTrackPartId(part))
         return KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, link));
     // The other tracks add nothing on a layer.
-    if (master.records.record->layerBelow) return KeyEditedPart(master, part, t, 1);
+    if (master.records.record->layerBelow) return KeyEditedPart(master, part, t, LinkTrackBit(0));
     constexpr struct {
         int part, track;
     } TRACKS[] = {{part::Horizontal, COMHorizontal}, {part::Vertical, COMVertical}, {part::Turn, COMTurn}};
     for (const auto& [track, bit] : TRACKS) {
         if (!master.edits.dragActive || keyToolOptions.keyWholeBody || comTrackSelection.trackMask & bit)
-            KeyEditedPart(master, track, t, 1);
+            KeyEditedPart(master, track, t, LinkTrackBit(0));
     }
 }
 

@@ -35,7 +35,7 @@ KeyTrack FilledTrack(int type, bool wholeTangents, bool separate) {
         for (TCBParams& params : key.linkTcb) params.easeTo = next();
         for (KeyTangents& tangents : key.linkTangents) fillTangents(tangents);
         if (type == 1 && wholeTangents) fillTangents(key.tangents);
-        if (separate) key.linkTracks = 0b1010 >> i;
+        if (separate) key.linkTracks = LinkTrackSet::FromBits(0b1010 >> i);
     }
     return track;
 }
@@ -167,7 +167,7 @@ TEST(KeyTrackFiles, ATrackThatKeepsNoWholeTangentsSkipsThem) {
     EXPECT_TRUE(Tape().good);
     EXPECT_EQ(Tape().place, Tape().values.size());
     EXPECT_EQ(track.GetTangents(0, 0, true), nullptr);
-    EXPECT_EQ(track.keys[2].linkTracks, 0b10u);
+    EXPECT_EQ(track.keys[2].linkTracks.Bits(), 0b10u);
 }
 
 TEST(KeyTrackFiles, BrokenOnesLeaveNoKeys) {

@@ -162,7 +162,9 @@ TEST(KeySetting, RemovesOnlyWhatItMay) {
     const auto figure = KeylessFigure();
     KeyAllParts(*figure, 0);
     KeyAllParts(*figure, 10 * kFrame);
-    const auto remove = [&](int id, int time) { return SetPartKeyAtTime(*figure, id, time, RemoveKey, ~0u); };
+    const auto remove = [&](int id, int time) {
+        return SetPartKeyAtTime(*figure, id, time, RemoveKey, LinkTrackSet::All());
+    };
     EXPECT_FALSE(remove(part::Pelvis, 5 * kFrame));
     EXPECT_FALSE(remove(part::LeftForearmTwist, 0));
     figure->verticalKeys.track->keys[0].footstepLocked = 1;
@@ -187,15 +189,16 @@ TEST(KeySetting, ALinkTurnsTheShortWayPastKeysThatOthersHave) {
         SeparateAllTracks(*figure);
         KeyAllParts(*figure, 0);
         SetRotationMode(*figure, order);
-        const auto turnBase = [&](int frame, float angle, std::uint32_t links) {
+        const auto turnBase = [&](int frame, float angle, LinkTrackSet links) {
             EvaluatePosture(*figure, frame * kFrame, 1);
             figure->tail.current.rotations[0] = {{0, std::sin(angle / 2), 0, std::cos(angle / 2)}};
             SetPartKeyAtTime(*figure, part::Tail, frame * kFrame, SetKeyAndUpdate, links);
         };
-        turnBase(0, 0, 1);
-        turnBase(10, 3, 3);
-        SetPartKeyAtTime(*figure, part::Tail, 10 * kFrame, RemoveKey, 1);  // the second link's stays
-        turnBase(20, -1.7f, 1);
+        turnBase(0, 0, LinkTrackSet::First(1));
+        turnBase(10, 3, LinkTrackSet::First(2));
+        SetPartKeyAtTime(*figure, part::Tail, 10 * kFrame, RemoveKey,
+                         LinkTrackBit(0));  // the second link's stays
+        turnBase(20, -1.7f, LinkTrackSet::First(1));
         for (int frame = 0; frame <= 20; ++frame) {
             EvaluatePosture(*figure, frame * kFrame, 1);
             EXPECT_GE(std::abs(figure->tail.current.rotations[0][3]), std::cos(0.86f))
@@ -268,7 +271,7 @@ TEST(KeySetting, KeysAndRemovesSharedFingersAtAnyOfThem) {
     KeyAllParts(*figure, 0);
     KeyAllParts(*figure, 10 * kFrame);
     constexpr int kFinger = 2, kLinksPerFinger = 3;
-    const std::uint32_t finger =
+    const LinkTrackSet finger =
         LinkTrackBit(GetLinkTrackIndex(*figure, part::RightFingers, kFinger * kLinksPerFinger, true));
     SnapshotAt(*figure, 5 * kFrame);
     figure->arms[0].current.pose.digits[kFinger].links[0].rotation = {{0, 0, 0.6f, 0.8f}};
@@ -333,6 +336,26 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
     }
 }
 
+// A key of the body goes with the footsteps from where it was set, whatever was done to them before.
+TEST(KeySetting, BodyKeysStartFromTheFootstepsAsTheyAre) {
+    constexpr int kEdited = 50 * kFrame;
+    const auto figure = KeylessFigure();
+    figure->footsteps.allFreeForm = 0;
+    SetFootsteps(*figure, Walking, 6);
+    GenerateFootstepAnimation(*figure);
+    const HorizontalKeyList& list = figure->horizontalKeys;
+    for (const float moved : {0.0f, 50.0f}) {
+        for (Point& position : figure->footsteps.positions) position[0] += moved;
+        SnapshotAt(*figure, kEdited);
+        SetPartKeyAtTime(*figure, part::Horizontal, kEdited, SetKeyAndUpdate, LinkTrackBit(0));
+        const int key = list.track->FindKeyAtOrBeforeTime(kEdited);
+        const Point set = list.records[key].position;
+        ReapplyComKeysToFootsteps(*figure);
+        EXPECT_NEAR(list.records[key].position[0], set[0], 0.01f) << moved;
+        EXPECT_NEAR(list.records[key].position[2], set[2], 0.01f) << moved;
+    }
+}
+
 // Between footsteps that leave a free-form period open, the animator decides on the height.
 TEST(KeySetting, HeightInAFreeFormPeriodOutlivesItsFootsteps) {
     constexpr int kBefore = 4;
@@ -348,7 +371,7 @@ TEST(KeySetting, HeightInAFreeFormPeriodOutlivesItsFootsteps) {
     EvaluatePosture(*figure, time, 1);
     const float height = figure->comMatrix[13] - 30;
     OffsetComPosition(*figure, 0, -30, 0, time);
-    SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, 1);
+    SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
     UpdateFootstepMotion(*figure, 0, track.count - 1);
     EvaluatePosture(*figure, time, 1);
     EXPECT_NEAR(figure->comMatrix[13], height, 0.1f);

@@ -110,7 +110,7 @@ TEST(Interpolation, TensionStopsAtTheKeyAndBreaksStayOnTheirSide) {
     track.SetNumLinkTracks(2);
     track.SetSeparateTracks(true);
     track.LinkKeyTCB(1, 0).tension = 0;
-    track.keys[1].linkTracks = 1;
+    track.keys[1].linkTracks = LinkTrackBit(0);
     EXPECT_NEAR(track.GetTCBFactors(0, 1, 2, 0).tension, -1, 1e-6);
     EXPECT_NEAR(track.GetTCBFactors(0, 1, 2, 1).tension, 0, 1e-6);
 

@@ -44,7 +44,7 @@ void ExpectOneKey(const ChainKeyList& list, int i) {
     for (int l = 0; l < kLinks; ++l) {
         EXPECT_EQ(key.linkTcb[l].tension, Mark(id, l));
         EXPECT_EQ(key.linkTangents[l].outHandle[2][1], Mark(id, 10 + l));
-        const bool isHeld = key.linkTracks & LinkTrackBit(l);
+        const bool isHeld = key.linkTracks.Has(l);
         EXPECT_EQ(isHeld && key.linkSelected.Test(l), isHeld && (id >> l & 1));
         EXPECT_EQ(key.linkTimes[l], key.time);
     }
@@ -55,7 +55,7 @@ void ExpectOneKey(const ChainKeyList& list, int i) {
 // A list beside what it should hold: key and link tracks by time.
 struct Expected {
     int id;
-    std::uint32_t linkTracks;
+    LinkTrackSet linkTracks;
     bool operator==(const Expected&) const = default;
 };
 struct Pair {
@@ -69,7 +69,7 @@ struct Pair {
         list.track->SetSeparateTracks(true);
     }
 
-    void Insert(int time, int id, std::uint32_t linkTracks) {
+    void Insert(int time, int id, LinkTrackSet linkTracks) {
         if (expected.count(time)) return;
         ChainKeyRecord pose;
         pose.valueCount = 3 * kLinks;
@@ -121,7 +121,7 @@ TEST(KeyLists, PosesValuesTangentsAndSelectionFollowTheirKeysThroughAllEdits) {
         const Pair& other = lists[1 - which];
         ChainKeyList& list = pair.list;
         const int time = int(random() % 50);
-        const std::uint32_t mask = random() % 15 + 1;
+        const LinkTrackSet mask = LinkTrackSet::FromBits(random() % 15 + 1);
         const int count = int(pair.expected.size());
         const int victim = count ? int(random() % count) : 0;
         const auto at = std::next(pair.expected.begin(), victim);
@@ -138,8 +138,8 @@ TEST(KeyLists, PosesValuesTangentsAndSelectionFollowTheirKeysThroughAllEdits) {
             case 1:
             case 2:
                 if (!count) break;
-                at->second.linkTracks &= ~mask;
-                EXPECT_EQ(list.DeleteKeyLinks(victim, mask), at->second.linkTracks == 0);
+                at->second.linkTracks -= mask;
+                EXPECT_EQ(list.DeleteKeyLinks(victim, mask), !at->second.linkTracks);
                 if (!at->second.linkTracks) pair.expected.erase(at);
                 break;
             case 3:
@@ -147,7 +147,7 @@ TEST(KeyLists, PosesValuesTangentsAndSelectionFollowTheirKeysThroughAllEdits) {
                 break;
             case 4:
                 list.ClearLinkTracks(mask);
-                for (auto& [unused, key] : pair.expected) key.linkTracks &= ~mask;
+                for (auto& [unused, key] : pair.expected) key.linkTracks -= mask;
                 std::erase_if(pair.expected, [](const auto& key) { return !key.second.linkTracks; });
                 break;
             case 5:
@@ -205,7 +205,7 @@ TEST(KeyLists, InvalidKeysAreDeletedUntilTheTrackIsSound) {
 
 TEST(KeyLists, KeysKeepWhatFitsIntoAnotherLayout) {
     Pair wide;
-    for (int id = 1; id <= 3; ++id) wide.Insert(10 * id, id, 0b0101);
+    for (int id = 1; id <= 3; ++id) wide.Insert(10 * id, id, LinkTrackSet::FromBits(0b0101));
 
     // Two link tracks out of four, no tangents.
     ChainKeyList narrow;
@@ -225,11 +225,12 @@ TEST(KeyLists, KeysKeepWhatFitsIntoAnotherLayout) {
     EXPECT_EQ(whole.track->keys[2].tcb.bias, Mark(3, 50));
     wide.list.AppendKeys(whole);
     const Key& returned = wide.list.track->keys.back();
-    EXPECT_EQ(returned.linkTracks, 0b1111u);
+    EXPECT_EQ(returned.linkTracks.Bits(), 0b1111u);
     for (const TCBParams& params : returned.linkTcb) EXPECT_EQ(params.bias, Mark(3, 50));
 }
 
 TEST(KeyLists, PastingLeavesOutTheEndsThatTheSourceMarks) {
+    constexpr LinkTrackSet kFirst = LinkTrackSet::First(1);
     Pair source, target;
     for (int id = 1; id <= 4; ++id) source.Insert(10 * (id - 1), id, kFirst);
     for (int id = 5; id <= 7; ++id) target.Insert(10 * (id - 4), id, kFirst);
@@ -257,7 +258,7 @@ TEST(KeyLists, LinksAreStoredInTheKeyThatIsThere) {
     ASSERT_EQ(pair.list.records.size(), 1u);
     EXPECT_EQ(pair.list.records[0].eulers[0], 1);
     EXPECT_EQ(pair.list.records[0].eulers[3], 4);
-    EXPECT_EQ(pair.list.track->keys[0].linkTracks, 0b0011u);
+    EXPECT_EQ(pair.list.track->keys[0].linkTracks.Bits(), 0b0011u);
 
     pair.list.InsertKey(pose, 0, 100);  // a whole key never replaces one
     EXPECT_EQ(pair.list.records[0].eulers[0], 1);
@@ -270,13 +271,13 @@ TEST(KeyLists, LinksAreStoredInTheKeyThatIsThere) {
         leg.track->SetNumLinkTracks(toes + 1);
         leg.track->SetSeparateTracks(true);
         LimbKeyRecord step;
-        leg.InsertKeyLinks(step, 0, 0, 1);
+        leg.InsertKeyLinks(step, 0, 0, LinkTrackBit(0));
         for (DigitRecord& digit : step.pose.digits) digit.links[0].angles[2] = 0.5f;
         step.upperEuler[0] = 1;
-        leg.SetKey(step, 0, LinkTrackBit(toes), LinkTrackBit(toes), true, horse);
+        leg.SetKey(step, 0, LinkTrackBit(toes), true, horse);
         for (const DigitRecord& digit : leg.records[0].pose.digits) EXPECT_EQ(digit.links[0].angles[2], 0.5f);
         EXPECT_EQ(leg.records[0].upperEuler[0], 0);
-        EXPECT_EQ(leg.track->keys[0].linkTracks, 1 | LinkTrackBit(toes));
+        EXPECT_EQ(leg.track->keys[0].linkTracks, LinkTrackBit(0) | LinkTrackBit(toes));
     }
 }
 

@@ -64,10 +64,10 @@ TEST(KeyTrack, LinkTracksAreTracksOfTheirOwn) {
         int time = 0;
         for (int i = 0; i < int(random() % 12); ++i) {
             time += int(random() % 4) + 1;
-            const std::uint32_t mask = random() % 7 + 1;
+            const LinkTrackSet mask = LinkTrackSet::FromBits(random() % 7 + 1);
             track.InsertLinkTrackKey(i, time, mask);
             for (int l = 0; l < kLinkTracks; ++l) {
-                if (!(mask >> l & 1)) continue;
+                if (!mask.Has(l)) continue;
                 track.LinkKeyTCB(i, l).easeTo = float(random() % 50);
                 track.LinkKeyTCB(i, l).easeFrom = float(random() % 50);
                 const int n = own[l].GetNumKeys();
@@ -77,7 +77,7 @@ TEST(KeyTrack, LinkTracksAreTracksOfTheirOwn) {
             }
         }
         for (int l = 0; l < kLinkTracks; ++l) {
-            const std::uint32_t mask = LinkTrackBit(l);
+            const LinkTrackSet mask = LinkTrackBit(l);
             const int count = own[l].GetNumKeys();
             const auto placeOf = [&](int n) { return places[l].at(std::min(n, count - 1)); };
             EXPECT_EQ(track.CountLinkTrackKeys(l), count);
@@ -153,7 +153,7 @@ TEST(KeyTrack, ChecksNameTheKeyToDelete) {
     EXPECT_TRUE(track.HasNegativeLinkKeyTime(true));
     EXPECT_TRUE(track.CheckKeyOrder(&bad, true, false));
     EXPECT_FALSE(track.CheckKeyOrder(&bad, true, true));
-    track.keys[2].linkTracks = 1;
+    track.keys[2].linkTracks = LinkTrackBit(0);
     EXPECT_TRUE(track.CheckKeyOrder(&bad, true, true)) << "the key is not in that link track any more";
 }
 
@@ -163,11 +163,11 @@ TEST(KeyTrack, LayoutChangesKeepTheLinksThatStay) {
     track.keys[1].tcb.tension = 40;
     track.SetSeparateTracks(true);
     EXPECT_EQ(track.GetLinkKeyTCB(1, 1).tension, 40);
-    track.keys[1].linkTracks = 0b01;
+    track.keys[1].linkTracks = LinkTrackBit(0);
     EXPECT_EQ(track.GetLinkKeyTCB(1, 1).tension, 25);
     EXPECT_EQ(track.GetLinkKeyTCB(1, 1).easeTo, 50);
     track.SetNumLinkTracks(4);
-    EXPECT_EQ(track.keys[1].linkTracks, 0b1101u);
+    EXPECT_EQ(track.keys[1].linkTracks.Bits(), 0b1101u);
     EXPECT_EQ(track.GetLinkKeyTCB(1, 0).tension, 40);
 
     // Fingers change their number of links: each keeps its own.

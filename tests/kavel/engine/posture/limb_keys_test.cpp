@@ -320,7 +320,7 @@ TEST_F(LimbKeys, AHeldLimbLosesTheKeysOfAllItsLinksAtOnce) {
     arm.keys.track->SetSeparateTracks(true);
     ClearLimbLinkKeys(*figure, part::RightArm, LinkTrackBit(2));
     EXPECT_EQ(SecondsOf(arm.keys), (std::vector{0, 2}));
-    EXPECT_EQ(arm.keys.track->keys[1].linkTracks, 0b11011u);
+    EXPECT_EQ(arm.keys.track->keys[1].linkTracks.Bits(), 0b11011u);
     arm.keys.track->SetSeparateTracks(false);
     ClearLimbLinkKeys(*figure, part::RightArm, LinkTrackBit(2));
     EXPECT_TRUE(arm.keys.records.empty());

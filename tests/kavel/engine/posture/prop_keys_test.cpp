@@ -117,7 +117,7 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
         EvaluatePosture(*figure, time, 1);
         RunForwardKinematics(*figure, true);
         Attach(time ? PropOnLeftHand : PropOnRightHand, PropOnCentreOfMass, Point3(60, 0, 280));
-        SetPartKeyAtTime(*figure, part::Prop1, time, SetKeyAndUpdate, 1);
+        SetPartKeyAtTime(*figure, part::Prop1, time, SetKeyAndUpdate, LinkTrackBit(0));
     }
     ASSERT_EQ(list.records.size(), 2u);
     const auto distanceAt = [this](int time) {
@@ -144,7 +144,7 @@ TEST_F(Props, HangFromTheHandThatTheyPassNearest) {
           Case{Hand(PropOnLeftHand).Translation(), PropOnLeftHand}, Case{far, PropOnCentreOfMass}}) {
         Attach(PropOnCentreOfMass, PropOnCentreOfMass, test.place);
         figure->props[0].keys.Clear();
-        SetPartKeyAtTime(*figure, part::Prop1, 0, SetKeyAndUpdate, 1);
+        SetPartKeyAtTime(*figure, part::Prop1, 0, SetKeyAndUpdate, LinkTrackBit(0));
         AssignPropParentsByHandDistance(*figure, part::Prop1, figure->props[0].keys);
         EXPECT_EQ(figure->props[0].keys.records[0].posSpace, test.parent);
         EXPECT_EQ(figure->props[0].keys.records[0].rotSpace, PropOnCentreOfMass);

@@ -48,7 +48,7 @@ TEST_F(LinkTracks, FootAndToesMakeRoomForAHorseLink) {
         for (LimbRecord& leg : rig->legs) {
             // The last key holds the foot, but not the toes; the foot is selected.
             Key& key = leg.keys.track->keys[1];
-            key.linkTracks = 0b0100;
+            key.linkTracks = LinkTrackBit(2);
             key.linkSelected.Set(2);
         }
         SetHorseLink(true);
@@ -59,7 +59,7 @@ TEST_F(LinkTracks, FootAndToesMakeRoomForAHorseLink) {
             EXPECT_EQ(key.linkTcb[1].bias, 1);
             EXPECT_EQ(key.linkTcb[2].bias, 25) << "the new link starts with default values";
             for (int l = 3; l <= before; ++l) EXPECT_EQ(key.linkTcb[l].bias, float(l - 1));
-            EXPECT_EQ(key.linkTracks, 0b1100u) << "the new link has all keys, the others keep theirs";
+            EXPECT_EQ(key.linkTracks.Bits(), 0b1100u) << "the new link has all keys, the others keep theirs";
             EXPECT_TRUE(key.linkSelected.Test(3));
             EXPECT_FALSE(key.linkSelected.Test(2));
             EXPECT_EQ(track.GetKeyTangent(1, 3, 0, false, false)[1], 2);
@@ -70,7 +70,7 @@ TEST_F(LinkTracks, FootAndToesMakeRoomForAHorseLink) {
             const Key& key = leg.keys.track->keys[1];
             ASSERT_EQ(leg.keys.track->linkTrackCount, before);
             for (int l = 0; l < before; ++l) EXPECT_EQ(key.linkTcb[l].bias, float(l));
-            EXPECT_EQ(key.linkTracks & leg.keys.track->GetAllLinkTracksMask(), 0b0100u);
+            EXPECT_EQ(key.linkTracks & leg.keys.track->GetAllLinkTracksMask(), LinkTrackBit(2));
             EXPECT_TRUE(key.linkSelected.Test(2));
             EXPECT_EQ(leg.keys.track->GetKeyTangent(1, 2, 0, false, false)[1], 2);
             leg.keys.track.reset();
@@ -85,8 +85,9 @@ TEST_F(LinkTracks, AShorterChainLosesOnlyTheKeysOfItsLostLinks) {
     spine.keys.track = NewKeyTrack(4, false, 4, 0, 0);
     SyncLinkTrackCounts(*rig);
     spine.keys.track->SetSeparateTracks(true);
-    for (int i = 0; i < 4; ++i) spine.keys.InsertKeyLinks(ChainKeyRecord(), i, 10 * i, LinkTrackBit(i) | 8);
-    spine.keys.track->keys[3].linkTracks = 8;
+    for (int i = 0; i < 4; ++i)
+        spine.keys.InsertKeyLinks(ChainKeyRecord(), i, 10 * i, LinkTrackBit(i) | LinkTrackBit(3));
+    spine.keys.track->keys[3].linkTracks = LinkTrackBit(3);
     spine.entryCount = 3 * 3;
     SyncLinkTrackCounts(*rig);
     ASSERT_EQ(spine.keys.records.size(), 3u);

@@ -98,7 +98,6 @@ TEST_F(PartAccessors, FindTheLinkTrackOfALink) {
 }
 
 TEST_F(PartAccessors, MasksFollowWhatIsKeyedTogether) {
-    const std::uint32_t kArm = 0b1111;
     for (LimbRecord& arm : rig->arms) AddKeys(arm.keys, {0});
     const struct {
         bool armSeparate, fingersSeparate;
@@ -108,15 +107,15 @@ TEST_F(PartAccessors, MasksFollowWhatIsKeyedTogether) {
     } cases[] = {
         {false, false, 0b0100, 0b10000, 0, 0b10001},
         {true, false, 0b0100, 0b10000, 0b11111, 0b10100},
-        {false, true, kArm, 0b10000, kArm, 0b100001},
-        {true, true, 0b0100, 0b10000, kArm, 0b100100},
+        {false, true, 0b1111, 0b10000, 0b1111, 0b100001},
+        {true, true, 0b0100, 0b10000, 0b1111, 0b100100},
     };
     for (const auto& c : cases) {
         rig->separateTracks[Arms] = c.armSeparate;
         rig->separateTracks[Fingers] = c.fingersSeparate;
         KeyTrack& track = *GetPartKeyTrack(*rig, part::LeftArm);
         track.SetNumLinkTracks(GetLinkTrackCount(*rig, part::LeftArm));
-        std::uint32_t forearm = 0b0100, thumb = 0b10000;
+        LinkTrackSet forearm = LinkTrackBit(2), thumb = LinkTrackBit(4);
         WidenToSharedLinkTracks(*rig, part::LeftFingers, &forearm);
         WidenToSharedLinkTracks(*rig, part::LeftFingers, &thumb);
         EXPECT_EQ(forearm.Bits(), c.widenedForearm);
@@ -124,12 +123,13 @@ TEST_F(PartAccessors, MasksFollowWhatIsKeyedTogether) {
         if (c.limbKeys) {
             EXPECT_EQ(GetLimbKeyMask(*rig, part::LeftFingers).Bits(), c.limbKeys);
         }
-        EXPECT_EQ(LinkMaskToLinkTrackMask(*rig, part::LeftArm, 0b100100), c.tracksOfForearmAndSecondFinger);
+        EXPECT_EQ(LinkMaskToLinkTrackMask(*rig, part::LeftArm, LinkTrackBit(2) | LinkTrackBit(5)).Bits(),
+                  c.tracksOfForearmAndSecondFinger);
         EXPECT_EQ(SharesLimbTrack(*rig, part::LeftFingers), !c.fingersSeparate);
     }
-    std::uint32_t spine = 0b10;
+    LinkTrackSet spine = LinkTrackBit(1);
     WidenToSharedLinkTracks(*rig, part::Spine, &spine);
-    EXPECT_EQ(spine, 0b10u);
+    EXPECT_EQ(spine, LinkTrackBit(1));
 }
 
 TEST_F(PartAccessors, TheMotionSpansTheKeysOrTheFootsteps) {

@@ -79,7 +79,7 @@ class KneeCurve : public testing::Test {
 
     void Key(int frame, float bend) {
         leg.current.joint[0] = bend;
-        SetPartKeyAtTime(*figure, part::RightLeg, frame * kFrame, SetKeyAndUpdate, ~0u);
+        SetPartKeyAtTime(*figure, part::RightLeg, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
     }
     float BendAt(int frame) {
         EvaluatePosture(*figure, frame * kFrame, 1);

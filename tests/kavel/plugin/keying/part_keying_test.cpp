@@ -63,12 +63,12 @@ TEST_F(PartKeying, KeysWhatIsSelectedOrNamed) {
     GetPartKeyTrack(*rig->records.record, part::Spine)->SetSeparateTracks(true);
     const auto tracksAt = [&](int time) {
         const KeyTrack& track = *GetPartKeyTrack(*rig->records.record, part::Spine);
-        return track.keys[track.FindKeyAtOrBeforeTime(time)].linkTracks;
+        return track.keys[track.FindKeyAtOrBeforeTime(time)].linkTracks.Bits();
     };
     rig->SetKey(5 * FRAME, rig->GetNode(part::Spine, 2), 0, 0, 0);
     EXPECT_EQ(tracksAt(5 * FRAME), 0b100u);
-    EXPECT_EQ(ExtendMaskToParentLinks(0b10100), 0b11111u);
-    EXPECT_EQ(ExtendMaskToParentLinks(0), 0u);
+    EXPECT_EQ(ExtendMaskToParentLinks(LinkTrackBit(2) | LinkTrackBit(4)), LinkTrackSet::First(5));
+    EXPECT_FALSE(ExtendMaskToParentLinks({}));
 
     rig->SetPartKey(5 * FRAME, true, false, true, part::Spine, 2, true);
     EXPECT_STREQ(theHold.UndoName(), "Delete Key");

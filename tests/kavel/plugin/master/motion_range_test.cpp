@@ -21,7 +21,8 @@ TEST_F(MotionRange, CoversTheKeysOfAllLayers) {
 
     SetLayerCount(*rig.records.record, 3);  // of which one has no keys
     SkeletonRecord& layer = *rig.records.record->layerAbove->layerAbove;
-    for (int frame : {10, 120}) SetPartKeyAtTime(layer, part::Spine, frame * FRAME, SetKeyAndUpdate, ~0u);
+    for (int frame : {10, 120})
+        SetPartKeyAtTime(layer, part::Spine, frame * FRAME, SetKeyAndUpdate, LinkTrackSet::All());
     for (SkeletonRecord* current : {rig.records.record, &layer}) {
         rig.records.record = current;
         rig.GetCurrentRange(range);

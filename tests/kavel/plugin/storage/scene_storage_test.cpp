@@ -48,7 +48,7 @@ class SavedRigs : public RigScene {
             box->Move(TicksPerSecond, Matrix3(), Point3(5, 3, -4));
         }
         rig.SetSeparateTracks(part::Spine, 1);
-        SetPartKeyAtTime(record, part::Spine, TicksPerSecond / 2, SetKeyAndUpdate, 2);
+        SetPartKeyAtTime(record, part::Spine, TicksPerSecond / 2, SetKeyAndUpdate, LinkTrackBit(1));
         rig.evaluation.evalValid = 0;
 
         rig.CreateLayer(1, "Nod");

@@ -40,7 +40,7 @@ void KeyPart(SkeletonRecord& record, int part, int time) {
     std::mt19937 random(part);
     SnapshotAt(record, time);
     PoseAtRandom(record, random);
-    SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, ~0u);
+    SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, LinkTrackSet::All());
 }
 
 struct Edit {
@@ -103,7 +103,7 @@ TEST_F(EditedKeys, MoveTheRigAtOnce) {
     for (int time = 10 * FRAME; time <= FRAMES * FRAME; time += 10 * FRAME) {
         PoseAtRandom(*rig.records.record, random);
         for (int part = -1; NextPartId(*rig.records.record, part);)
-            SetPartKeyAtTime(*rig.records.record, part, time, SetKeyOnly, ~0u);
+            SetPartKeyAtTime(*rig.records.record, part, time, SetKeyOnly, LinkTrackSet::All());
     }
     const std::string path = testing::TempDir() + "edited_keys_test.kav";
     ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));

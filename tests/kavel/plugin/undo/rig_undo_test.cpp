@@ -28,7 +28,7 @@ void KeyPart(KavMaster& rig, int part, int time) {
     std::mt19937 random(part);
     EvaluatePosture(record, time, 1);
     PoseAtRandom(record, random);
-    SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, ~0u);
+    SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, LinkTrackSet::All());
     rig.evaluation.evalValid = 0;
 }
 
