@@ -5,6 +5,7 @@
 
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/plugin/command_texts.h"
@@ -32,8 +33,8 @@ void TellRigChanged(KavMaster& master) {
 }
 
 void RenumberAbove(SkeletonRecord& record) {
-    for (SkeletonRecord* layer = &record; layer->layerAbove; layer = layer->layerAbove)
-        layer->layerAbove->layerNumber = layer->layerNumber + 1;
+    int number = record.layerNumber;
+    for (SkeletonRecord& layer : LayersAbove(record)) layer.layerNumber = ++number;
 }
 
 bool AnyLimbRetargeted(const KavMaster& master) {
@@ -75,8 +76,7 @@ std::vector<SkeletonRecord*> CollectLayers(KavMaster& master) {
     std::vector<SkeletonRecord*> layers;
     for (SkeletonRecord* record : {master.records.record, master.records.ownRecord}) {
         if (!record || std::find(layers.begin(), layers.end(), record) != layers.end()) continue;
-        for (record = GetLayerRecord(*record, 0); record; record = record->layerAbove)
-            layers.push_back(record);
+        for (SkeletonRecord& layer : LayersOf(*record)) layers.push_back(&layer);
     }
     if (SkeletonRecord* own = EditOwnMotionInBufferMode(master)) layers.push_back(own);
     return layers;
@@ -219,16 +219,15 @@ void ToggleLayerActive(KavMaster& master) {
 
 void ActivateOnlyCurrentLayer(KavMaster& master) {
     if (!master.records.record) return;
-    for (SkeletonRecord* layer = GetLayerRecord(*master.records.record, 0); layer; layer = layer->layerAbove)
-        layer->layerActive = !layer->layerBelow || layer == master.records.record;
+    for (SkeletonRecord& layer : LayersOf(*master.records.record))
+        layer.layerActive = !layer.layerBelow || &layer == master.records.record;
     TellLayersChanged(master);
     master.RefreshKeyInfoUI();
 }
 
 void ActivateAllLayers(KavMaster& master) {
     if (!master.records.record) return;
-    for (SkeletonRecord* layer = GetLayerRecord(*master.records.record, 0); layer; layer = layer->layerAbove)
-        layer->layerActive = 1;
+    for (SkeletonRecord& layer : LayersOf(*master.records.record)) layer.layerActive = 1;
     TellLayersChanged(master);
     master.RefreshKeyInfoUI();
 }

@@ -5,6 +5,7 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/copypaste/retargeting.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/command_texts.h"
@@ -257,8 +258,7 @@ void KavMaster::UpdateLayersRollout() {
     for (const auto& [button, action] : buttons)
         EnableToolbarButton(page, LayerButtons, button, IsLayerActionEnabled(action));
     for (int button : {OnlyCurrent, AllActive})
-        EnableToolbarButton(page, LayerButtons, button,
-                            isOwnMotion && (record.layerAbove || record.layerBelow));
+        EnableToolbarButton(page, LayerButtons, button, isOwnMotion && HasOtherLayers(record));
     EnableToolbarButton(page, StepButtons, NextLayer, IsLayerActionEnabled(NextAction));
     EnableToolbarButton(page, StepButtons, PreviousLayer, IsLayerActionEnabled(PreviousAction));
     for (int button : {LoadLayer, SaveLayer}) EnableToolbarButton(page, FileButtons, button, hasNoMode);

@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -142,7 +143,7 @@ void KavMaster::ToggleLimbRetarget(int limb) {
 }
 
 void KavMaster::MarkIKObjectLimbsRetargeted() {
-    if (!records.record || (!records.record->layerAbove && !records.record->layerBelow)) return;
+    if (!records.record || !HasOtherLayers(*records.record)) return;
     for (int limb : LIMBS) {
         if (!GetIKObject(*this, limb)) continue;
         GetLimbRecordOfPart(*records.record, limb)->retargetState = 1;

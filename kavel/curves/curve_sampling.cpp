@@ -13,6 +13,7 @@
 #include "kavel/curves/track_evaluators.h"
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -67,10 +68,10 @@ bool IsPlaceOfNodeShown(KavSlaveControl& track) {
 // Which layer is edited, and which ones count.
 unsigned GetShownLayers(const KavMaster& master) {
     constexpr unsigned MOST_LAYERS = 32;
-    const SkeletonRecord *current = master.records.record, *layer = &GetBaseLayer(*current);
+    const SkeletonRecord& current = *master.records.record;
     unsigned active = 1;
-    for (; layer; layer = layer->layerAbove) active = active * 2 + (layer->layerActive != 0);
-    return active * MOST_LAYERS + unsigned(current->layerNumber);
+    for (const SkeletonRecord& layer : LayersOf(current)) active = active * 2 + (layer.layerActive != 0);
+    return active * MOST_LAYERS + unsigned(current.layerNumber);
 }
 
 // Poses the rig at other times. What it shows comes back at the end, also an edited posture without a key.

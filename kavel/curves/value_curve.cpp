@@ -11,6 +11,7 @@
 #include "kavel/curves/ghost_curves.h"
 #include "kavel/curves/quiet_edit.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
@@ -35,7 +36,7 @@ constexpr int MaskOf(int code) {
 
 bool HasLayers(const KavSlaveControl& track) {
     const SkeletonRecord& record = *track.master->records.record;
-    return record.layerBelow || record.layerAbove;
+    return HasOtherLayers(record);
 }
 
 class MoveToTime : public TimeMap {

@@ -10,6 +10,7 @@
 
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
@@ -86,7 +87,7 @@ void KavMaster::TakeXRefFigure(INode* node) {
     if (takesMotion) LeaveMotionModes(*this);
     const int formerLayer = records.record->layerNumber;
     if (takesMotion) {
-        if (!records.record->layerBelow && !records.record->layerAbove) {
+        if (!HasOtherLayers(*records.record)) {
             xref.xrefState = 0;
             PrepareForXRef();
         }

@@ -7,6 +7,7 @@
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/master/master.h"
@@ -28,8 +29,8 @@ Point3 GhostColour(const SkeletonRecord& layer, int distance, int before, int af
 
 bool AreGhostsShown(const KavMaster& master) {
     const SkeletonRecord* record = master.records.record;
-    return record && (record->layerBelow || record->layerAbove) && !record->figureMode &&
-           !record->talentFigMode && !master.IsDrivenByMotionFlow();
+    return record && HasOtherLayers(*record) && !record->figureMode && !record->talentFigMode &&
+           !master.IsDrivenByMotionFlow();
 }
 
 // From the lowest one shown upwards.

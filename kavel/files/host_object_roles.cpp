@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -48,8 +49,8 @@ FollowingNothing::FollowingNothing(KavMaster& master, bool exceptRigNodes)
     for (const FollowerRole& role : kFollowerRoles) {
         if (role.part == part::Head || GetFollowedObject(master, role.part) || !master.records.record)
             continue;
-        for (SkeletonRecord* layer = &GetBaseLayer(*master.records.record); layer; layer = layer->layerAbove)
-            GetLimbRecordOfPart(*layer, role.part)->limbMatrix = Matrix();
+        for (SkeletonRecord& layer : LayersOf(*master.records.record))
+            GetLimbRecordOfPart(layer, role.part)->limbMatrix = Matrix();
     }
     master.evaluation.evalValid = 0;
 }

@@ -2,7 +2,7 @@
 // forgotten.
 #pragma once
 
-#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/plugin/master/master.h"
 
@@ -13,7 +13,7 @@ class KeptRig {
     explicit KeptRig(SkeletonRecord& record) : record(record), flow(record) { CopyAllLayers(copy, record); }
     ~KeptRig() {
         if (!forgotten) {
-            CopyAllLayers(record, Counterpart());
+            CopyAllLayers(record, GetNearestLayer(copy, record.layerNumber));
             static_cast<FlowState&>(record) = flow;
         }
         DeleteOtherLayers(copy);
@@ -24,12 +24,6 @@ class KeptRig {
     void Forget() { forgotten = true; }
 
   private:
-    const SkeletonRecord& Counterpart() const {
-        const SkeletonRecord* layer = &copy;
-        while (layer->layerAbove && layer->layerNumber != record.layerNumber) layer = layer->layerAbove;
-        return *layer;
-    }
-
     SkeletonRecord& record;
     const FlowState flow;
     SkeletonRecord copy;  // the base layer

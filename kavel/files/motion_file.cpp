@@ -4,6 +4,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -176,10 +177,10 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
     if (info) WriteMotionFileInfo(*info);
     if (places) WriteLimbObjectSpaceNodes(*places);
     WriteRecordCount(record);
-    for (SkeletonRecord* layer = &GetBaseLayer(record); layer; layer = layer->layerAbove) {
-        layer->footsteps.timeBase = GetTicksPerFrame();
-        WriteFootsteps(layer->footsteps);
-        WriteKeys(*layer);
+    for (SkeletonRecord& layer : LayersOf(record)) {
+        layer.footsteps.timeBase = GetTicksPerFrame();
+        WriteFootsteps(layer.footsteps);
+        WriteKeys(layer);
     }
     WriteStructure(record);
     WriteLinkShapes(record);

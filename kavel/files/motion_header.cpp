@@ -2,6 +2,7 @@
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/motion_file_info.h"
@@ -59,10 +60,7 @@ SectionResult ReadVersionTag(int tag) {
 }
 
 void WriteRecordCount(const SkeletonRecord& record) {
-    const SkeletonRecord* layer = &GetBaseLayer(record);
-    int count = 1;
-    while ((layer = layer->layerAbove)) ++count;
-    WriteTagged(kRecordCount, [count] { FileStream.WriteInt(count); });
+    WriteTagged(kRecordCount, [&record] { FileStream.WriteInt(CountLayers(record)); });
 }
 
 void WriteLimbObjectSpaceNodes(const IKObjectPlaces& places) {

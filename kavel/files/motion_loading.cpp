@@ -12,6 +12,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -92,9 +93,8 @@ void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
         int& isRetargeted = master.retarget.limbRetargetState[isLeg][isLeft];
         const bool followsObject = master.ik.ikObjects[limb] != nullptr;
         if (!followsObject && !isRetargeted) continue;
-        for (SkeletonRecord* layer = GetBaseLayer(*master.records.record).layerAbove; layer;
-             layer = layer->layerAbove) {
-            LimbRecord& record = *GetLimbRecordOfPart(*layer, LIMBS[limb]);
+        for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*master.records.record))) {
+            LimbRecord& record = *GetLimbRecordOfPart(layer, LIMBS[limb]);
             record.keys.Clear();
             record.retargetState = 1;
         }

@@ -29,6 +29,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
@@ -353,8 +354,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
         const OnFormerLegs legs(record, former);
         formerSole = SoleBelowHip(record);
     }
-    for (SkeletonRecord* layer = record.layerAbove; layer; layer = layer->layerAbove)
-        RescaleLayerKeys(*layer, ratio);
+    for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
 
     LegKeysRefit legKeys(record);
     legKeys.Scale(ratio, scaleAll);

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -190,7 +191,7 @@ int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int key
     segment.freeForm = segment.footsteps.allFreeForm = 1;
 
     // What is made up of several motions has no keys of its own.
-    const bool isMixed = IsDrivenByMotionFlow() || record.layerAbove || record.layerBelow;
+    const bool isMixed = IsDrivenByMotionFlow() || HasOtherLayers(record);
     const bool isBaked = keyPerFrame || isMixed;
     // What carries the rig moves it: that is no motion of its own.
     sources.hostObjects->isPlaced = isBaked && !IsCarriedByParent(*this);

@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footprint_control.h"
@@ -94,11 +95,10 @@ void MapAllFootsteps(FootprintTrack& track, TimeMap& map) {
 
 // Keys of the base follow its footsteps, those of the layers above it don't.
 void MapLayerKeys(SkeletonRecord& record, TimeMap& map) {
-    SkeletonRecord* layer = &GetBaseLayer(record);
-    while ((layer = layer->layerAbove)) {
-        for (int part = -1; NextPartId(*layer, part);) {
+    for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(record))) {
+        for (int part = -1; NextPartId(layer, part);) {
             if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
-            KeyTrack* track = GetPartKeyTrack(*layer, part);
+            KeyTrack* track = GetPartKeyTrack(layer, part);
             if (!track) continue;
             for (int i = 0; i < track->GetNumKeys(); ++i)
                 track->SetKeyTime(i, map.MapTime(track->keys[i].time));

@@ -4,6 +4,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_baking.h"
@@ -136,8 +137,7 @@ void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace) {
     {
         const RigEdit step(*master, kCopy);
         SkeletonRecord* own = master->modes.mixerMode ? master->records.ownRecord : master->records.record;
-        while (!master->modes.mixerMode && own->layerAbove) own = own->layerAbove;
-        CopyMotion(*own, motion, withPlace);
+        CopyMotion(master->modes.mixerMode ? *own : GetTopLayer(*own), motion, withPlace);
     }
     master->UpdateAfterMotionChange(1);
 }

@@ -4,6 +4,7 @@
 
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/files/file_dialogs.h"
@@ -31,13 +32,13 @@ void BeginUndo(MoFlow& flow) {
 
 // A clip that was chosen in the graph stands at its own place.
 void PlaceInScene(SkeletonRecord& motion, const ScriptItem* item) {
-    for (SkeletonRecord* layer = &motion; layer; layer = layer->layerAbove) {
-        layer->clipEditActive = 1;
+    for (SkeletonRecord& layer : LayersOf(motion)) {
+        layer.clipEditActive = 1;
         for (int i = 0; i < 3; ++i) {
-            layer->clipEditPosition[i] = item ? item->startPos[i] : 0;
-            if (i != 1) layer->clipEditPivot[i] = item ? item->clipStartPos[i] : 0;
+            layer.clipEditPosition[i] = item ? item->startPos[i] : 0;
+            if (i != 1) layer.clipEditPivot[i] = item ? item->clipStartPos[i] : 0;
         }
-        layer->clipEditAngle = item ? item->heading : 0;
+        layer.clipEditAngle = item ? item->heading : 0;
     }
 }
 
@@ -110,8 +111,7 @@ void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
     if (!editing || !master) return;
     if (!noUndo) BeginUndo(*this);
     RigRecords& records = master->records;
-    for (SkeletonRecord* layer = editClip->motion.get(); layer; layer = layer->layerAbove)
-        layer->clipEditActive = 0;
+    for (SkeletonRecord& layer : LayersOf(*editClip->motion)) layer.clipEditActive = 0;
     records.record = std::exchange(records.ownRecord, nullptr);
     editing = graphEdit = 0;
     editClip = nullptr;

@@ -7,6 +7,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -74,19 +75,12 @@ KavMaster* FindRigOfBuffer() {
     return nullptr;
 }
 
-// The layer that shows the buffer, whichever is current by now.
-SkeletonRecord& LayerOf(KavMaster& master, int number) {
-    SkeletonRecord* layer = GetOwnRecord(master);
-    while (layer->layerNumber > number && layer->layerBelow) layer = layer->layerBelow;
-    while (layer->layerNumber < number && layer->layerAbove) layer = layer->layerAbove;
-    return *layer;
-}
-
 }  // namespace
 
 OwnMotionInBufferMode::OwnMotionInBufferMode(KavMaster& master) {
     if (!master.modes.ownMotion) return;
-    layer = &LayerOf(master, master.modes.ownMotion->layerNumber);
+    // The layer that shows the buffer, whichever is current by now.
+    layer = &GetNearestLayer(*GetOwnRecord(master), master.modes.ownMotion->layerNumber);
     buffer = std::make_unique<SkeletonRecord>(true, false);
     CopyWhole(*buffer, *layer);
     CopyWhole(*layer, *master.modes.ownMotion);
@@ -123,7 +117,7 @@ void KavMaster::ExitBufferMode() {
     }
     const RigEdit step(*rig, 134);
     const std::shared_ptr<const SkeletonRecord> own = std::exchange(rig->modes.ownMotion, nullptr);
-    SkeletonRecord& shown = LayerOf(*rig, own->layerNumber);
+    SkeletonRecord& shown = GetNearestLayer(*GetOwnRecord(*rig), own->layerNumber);
     if (SkeletonRecord* buffer = GetFootstepCopy().buffer.get()) CopyWhole(*buffer, shown);
     CopyWhole(shown, *own);
     modeSwitches.bufferMode = 0;

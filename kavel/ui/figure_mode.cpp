@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
@@ -223,20 +224,19 @@ void KavMaster::ExitFigureModeEx(bool refresh, bool withUndo) {
 }
 
 void KavMaster::PropagateFigureToLayers() {
-    if (!records.record || (!records.record->layerBelow && !records.record->layerAbove)) return;
+    if (!records.record || !HasOtherLayers(*records.record)) return;
     const SkeletonRecord& figure = *records.record;
-    SkeletonRecord* layer = &GetBaseLayer(*records.record);
-    for (; layer; layer = layer->layerAbove) {
-        if (layer == &figure) continue;
-        const bool hadTail = GetLinkCount(*layer, part::Tail) > 0;
-        layer->horizontalSecond.position = figure.horizontalSecond.position;  // where figure mode shows it
-        layer->turnSecond.rotation = figure.turnSecond.rotation;
-        CopyFigure(*layer, figure);
-        CopyMeasures(layer->footsteps, figure.footsteps);
-        if (layer->layerBelow) {
-            layer->balanceFactor = layer->horizontalCurrent.balanceFactor = 0;
+    for (SkeletonRecord& layer : LayersOf(*records.record)) {
+        if (&layer == &figure) continue;
+        const bool hadTail = GetLinkCount(layer, part::Tail) > 0;
+        layer.horizontalSecond.position = figure.horizontalSecond.position;  // where figure mode shows it
+        layer.turnSecond.rotation = figure.turnSecond.rotation;
+        CopyFigure(layer, figure);
+        CopyMeasures(layer.footsteps, figure.footsteps);
+        if (layer.layerBelow) {
+            layer.balanceFactor = layer.horizontalCurrent.balanceFactor = 0;
         } else {
-            SwayNewTail(*layer, hadTail);  // what lies above adds to it
+            SwayNewTail(layer, hadTail);  // what lies above adds to it
         }
     }
     evaluation.evalValid = 0;

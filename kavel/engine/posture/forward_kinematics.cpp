@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -98,12 +99,8 @@ void RunRecord(SkeletonRecord& record) {
 }  // namespace
 
 void RunForwardKinematics(SkeletonRecord& record, bool allLayers) {
-    if (!allLayers || (!record.layerAbove && !record.layerBelow)) {
-        RunRecord(record);
-        return;
-    }
-    SkeletonRecord* layer = &GetBaseLayer(record);
-    for (; layer; layer = layer->layerAbove) RunRecord(*layer);
+    if (!allLayers) return RunRecord(record);
+    for (SkeletonRecord& layer : LayersOf(record)) RunRecord(layer);
 }
 
 void UpdateComHostMatrix(SkeletonRecord& record) {

@@ -24,6 +24,7 @@
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/base/matrix3.h"
@@ -270,9 +271,7 @@ void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
     bool hasMatrices = false;
     if (!AwaitsGeneration(record)) {
         record.extraTrackEffects.clear();
-        SkeletonRecord* top = &record;
-        while (top->layerAbove) top = top->layerAbove;
-        hasMatrices = EvaluateLayer(*top, time, mode);
+        hasMatrices = EvaluateLayer(GetTopLayer(record), time, mode);
     }
     if (!hasMatrices) RunForwardKinematics(record, true);
 }

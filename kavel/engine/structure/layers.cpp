@@ -5,18 +5,13 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 
 namespace kavel {
 namespace {
-
-SkeletonRecord& TopLayer(SkeletonRecord& record) {
-    SkeletonRecord* layer = &record;
-    while (layer->layerAbove) layer = layer->layerAbove;
-    return *layer;
-}
 
 void Link(SkeletonRecord& below, SkeletonRecord& above) {
     below.layerAbove = &above;
@@ -71,7 +66,7 @@ SkeletonRecord* NewLayerForCopy(const SkeletonRecord& source, bool withAnimation
 
 void SetLayerCount(SkeletonRecord& record, int count) {
     count = std::max(count, 1);
-    SkeletonRecord* top = &TopLayer(record);
+    SkeletonRecord* top = &GetTopLayer(record);
     while (top->layerNumber < count - 1) {
         SkeletonRecord* layer = CreateLayerRecord(record).release();
         layer->layerNumber = top->layerNumber + 1;
@@ -142,13 +137,11 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
 }
 
 bool GetRangeOfLayers(const SkeletonRecord& record, int* first, int* last) {
-    const SkeletonRecord* layer = &GetBaseLayer(record);
     bool moves = false;
     *first = *last = 0;
-    for (; layer; layer = layer->layerAbove) {
+    for (const SkeletonRecord& layer : LayersOf(record)) {
         int start = 0, end = 0;
-        if (!(layer->freeForm ? GetKeyRange(*layer, &start, &end)
-                              : layer->footsteps.GetTimeRange(&start, &end)))
+        if (!(layer.freeForm ? GetKeyRange(layer, &start, &end) : layer.footsteps.GetTimeRange(&start, &end)))
             continue;
         *first = moves ? std::min(*first, start) : start;
         *last = moves ? std::max(*last, end) : end;

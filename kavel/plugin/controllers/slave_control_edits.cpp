@@ -5,6 +5,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/motion_panel.h"
@@ -21,16 +22,6 @@
 #include "platform/host/scene/node.h"
 
 namespace kavel {
-namespace {
-
-SkeletonRecord* BaseLayer(SkeletonRecord* record) {
-    while (record && record->layerBelow) record = record->layerBelow;
-    return record;
-}
-
-constexpr int RIGHT_HAND_LINK = 3;
-
-}  // namespace
 
 void KavSlaveControl::SetValue(int t, void* value, int commit, int method) {
     if (!master || !value) return;
@@ -108,16 +99,14 @@ int KavSlaveControl::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 // Without its IK object a limb is held by nothing, and without its target the head looks nowhere.
 void KavSlaveControl::ForgetTarget() {
     master->SaveUndo(0);
-    SkeletonRecord* base = BaseLayer(master->records.record);
     targetNode = nullptr;
     if (const int limb = GetIKObjectIndex(part); limb >= 0) {
         master->ik.ikObjects[limb] = nullptr;
         master->ik.ikObjectValidity[limb].SetEmpty();
-        for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove)
-            ClearLimbObjectSpaceKeys(*layer, part);
+        for (SkeletonRecord& layer : LayersOf(*master->records.record)) ClearLimbObjectSpaceKeys(layer, part);
     } else if (part == part::Head) {
         master->ik.headTarget = nullptr;
-        for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove) ClearHeadTargetBlends(*layer);
+        for (SkeletonRecord& layer : LayersOf(*master->records.record)) ClearHeadTargetBlends(layer);
     }
     master->UpdateDependentIKObjectKeys(0, true);
     master->evaluation.evalValid = 0;

@@ -1,6 +1,7 @@
 // Animation layers for scripts and other plug-ins. Layers are counted from the base, which is 0.
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/master/master.h"
@@ -39,11 +40,8 @@ void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
 }  // namespace
 
 int KavMaster::NumLayers() {
-    int layers = 0;
-    if (const SkeletonRecord* layer = FindLayer(*this, 0)) {
-        while ((layer = layer->layerAbove)) ++layers;
-    }
-    return layers;
+    const SkeletonRecord* own = GetOwnRecord(*this);
+    return own ? CountLayers(*own) - 1 : 0;
 }
 
 void KavMaster::CreateLayer(int index, const char* name) {

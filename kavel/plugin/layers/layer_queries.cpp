@@ -1,13 +1,12 @@
 // Which layer of the rig is current, and what its base says for all of them.
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
 bool KavMaster::IsInPlaceMode() {
-    const SkeletonRecord* base = records.record;
-    while (base && base->layerBelow) base = base->layerBelow;
-    return base && base->inPlace;
+    return records.record && GetBaseLayer(*records.record).inPlace;
 }
 
 bool KavMaster::IsUpperLayerActive() {

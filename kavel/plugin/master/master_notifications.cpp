@@ -9,6 +9,7 @@
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/xtra_list.h"
@@ -227,9 +228,7 @@ void KavMaster::CheckTicksPerFrame() {
                    MB_ICONEXCLAMATION, BOX_DO_NOT_SHOW_AGAIN, &state);
         return;
     }
-    SkeletonRecord* base = records.record;
-    while (base && base->layerBelow) base = base->layerBelow;
-    if (base && HasNoFootsteps()) base->footsteps.timeBase = ticks;
+    if (HasNoFootsteps()) GetBaseLayer(*records.record).footsteps.timeBase = ticks;
     evaluation.savedTicksPerFrame = ticks;
 }
 

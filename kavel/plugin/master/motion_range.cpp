@@ -3,6 +3,7 @@
 
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/mixer/mixer.h"
@@ -12,11 +13,6 @@
 
 namespace kavel {
 namespace {
-
-const SkeletonRecord* BaseOf(const SkeletonRecord* record) {
-    while (record && record->layerBelow) record = record->layerBelow;
-    return record;
-}
 
 // The tracks whose links can have keys of their own.
 template <typename Action>
@@ -43,9 +39,10 @@ bool KavMaster::HasFootstepBeforeZero() {
 }
 
 bool KavMaster::HasKeyBeforeZero() {
-    for (const SkeletonRecord* layer = BaseOf(records.record); layer; layer = layer->layerAbove) {
-        for (int part = -1; NextPartId(*layer, part);) {
-            const KeyTrack* track = GetPartKeyTrack(*layer, part);
+    if (!records.record) return false;
+    for (const SkeletonRecord& layer : LayersOf(*records.record)) {
+        for (int part = -1; NextPartId(layer, part);) {
+            const KeyTrack* track = GetPartKeyTrack(layer, part);
             if (track && track->HasNegativeKeyTime()) return true;
         }
     }

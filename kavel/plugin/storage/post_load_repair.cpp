@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_hierarchy.h"
@@ -283,9 +284,8 @@ void RigRepair::Run() {
     for (int track : {part::Vertical, part::Turn})
         master.SetNode(track, 0, master.GetNode(part::Horizontal, 0));
 
-    SkeletonRecord* base = &GetBaseLayer(record);
-    const int figureMode = base->figureMode;
-    for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove) layer->figureMode = 0;
+    const int figureMode = GetBaseLayer(record).figureMode;
+    for (SkeletonRecord& layer : LayersOf(record)) layer.figureMode = 0;
     ResetState();
 
     RepairSpineMeshes();

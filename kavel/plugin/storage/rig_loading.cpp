@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/layers.h"
@@ -355,9 +356,7 @@ void RigReader::ReadRetargeting() {
 }
 
 SkeletonRecord& RigReader::CurrentLayer() {
-    SkeletonRecord* layer = base;
-    while (layer->layerAbove && layer->layerNumber < currentLayer) layer = layer->layerAbove;
-    return *layer;
+    return GetNearestLayer(*base, currentLayer);
 }
 
 void RigReader::ReadSelection() {

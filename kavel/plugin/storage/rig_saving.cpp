@@ -6,6 +6,7 @@
 #include "kavel/copypaste/copy_records.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/kept_rig.h"
@@ -141,9 +142,7 @@ void RigWriter::WriteDummies() {
 }
 
 void RigWriter::WriteMotion() {
-    SkeletonRecord* top = &Record();
-    while (top->layerAbove) top = top->layerAbove;
-    WriteInts(CHUNK_LAYERS, {top->layerNumber + 1, Record().layerNumber});
+    WriteInts(CHUNK_LAYERS, {GetTopLayer(Record()).layerNumber + 1, Record().layerNumber});
     const RetargetState& retarget = master.retarget;
     WriteInts(CHUNK_RETARGETING, {retarget.limbRetargetState[0][0], retarget.limbRetargetState[0][1],
                                   retarget.limbRetargetState[1][0], retarget.limbRetargetState[1][1],
@@ -151,9 +150,8 @@ void RigWriter::WriteMotion() {
 
     const bool beingCreated = master.life.beingCreated != 0;
     if (beingCreated) Record().figureMode = 1;
-    SkeletonRecord* layer = &GetBaseLayer(Record());
-    for (; layer; layer = layer->layerAbove)
-        if (!WriteMotionToScene(*layer, save, false)) Check(IO_ERROR);
+    for (SkeletonRecord& layer : LayersOf(Record()))
+        if (!WriteMotionToScene(layer, save, false)) Check(IO_ERROR);
     if (Record().figureMode) RestoreFigurePose(Record());
     if (beingCreated) Record().figureMode = 0;
 

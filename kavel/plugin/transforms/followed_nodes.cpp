@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -78,9 +79,8 @@ bool ReadHeadTarget(KavMaster& master, int t) {
         target = node.Translation() * Inverse(GetPlacement(record));
     }
     bool isNew = false;
-    SkeletonRecord* layer = &GetBaseLayer(record);
-    for (; layer; layer = layer->layerAbove) {
-        float* known = layer->headTargetPoint;
+    for (SkeletonRecord& layer : LayersOf(record)) {
+        float* known = layer.headTargetPoint;
         if (target.x == known[0] && target.y == known[1] && target.z == known[2]) continue;
         for (int i = 0; i < 3; ++i) known[i] = target[i];
         isNew = true;
@@ -127,11 +127,10 @@ Point3 GetInPlaceOffset(const SkeletonRecord& record) {
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world) {
     Matrix placement;
     Matrix3ToMatrix4SwapYZ(world, placement);
-    SkeletonRecord* layer = &GetBaseLayer(record);
     bool isNew = false;
-    for (; layer; layer = layer->layerAbove) {
-        if (IsSame(layer->rootMatrix, placement)) continue;
-        layer->rootMatrix = placement;
+    for (SkeletonRecord& layer : LayersOf(record)) {
+        if (IsSame(layer.rootMatrix, placement)) continue;
+        layer.rootMatrix = placement;
         isNew = true;
     }
     return isNew;
@@ -177,9 +176,8 @@ void KavMaster::GetIKObjectTM(int t, int part) {
     if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
     Matrix matrix;
     Matrix3ToMatrix4SwapYZ(object, matrix);
-    SkeletonRecord* layer = &GetBaseLayer(*records.record);
-    for (; layer; layer = layer->layerAbove) {
-        Matrix& known = GetLimbRecordOfPart(*layer, part)->limbMatrix;
+    for (SkeletonRecord& layer : LayersOf(*records.record)) {
+        Matrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
         if (IsSame(known, matrix)) continue;
         known = matrix;
         ik.limbMoved[limb] = true;
@@ -261,7 +259,7 @@ void KavMaster::UpdateHeadTarget(int t) {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
     if (!ReadHeadTarget(*this, t)) return;
-    if (record.layerAbove || record.layerBelow) {
+    if (HasOtherLayers(record)) {
         if (!record.evaluatedAtTime) evaluation.evalValid = 0;  // layers add up: all are needed
         return;
     }

@@ -5,6 +5,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
@@ -39,11 +40,10 @@ void PlaceRig(KavMaster& master, const Matrix3& parent) {
 
 // A clip that is edited in place stands where its script has put it.
 Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
-    const SkeletonRecord* top = &record;
-    while (top->layerAbove) top = top->layerAbove;
-    const Matrix3 pivot = TranslationMatrix(Point3(top->clipEditPivot[0], -top->clipEditPivot[2], 0));
-    Matrix3 turn = RotateZMatrix(top->clipEditAngle);
-    const float* position = top->clipEditPosition;
+    const SkeletonRecord& top = GetTopLayer(record);
+    const Matrix3 pivot = TranslationMatrix(Point3(top.clipEditPivot[0], -top.clipEditPivot[2], 0));
+    Matrix3 turn = RotateZMatrix(top.clipEditAngle);
+    const float* position = top.clipEditPosition;
     turn.SetTranslation(Point3(position[0], -position[2], position[1]));
     return Inverse(pivot) * turn * pivot;
 }

@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
@@ -79,10 +80,10 @@ void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) 
 
     SkeletonRecord* base = &GetBaseLayer(*records.record);
     const TimeStretch stretch{from0, from1, to0, to1};
-    for (SkeletonRecord* layer = base; layer; layer = layer->layerAbove) {
-        for (int part = -1; NextPartId(*layer, part);) {
+    for (SkeletonRecord& layer : LayersOf(*base)) {
+        for (int part = -1; NextPartId(layer, part);) {
             if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
-            KeyTrack* track = GetPartKeyTrack(*layer, part);
+            KeyTrack* track = GetPartKeyTrack(layer, part);
             if (!track) continue;
             for (int i = 0; i < track->GetNumKeys(); ++i) {
                 track->SetKeyTime(i, stretch.Map(track->keys[i].time));

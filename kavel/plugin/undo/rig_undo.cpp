@@ -6,6 +6,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/motion_panel.h"
@@ -69,10 +70,7 @@ class LayerStepRest : public RestoreObj {
         return rig ? rig->records.record : nullptr;
     }
     void GoTo(int number) {
-        SkeletonRecord* layer = Record();
-        if (!layer) return;
-        while (layer->layerNumber > number && layer->layerBelow) layer = layer->layerBelow;
-        while (layer->layerNumber < number && layer->layerAbove) layer = layer->layerAbove;
+        if (!Record()) return;
         auto& rig = *static_cast<KavMaster*>(master.Get());
         rig.records.record = layer;
         rig.evaluation.evalValid = 0;
