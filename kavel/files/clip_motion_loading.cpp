@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
@@ -23,11 +24,13 @@ bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCu
     options.NoHostObjectLoad = 1;
     std::swap(options, motionLoadOptions);
     KavMaster& master = ScratchMaster(kClipLoadingMaster);
-    SkeletonRecord* own = std::exchange(master.records.record, &record);
-    // The clip before may have been one of another figure, whose links these would be scaled to.
-    StoreLinkDimensions(*master.evaluation.postMatrices, record);
-    const bool isLoaded = master.LoadMotionFile(path.c_str(), waitCursor, promptMode, false) != 0;
-    master.records.record = own;
+    bool isLoaded = false;
+    {
+        const OtherRecord asClip(master, record);
+        // The clip before may have been one of another figure, whose links these would be scaled to.
+        StoreLinkDimensions(*master.evaluation.postMatrices, record);
+        isLoaded = master.LoadMotionFile(path.c_str(), waitCursor, promptMode, false) != 0;
+    }
     std::swap(options, motionLoadOptions);
     record.rootMatrix = Matrix();
     record.clipEdited = 0;

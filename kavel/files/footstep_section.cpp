@@ -147,7 +147,6 @@ void TakeGravity(SkeletonRecord& record) {
 
 void FinishFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
-    record.scratchStale = 1;
     const float* foot = record.legs[0].hand.size;
     track.refReach = 1.33f * foot[0] + foot[3];
     // Each footstep must have its times.

@@ -435,9 +435,10 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
-    const bool hasEulers = SaveAndClearRotationModes(record);
-    RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
-    if (hasEulers) RestoreRotationModes(record);
+    {
+        const QuaternionsOnly quaternions(record);
+        RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+    }
     for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
 }
 

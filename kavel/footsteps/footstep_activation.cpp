@@ -164,8 +164,6 @@ void KavMaster::NewFootprintKeys() {
     const WaitCursor wait;
     SaveUndo(0);
     record.freeForm = track.allFreeForm = 0;
-    const bool hasEulers = SaveAndClearRotationModes(record);
-
     const int last = track.count - 1;
     int first = 0;
     while (first < last && track.activeSteps.Test(first)) ++first;
@@ -178,14 +176,16 @@ void KavMaster::NewFootprintKeys() {
         pose.ikSpace = 0;
         pose.ikBlend = 0;
     }
-    if (nextActive == last)
-        GenerateToEnd(record, first);
-    else
-        GenerateBetweenActive(record, first, nextActive - 1);
+    {
+        const QuaternionsOnly quaternions(record);
+        if (nextActive == last)
+            GenerateToEnd(record, first);
+        else
+            GenerateBetweenActive(record, first, nextActive - 1);
+    }
     for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
-    if (hasEulers) RestoreRotationModes(record);
     RefreshEulerParts(record);
-    if (hasEulers) {
+    if (HasEulerParts(record)) {
         const int from = track.EntryOf(first).start;
         SmoothNewKeys(record, from);
         // The body goes another way between its keys than without angles: the legs still reach their footsteps.

@@ -54,8 +54,6 @@ struct Mixer::Balance {
 
 namespace {
 
-constexpr float kBalanceShare = 0.7f;
-
 // How a body leans, without its heading.
 void GetTilt(const float matrix[16], float tilt[4]) {
     Matrix heading, rest;
@@ -109,17 +107,6 @@ class FullWeight {
     MXtrack& track;
     WeightCurve weights;
 };
-
-void UpdateSpineFromBody(SkeletonRecord& record) {
-    MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
-    UpdateChainCentre(record.spine);
-}
-
-// The spine may be that of a track below, on a body that stood otherwise.
-void LeanBody(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& mix) {
-    UpdateSpineFromBody(mix);
-    ApplyBalanceOffset(weight, a, b, mix);
-}
 
 }  // namespace
 
@@ -233,7 +220,7 @@ void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, 
             if (trackgroup.filter.Get(part)) BlendPartPosture(part, mix, motion, weightOf(part), mix);
         });
         if (trackgroup.filter.Get(part::Horizontal))
-            LeanBody(weightOf(part::Horizontal), mix, motion, mix);
+            ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
     });
     if (!isPlaying) HoldClip(t, trackgroup, track, subAnims, balance);
     balance.NotePosed(trackgroup);
@@ -253,7 +240,7 @@ void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool
     });
     if (!isHeld(part::Horizontal)) return;
     mix.balanceFactor = motion.balanceFactor;
-    LeanBody(1, mix, motion, mix);
+    ApplyBalanceOffset(1, mix, motion, mix);
 }
 
 void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
@@ -295,7 +282,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         }
         if (below && (!posed || posed->test(part))) BlendPartPosture(part, *below, mix, trackWeight, mix);
     });
-    if (trackgroup.filter.Get(part::Horizontal)) LeanBody(at.weight, from, to, mix);
+    if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
 }
 
 namespace {
@@ -394,7 +381,7 @@ std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
 
 void Mixer::TakeLowerBody(Balance& balance) {
     SkeletonRecord& mix = MixAnim();
-    UpdateSpineFromBody(mix);
+    UpdateSpineCentre(mix);
     balance.offset[0] = mix.comOffset[0] * std::min(2 * balanceLateralRatio, 1.0f);
     balance.offset[2] = mix.comOffset[2] * std::min(2 * (1 - balanceLateralRatio), 1.0f);
     GetTilt(mix.comMatrix, balance.tilt);
@@ -420,8 +407,9 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     }
     QuatMultiplyRev(mix.headCurrent.rotation, turn, mix.headCurrent.rotation);
 
-    UpdateSpineFromBody(mix);
-    for (int i = 0; i < 3; ++i) mix.comOffset[i] = mix.spine.centre[i] * mix.balanceFactor * kBalanceShare;
+    UpdateSpineCentre(mix);
+    for (int i = 0; i < 3; ++i)
+        mix.comOffset[i] = mix.spine.centre[i] * mix.balanceFactor * kBalanceShareOfSpine;
     float shift[4] = {mix.comOffset[0] * std::min(2 * balanceLateralRatio, 1.0f) - balance.offset[0], 0,
                       mix.comOffset[2] * std::min(2 * (1 - balanceLateralRatio), 1.0f) - balance.offset[2],
                       0};

@@ -15,6 +15,7 @@
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -97,12 +98,11 @@ std::string ChooseMotionFilePath(const std::string& start) {
     constexpr int kChoosingMaster = 1;
     KavMaster& master = ScratchMaster(kChoosingMaster);
     SkeletonRecord figure(true, false);
-    SkeletonRecord* own = std::exchange(master.records.record, &figure);
+    const OtherRecord asFigure(master, figure);
     if (!start.empty()) SetCurrentFilePath(start);
     const bool isChosen = master.OpenMotionFile(false, false, false, false, false, MixerHistory, start.empty());
     const std::string path = isChosen ? GetFileDialogs().CurrentFilePath : "";
     if (!start.empty()) RestoreCurrentFilePath();
-    master.records.record = own;
     return IPathConfigMgr::Get().Normalise(path);
 }
 

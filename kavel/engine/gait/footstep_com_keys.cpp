@@ -1,5 +1,6 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
@@ -49,6 +50,29 @@ void ReferenceFacingAt(const TurnKeyList& referenceTurn, int time, float facing[
 
 bool IsLockedInFreeForm(const SkeletonRecord& record, int time) {
     return adaptLocks[AdaptLockFreeForm] && IsFreeFormAtTime(record, time);
+}
+
+bool IsSameStep(const StepEntry& a, const StepEntry& b) {
+    return a.start == b.start && a.duration == b.duration && a.step == b.step;
+}
+
+// The same footsteps, walked by a figure with legs as far apart and as long, give the same motion.
+bool HasSameFootsteps(const SkeletonRecord& a, const SkeletonRecord& b) {
+    const FootprintTrack &own = a.footsteps, &other = b.footsteps;
+    if (own.count != other.count || a.legs[0].totalLength != b.legs[0].totalLength ||
+        a.pelvisDims[6] != b.pelvisDims[6])
+        return false;
+    for (int side = 0; side < 2; ++side) {
+        const StepList &steps = own.sideLists[side], &others = other.sideLists[side];
+        if (!std::equal(steps.begin(), steps.end(), others.begin(), others.end(), IsSameStep)) return false;
+    }
+    for (int i = 0; i < own.count; ++i) {
+        const float turn = ShortestAngleBetween(own.headings[i], other.headings[i]);
+        if (!IsNearZero(turn) ||
+            !std::equal(own.positions[i].value, own.positions[i].value + 3, other.positions[i].value))
+            return false;
+    }
+    return true;
 }
 
 // While one exists the ground is at height 0 and poses are not corrected.
@@ -139,7 +163,10 @@ void BuildFootstepMotionInScratch(SkeletonRecord& record) {
         scratch.footsteps.Rebuild();
         GenerateComKeysFromSegments(scratch);
     }
-    record.scratchStale = 0;
+}
+
+void UpdateFootstepMotionInScratch(SkeletonRecord& record) {
+    if (!record.scratch || !HasSameFootsteps(*record.scratch, record)) BuildFootstepMotionInScratch(record);
 }
 
 void RefitComKeysToFootsteps(SkeletonRecord& record) {

@@ -23,6 +23,7 @@ void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list
                            const TurnKeyList& referenceTurn);
 
 void BuildFootstepMotionInScratch(SkeletonRecord& record);
+void UpdateFootstepMotionInScratch(SkeletonRecord& record);  // unless it has been since the last change
 
 // All keys of the rig.
 void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores

@@ -44,18 +44,19 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     if (!FollowsFootsteps(record)) return;
     std::vector<TurnKeyRecord> formerTurns;
     if (record.turnKeys.eulerMode) formerTurns = record.turnKeys.records;
-    const bool hasEulers = SaveAndClearRotationModes(record);
-    PrepareFootsteps(record);
-    int from = 0, to = 0;
-    GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
-    ReapplyComKeysToFootsteps(record);
-    if (!adaptLocks[AdaptLockVertical])
-        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
-    MakeRotationsContinuous(record);
-    BuildAirbornePeriods(record);
-    GetWidenedKeyRange(record, from, to, &from, &to);
-    RecomputeFootstepMotion(record, false, from, to);
-    if (hasEulers) RestoreRotationModes(record);
+    {
+        const QuaternionsOnly quaternions(record);
+        PrepareFootsteps(record);
+        int from = 0, to = 0;
+        GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
+        ReapplyComKeysToFootsteps(record);
+        if (!adaptLocks[AdaptLockVertical])
+            ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+        MakeRotationsContinuous(record);
+        BuildAirbornePeriods(record);
+        GetWidenedKeyRange(record, from, to, &from, &to);
+        RecomputeFootstepMotion(record, false, from, to);
+    }
     // Other parts keep their angles, and with them whole turns.
     for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
     KeepSomersaults(formerTurns, record.turnKeys);

@@ -320,9 +320,7 @@ void PreparePose(SkeletonRecord& record, int part, int time) {
 
 // Keys of the centre of mass are also kept relative to the motion that the footsteps alone give.
 void PrepareFootstepMotion(SkeletonRecord& record) {
-    const bool isStale = record.scratchStale || !record.scratch;
-    if (!record.freeForm && isStale && record.footsteps.count > 0) BuildFootstepMotionInScratch(record);
-    record.scratchStale = 0;
+    if (!record.freeForm && record.footsteps.count > 0) UpdateFootstepMotionInScratch(record);
 }
 
 void UpdateMotion(const KeyEdit& edit) {

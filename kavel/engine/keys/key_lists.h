@@ -54,7 +54,6 @@ struct KeyList {
 struct RotationMode {
     int eulerMode = 0;   // 0 quaternion, nonzero Euler
     int eulerOrder = 0;  // 0 to 5
-    int savedMode = 0;   // the mode while it is set aside; list copies leave it out
 };
 
 template <typename Record>
@@ -89,7 +88,6 @@ struct LimbKeyList : RotationKeyList<LimbKeyRecord> {
 
     int digitEulerMode = 0;
     int digitEulerOrder = 0;
-    int digitSavedMode = 0;
 };
 
 struct ChainKeyList : RotationKeyList<ChainKeyRecord> {

@@ -83,6 +83,15 @@ void UpdateChainCentre(ChainRecord& chain) {
     MatrixTransformVec4(chain.baseWorld, chain.centre, chain.centre);
 }
 
+void PlaceOnComMatrix(const SkeletonRecord& record, ChainRecord& chain) {
+    MatrixMultiply(record.comMatrix, chain.baseOffset, chain.baseWorld);
+}
+
+void UpdateSpineCentre(SkeletonRecord& record) {
+    PlaceOnComMatrix(record, record.spine);
+    UpdateChainCentre(record.spine);
+}
+
 void SetDefaultChainPose(ChainRecord& chain) {
     const float a = chain.curvature[0] * 0.125f, b = chain.curvature[1] * 0.25f,
                 c = chain.curvature[2] * 0.5f;

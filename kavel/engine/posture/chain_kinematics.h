@@ -5,12 +5,19 @@ namespace kavel {
 
 struct ChainLinkEntry;
 struct ChainRecord;
+struct SkeletonRecord;
 
 // The current posture at a time; withBase the offset of the chain's base too.
 void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase);
 
 // The chain's end in the world, and its centre: how far the mean of its link ends lies beside the base.
 void UpdateChainCentre(ChainRecord& chain);
+
+// The spine and the tail hang from the centre of mass.
+void PlaceOnComMatrix(const SkeletonRecord& record, ChainRecord& chain);
+// The spine's centre, which the body balances against, from where both are now.
+void UpdateSpineCentre(SkeletonRecord& record);
+constexpr float kBalanceShareOfSpine = 0.7f;
 
 // The current posture from the chain's curvature.
 void SetDefaultChainPose(ChainRecord& chain);

@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/leg_ground.h"
 #include "kavel/engine/posture/limb_evaluation.h"
@@ -43,7 +44,7 @@ void RunLimb(SkeletonRecord& record, LimbRecord& limb) {
     if (IsLegLimb(limb)) {
         UpdateLegWorldBase(record, limb);
     } else {
-        MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
+        PlaceOnComMatrix(record, record.spine);
         RunChainForwardKinematics(record.spine);
         UpdateArmWorldBase(record, limb);
     }

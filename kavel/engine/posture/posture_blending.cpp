@@ -118,7 +118,7 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
             BlendDigits(*limbA, *limbB, part >= part::LeftToes, weight, *limb);
             break;
         case part::Spine:
-            MatrixMultiply(out.comMatrix, out.spine.baseOffset, out.spine.baseWorld);
+            PlaceOnComMatrix(out, out.spine);
             [[fallthrough]];
         case part::Tail:
         case part::Pony1:
@@ -176,11 +176,12 @@ void SetPartFromFlowPath(int part, int time, SkeletonRecord& record) {
 }
 
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out) {
-    constexpr float kShare = 0.7f;
+    UpdateSpineCentre(out);
     const float balance = std::lerp(a.balanceFactor, b.balanceFactor, weight);
     float rest[4] = {a.balanceVector[0], a.balanceVector[1], a.balanceVector[2], 0};
     MatrixTransformVec4(out.comMatrix, rest, rest);
-    for (int i = 0; i < 3; ++i) out.comOffset[i] = out.spine.centre[i] * balance * kShare + rest[i];
+    for (int i = 0; i < 3; ++i)
+        out.comOffset[i] = out.spine.centre[i] * balance * kBalanceShareOfSpine + rest[i];
     for (int i : {0, 2}) out.comMatrix[12 + i] = out.horizontalCurrent.position[i] - out.comOffset[i];
 }
 

@@ -43,13 +43,8 @@ bool AwaitsGeneration(const SkeletonRecord& record) {
            !HasKeys(record.verticalKeys);
 }
 
-void UpdateSpineBase(SkeletonRecord& record) {
-    MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
-}
-
 void UpdateTailBase(SkeletonRecord& record) {
-    if (record.tailExists > 0)
-        MatrixMultiply(record.comMatrix, record.tail.baseOffset, record.tail.baseWorld);
+    if (record.tailExists > 0) PlaceOnComMatrix(record, record.tail);
 }
 
 // Without footsteps there is no motion but in free form.
@@ -96,12 +91,10 @@ void BalanceBody(SkeletonRecord& record, int time) {
 void UpdateSpineAndBalance(SkeletonRecord& record, int time) {
     if (record.layerBelow) return;
     EvaluateSpine(record, time);
-    if (HasKeys(record.horizontalKeys)) {
-        UpdateChainCentre(record.spine);
+    if (HasKeys(record.horizontalKeys))
         BalanceBody(record, time);
-    } else {
+    else
         record.comOffset = Point();
-    }
 }
 
 int SupportAtTime(const SkeletonRecord& record, int time) {
@@ -226,7 +219,7 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     // What hangs from it. The body is balanced against its spine, which therefore has its pose by now.
     const bool hasSpinePose = !record.layerBelow && HasKeys(record.horizontalKeys);
     if (hasSpinePose)
-        UpdateSpineBase(record);
+        PlaceOnComMatrix(record, record.spine);
     else
         EvaluateSpine(record, time);
     EvaluateTail(record, time);
@@ -255,7 +248,7 @@ void SolveHeldLimbs(SkeletonRecord& record, int time) {
 void FinishComMove(SkeletonRecord& record, int time) {
     std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
     SolveHeldLimbs(record, time);
-    UpdateSpineBase(record);
+    PlaceOnComMatrix(record, record.spine);
     UpdateTailBase(record);
 }
 
@@ -279,11 +272,10 @@ void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
 void EvaluateComAndSpine(SkeletonRecord& record, int time) {
     if (record.layerBelow) return;
     EvaluateHorizontalPosition(record, time);
-    UpdateSpineBase(record);
-    UpdateChainCentre(record.spine);
+    UpdateSpineCentre(record);
     if (HasKeys(record.horizontalKeys)) BalanceBody(record, time);
     if (HasKeys(record.verticalKeys)) UpdateComHeight(record, time);
-    UpdateSpineBase(record);
+    PlaceOnComMatrix(record, record.spine);
     SolveHeldLimbs(record, time);
     UpdateTailBase(record);
 }
@@ -319,7 +311,7 @@ void EvaluatePelvisKeys(SkeletonRecord& record, int time) {
 }
 
 void EvaluateSpine(SkeletonRecord& record, int time) {
-    UpdateSpineBase(record);
+    PlaceOnComMatrix(record, record.spine);
     EvaluateChain(record.spine, time, false);
 }
 
@@ -374,13 +366,13 @@ void SetComHeading(SkeletonRecord& record, float angle, int time) {
     rotation = Rotation();
     QuatRotateByEuler(rotation, heading);
     MatrixSetRotationFromQuat(rotation, record.comMatrix);
-    UpdateSpineBase(record);
+    PlaceOnComMatrix(record, record.spine);
     UpdateTailBase(record);
     SolveHeldLimbs(record, time);
 }
 
 void ComputeBalanceOffset(SkeletonRecord& record, int time) {
-    constexpr float kSpineShare = 0.7f;
+    UpdateSpineCentre(record);
     const KeyTrack* track = record.horizontalKeys.track.get();
     const auto& keys = record.horizontalKeys.records;
     if (!track || track->separateTracks || int(keys.size()) != track->GetNumKeys()) return;
@@ -397,13 +389,12 @@ void ComputeBalanceOffset(SkeletonRecord& record, int time) {
     MatrixTransformVec4(record.comMatrix, record.balanceVector, record.comOffset);
     record.comOffset[3] = 1;
     if (record.figureMode) return;
-    for (int i = 0; i < 3; ++i) record.comOffset[i] += kSpineShare * factor * record.spine.centre[i];
+    for (int i = 0; i < 3; ++i) record.comOffset[i] += kBalanceShareOfSpine * factor * record.spine.centre[i];
 }
 
 void GetBalancedComPosition(SkeletonRecord& record, int time, float out[3]) {
     if (record.layerBelow) return;
     EvaluateSpine(record, time);
-    UpdateChainCentre(record.spine);
     ComputeBalanceOffset(record, time);
     VecAdd(record.comMatrix + 12, record.comOffset, out);
 }

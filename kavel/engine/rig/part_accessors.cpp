@@ -1,6 +1,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
@@ -480,14 +481,10 @@ bool LimbKeyHasIKBlend(const SkeletonRecord& record, int id, int key) {
 }
 
 RotationPair FindRotationPair(SkeletonRecord& record, int id) {
-    const auto pairOf = [](RotationMode& list) {
-        return RotationPair{&list.eulerMode, &list.eulerOrder, &list.savedMode};
-    };
+    const auto pairOf = [](RotationMode& list) { return RotationPair{&list.eulerMode, &list.eulerOrder}; };
     if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
         LimbKeyList& keys = limb->keys;
-        return IsFingersPartId(id)
-                   ? RotationPair{&keys.digitEulerMode, &keys.digitEulerOrder, &keys.digitSavedMode}
-                   : pairOf(keys);
+        return IsFingersPartId(id) ? RotationPair{&keys.digitEulerMode, &keys.digitEulerOrder} : pairOf(keys);
     }
     switch (id) {
         case part::Head:
@@ -526,18 +523,19 @@ void ResetAllRotationModes(SkeletonRecord& record) {
     });
 }
 
-bool SaveAndClearRotationModes(SkeletonRecord& record) {
+QuaternionsOnly::QuaternionsOnly(SkeletonRecord& record) : record(record) {
     bool hasEulers = false;
     ForEachRotationPair(record, [&](const RotationPair& pair, KeyTrack*) { hasEulers |= *pair.mode != 0; });
-    if (!hasEulers) return false;
-    ForEachRotationPair(record, [](const RotationPair& pair, KeyTrack*) {
-        *pair.saved = *pair.mode;
-        *pair.mode = 0;
+    if (!hasEulers) return;
+    ForEachRotationPair(record, [this](const RotationPair& pair, KeyTrack*) {
+        former.push_back(std::exchange(*pair.mode, 0));
     });
 }
 
-void RestoreRotationModes(SkeletonRecord& record) {
-    ForEachRotationPair(record, [](const RotationPair& pair, KeyTrack*) { *pair.mode = *pair.saved; });
+QuaternionsOnly::~QuaternionsOnly() {
+    if (former.empty()) return;
+    auto mode = former.begin();
+    ForEachRotationPair(record, [&](const RotationPair& pair, KeyTrack*) { *pair.mode = *mode++; });
 }
 
 }  // namespace kavel

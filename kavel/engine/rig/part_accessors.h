@@ -4,7 +4,7 @@
 // own links; and the link track that holds a link's keys.
 #pragma once
 
-#include <cstdint>
+#include <vector>
 
 #include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -108,16 +108,24 @@ bool LimbKeyHasIKBlend(const SkeletonRecord& record, int part, int key);
 struct RotationPair {
     int* mode = nullptr;  // 0 quaternion, nonzero Euler
     int* order = nullptr;
-    int* saved = nullptr;
 };
 RotationPair FindRotationPair(SkeletonRecord& record, int part);
 int GetPartRotationSettings(const SkeletonRecord& record, int part, int* order);  // -1, -1: none
 // -1 leaves a value as it is. True when the mode changed, or without that the order.
 bool SetRotationPair(const RotationPair& pair, int mode, int order);
 void ResetAllRotationModes(SkeletonRecord& record);  // to quaternions; tracks drop their tangents
-// Between the two, every part works with quaternions. False when they all do already, as in an edit that is
-// part of another: there is nothing to restore then.
-bool SaveAndClearRotationModes(SkeletonRecord& record);
-void RestoreRotationModes(SkeletonRecord& record);
+
+// As long as it lives, every part works with quaternions. One may live within another.
+class QuaternionsOnly {
+  public:
+    explicit QuaternionsOnly(SkeletonRecord& record);
+    ~QuaternionsOnly();
+    QuaternionsOnly(const QuaternionsOnly&) = delete;
+    QuaternionsOnly& operator=(const QuaternionsOnly&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    std::vector<int> former;  // the modes; none where all were quaternions
+};
 
 }  // namespace kavel

@@ -105,7 +105,6 @@ void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& sourc
     CopyBodyAndLegKeyLists(source, destination);
     CopyUpperBodyKeyLists(source, destination);
     destination.airbornePeriods = source.airbornePeriods;
-    destination.scratchStale = 1;
 }
 
 void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {

@@ -222,7 +222,6 @@ struct SkeletonRecord : RigState, FlowState {
     SkeletonRecord* layerAbove = nullptr;
     SkeletonRecord* layerBelow = nullptr;
     std::unique_ptr<SkeletonRecord> scratch;  // made on first use
-    int scratchStale = 0;                     // the scratch no longer holds the footstep motion
 };
 
 // Where the rig's footstep motion and other trials are worked out. Its structure follows the rig's only when

@@ -49,12 +49,10 @@ struct GroundOffset {
 
 // Puts the centre of mass where the posture has it. Returns how far the body leans against its spine there.
 GroundOffset PlaceCentreOfMass(SkeletonRecord& record) {
-    constexpr float kSpineShare = 0.7f;
     MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
     std::copy_n(record.horizontalCurrent.position.value, 4, record.comMatrix + 12);
-    MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
-    UpdateChainCentre(record.spine);
-    const float share = kSpineShare * record.balanceFactor;
+    UpdateSpineCentre(record);
+    const float share = kBalanceShareOfSpine * record.balanceFactor;
     return {record.spine.centre[0] * share, record.spine.centre[2] * share};
 }
 

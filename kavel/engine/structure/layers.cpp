@@ -125,7 +125,6 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
     for (;; copy = copy->layerAbove, layer = layer->layerAbove) {
         copy->verticalKeys.records.clear();  // an assignment would leave their spare values
         static_cast<RigState&>(*copy) = *layer;
-        copy->scratchStale = 1;
         if (layer == &source) answer = copy;
         if (!layer->layerAbove) break;
         if (copy->layerAbove) continue;

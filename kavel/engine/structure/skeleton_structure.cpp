@@ -120,10 +120,6 @@ void RestChain(ChainRecord& chain) {
     UpdateChainCentre(chain);
 }
 
-void PlaceOnComMatrix(const SkeletonRecord& record, ChainRecord& chain) {
-    MatrixMultiply(record.comMatrix, chain.baseOffset, chain.baseWorld);
-}
-
 }  // namespace
 
 float GetGravityBaseForHeight(float height, int neckLinks) {
@@ -206,8 +202,7 @@ void SetRestPose(SkeletonRecord& record) {
         AffineTransformPoint(leg.current.endPosition, leg.linkWorld[4], leg.current.ikTarget);
     }
 
-    PlaceOnComMatrix(record, record.spine);
-    UpdateChainCentre(record.spine);
+    UpdateSpineCentre(record);
     if (record.tailExists) {
         TurnDown(record.tail);
         PlaceOnComMatrix(record, record.tail);

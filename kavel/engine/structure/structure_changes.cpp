@@ -111,10 +111,6 @@ void SetSpineLinks(SkeletonRecord& record, int links) {
     UpdateChainCentre(spine);
 }
 
-void PlaceOnComMatrix(const SkeletonRecord& record, ChainRecord& chain) {
-    MatrixMultiply(record.comMatrix, chain.baseOffset, chain.baseWorld);
-}
-
 // New links are bent as the chain's curvature says, the others keep their pose.
 void SetChainLinks(SkeletonRecord& record, ChainRecord& chain, int links, float length, float depth,
                    float width) {

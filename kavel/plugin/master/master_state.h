@@ -189,7 +189,6 @@ struct MotionSources {
     int legsMatchShared = 0;                       // they fit the figure of the shared motion flow
     std::unique_ptr<HostObjectAnims> hostObjects;  // objects that travel with motion files
     bool postLoadPending = false;
-    std::vector<std::unique_ptr<HostObjectAnims>> postLoadTable;  // blocks that wait for the whole scene
 };
 
 struct MasterLife {

@@ -1,5 +1,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 
+#include <utility>
+
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
@@ -67,6 +69,13 @@ std::vector<KavMaster*> CollectSceneRigs() {
 
 SkeletonRecord* GetOwnRecord(const KavMaster& master) {
     return master.records.ownRecord ? master.records.ownRecord : master.records.record;
+}
+
+OtherRecord::OtherRecord(KavMaster& master, SkeletonRecord& record)
+    : master(master), former(std::exchange(master.records.record, &record)) {}
+
+OtherRecord::~OtherRecord() {
+    master.records.record = former;
 }
 
 }  // namespace kavel

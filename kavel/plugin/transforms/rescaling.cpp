@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -13,6 +14,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -67,10 +69,8 @@ void KavMaster::RescaleFigure(float scale) {
     record.turnCurrent.rotation = turn;
     MatrixSetRotationFromQuat(turn, record.comMatrix);
     EvaluateLegsInObjectSpace(record, now, 1, LimbPass::BeforeLayerSum);
-    MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
-    if (record.tailExists > 0) {
-        MatrixMultiply(record.comMatrix, record.tail.baseOffset, record.tail.baseWorld);
-    }
+    PlaceOnComMatrix(record, record.spine);
+    if (record.tailExists > 0) PlaceOnComMatrix(record, record.tail);
     EvaluateArmsInObjectSpace(record, now, LimbPass::BeforeLayerSum);
 }
 
@@ -92,15 +92,16 @@ void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) 
     }
     UpdateAllFootstepMotion(*base);
 
-    SkeletonRecord* current = std::exchange(records.record, base);
-    const int now = GetCOREInterface()->GetTime();
-    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-        UpdateIKObjectKeys(limb, now);
-    CheckFootstepsAndKeys(3, 1);
+    {
+        const OtherRecord onBase(*this, *base);
+        const int now = GetCOREInterface()->GetTime();
+        for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+            UpdateIKObjectKeys(limb, now);
+        CheckFootstepsAndKeys(3, 1);
+    }
     UpdateAllFootstepMotion(*base);
     RecordKeyFootstepPhases(*base);
     if (modes.motionFlowMode && sources.moflow->editing) base->clipEdited = 1;
-    records.record = current;
 
     evaluation.evalValid = 0;
     InvalidatePart(part::Horizontal, 0);

@@ -72,7 +72,7 @@ class LayerStepRest : public RestoreObj {
     void GoTo(int number) {
         if (!Record()) return;
         auto& rig = *static_cast<KavMaster*>(master.Get());
-        rig.records.record = layer;
+        rig.records.record = &GetNearestLayer(*Record(), number);
         rig.evaluation.evalValid = 0;
         rig.RefreshRollouts(true, true);
         rig.UpdateLayersRollout();

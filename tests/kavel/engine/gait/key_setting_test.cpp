@@ -6,6 +6,7 @@
 #include <cmath>
 #include <random>
 
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -281,18 +281,16 @@ TEST(KeyLists, LinksAreStoredInTheKeyThatIsThere) {
     }
 }
 
-TEST(KeyLists, CopiesTakeTheRotationModeButNotTheOneSetAside) {
+TEST(KeyLists, CopiesTakeTheRotationMode) {
     LimbKeyList source, copy;
     source.track = std::make_unique<KeyTrack>();
     source.eulerMode = 1;
     source.eulerOrder = 3;
-    source.savedMode = 1;
     source.digitEulerOrder = 2;
     copy.Assign(source);
     EXPECT_EQ(copy.eulerMode, 1);
     EXPECT_EQ(copy.eulerOrder, 3);
     EXPECT_EQ(copy.digitEulerOrder, 2);
-    EXPECT_EQ(copy.savedMode, 0);
 }
 
 }  // namespace

@@ -159,10 +159,11 @@ TEST_F(PartAccessors, RotationModesCanBeSetAsideAndReturn) {
 
     const std::vector<int> kParts = {part::LeftArm, part::LeftToes, part::Neck, part::Horizontal,
                                      XtraIndexToId(0)};
-    SaveAndClearRotationModes(*rig);
     int order = 0;
-    for (int id : kParts) EXPECT_EQ(GetPartRotationSettings(*rig, id, &order), 0) << "part " << id;
-    RestoreRotationModes(*rig);
+    {
+        const QuaternionsOnly outer(*rig), inner(*rig);
+        for (int id : kParts) EXPECT_EQ(GetPartRotationSettings(*rig, id, &order), 0) << "part " << id;
+    }
     for (int id : kParts) EXPECT_EQ(GetPartRotationSettings(*rig, id, &order), 1) << "part " << id;
     EXPECT_EQ(GetPartRotationSettings(*rig, part::RightFingers, &order), 0);
     EXPECT_EQ(order, part::RightFingers % 6);
