@@ -2,6 +2,7 @@
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/step_lists.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_sections.h"
@@ -138,6 +139,14 @@ void ConvertTimes(SkeletonRecord& record) {
     if (fileReading.FrameRateConversion) track.RescaleTimes();
 }
 
+// Flights last as long as in the file: the rig takes over its gravity, which grows with the figure.
+void TakeGravity(SkeletonRecord& record) {
+    const FootprintTrack& track = record.footsteps;
+    const float height = ComputeFigureHeight(record);
+    if (track.refGravity > 0 && track.refHeight > 0 && height > 0)
+        record.gravity = track.refGravity / track.refHeight * height;
+}
+
 void FinishFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     record.scratchStale = 1;
@@ -148,7 +157,10 @@ void FinishFootsteps(SkeletonRecord& record) {
         FileStream.SetFailed();
         return EnterFreeForm(record);
     }
-    if (!fileReading.LoadingFromScene) ConvertTimes(record);
+    if (!fileReading.LoadingFromScene) {
+        ConvertTimes(record);
+        TakeGravity(record);
+    }
     if (track.count == 0 || track.GetEndTime() >= kEndOfTime) return EnterFreeForm(record);
 
     track.Rebuild();

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
@@ -236,15 +237,17 @@ void ClearOptionalKeys(SkeletonRecord& record) {
     record.keepEditedFlowKeys = 0;
 }
 
-void ReadSavedFootsteps() {
+// Upper layers have none, and leave those of the base layer alone.
+void ReadSavedFootsteps(const SkeletonRecord& record) {
     const int count = ReadInt();
     if (count < 0) FileStream.SetFailed();
-    savedFootsteps = {};
+    SavedFootsteps read;
     for (int i = 0; i < count && FileStream.IsGood(); ++i) {
-        FileStream.ReadFloat4(savedFootsteps.comPoints.emplace_back());
-        FileStream.ReadFloat4(savedFootsteps.positions.emplace_back());
-        FileStream.ReadFloat(&savedFootsteps.headings.emplace_back());
+        FileStream.ReadFloat4(read.comPoints.emplace_back());
+        FileStream.ReadFloat4(read.positions.emplace_back());
+        FileStream.ReadFloat(&read.headings.emplace_back());
     }
+    if (!record.layerBelow) savedFootsteps = std::move(read);
 }
 
 // Whether the keys that are being read are those of a rig with arms. The record may differ in that.
@@ -464,7 +467,7 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             for (LimbRecord& leg : record.legs) ReadFootContactSampleList(leg.hand.contactSamples);
             break;
         case kFootsteps:
-            ReadSavedFootsteps();
+            ReadSavedFootsteps(record);
             break;
         case kLayer:
             ReadLayer(record);

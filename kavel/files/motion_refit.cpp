@@ -31,6 +31,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
 
@@ -215,6 +216,16 @@ void LowerVerticalKeys(SkeletonRecord& record, float way) {
     for (VerticalKeyRecord& key : record.verticalKeys.records) SetKeyHeight(record, key, key.comHeight - way);
 }
 
+void LowerBodyAndHands(SkeletonRecord& record, float way) {
+    LowerVerticalKeys(record, way);
+    for (LimbRecord& arm : record.Arms()) {
+        for (LimbKeyRecord& key : arm.keys.records) {
+            key.ikTarget[1] -= way;
+            key.firstPivot[1] -= way;
+        }
+    }
+}
+
 void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     auto& keys = record.verticalKeys.records;
     for (std::size_t k = 1; k < keys.size(); ++k) {
@@ -275,37 +286,44 @@ FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.bal
     for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
 }
 
-void KeepHeelsOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
+void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         const LimbRecord& old = former.legs[side];
-        if (leg.hand.digitCount == 0 || old.hand.digitCount == 0 || record.footsteps.sideLists[side].empty())
-            continue;
+        if (record.footsteps.sideLists[side].empty()) continue;
+        const bool haveToes = leg.hand.digitCount > 0 && old.hand.digitCount > 0;
         const float ratio = RatioTo(leg.totalLength, old.totalLength);
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             LimbKeyRecord& key = leg.keys.records[k];
-            if (!key.digitPivot || key.ikSpace == 0) continue;
-            Point way = WayToToePivot(leg, key);
-            VecScale(ratio, way);
-            VecSubtract(way, WayToToePivot(old, key), way);
+            Point way;
+            if (key.ikSpace == 0) {  // the ankle is placed: higher over a thicker foot
+                way = {{old.hand.size[1] - leg.hand.size[1] * ratio, 0, 0, 0}};
+            } else if (key.digitPivot && haveToes) {
+                way = WayToToePivot(leg, key);
+                VecScale(ratio, way);
+                VecSubtract(way, WayToToePivot(old, key), way);
+            } else {
+                continue;
+            }
             way[3] = 0;  // a direction
             Matrix turn;
             QuatToMatrix(key.pose.orientation, turn);
             MatrixTransformVec4(turn, way, way);
-            VecAdd(key.firstPivot, way, key.firstPivot);
+            Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
+            VecAdd(place, way, place);
             FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, leg.keys.track->keys[k].time);
         }
     }
 }
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
-    const HandFootRecord &foot = record.legs[0].hand, &old = former.legs[0].hand;
+    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
     // In free form one more needs no refit.
-    if (former.legs[0].hasExtraLink != record.legs[0].hasExtraLink &&
-        (former.legs[0].hasExtraLink || !record.freeForm))
-        return true;
-    return fileReading.FileVersion < FIRST_WITH_FIGURE || foot.digitCount != old.digitCount ||
-           foot.digits[0].linkCount != old.digits[0].linkCount;
+    if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
+    const float solesApart = leg.hand.size[1] - old.hand.size[1] * RatioTo(old.totalLength, leg.totalLength);
+    return fileReading.FileVersion < FIRST_WITH_FIGURE || leg.hand.digitCount != old.hand.digitCount ||
+           leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
+           std::abs(solesApart) > SAME_PLACE * leg.totalLength;
 }
 
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
@@ -355,8 +373,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                                  bool zeroFootHeight) {
+static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                             bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
@@ -366,14 +384,16 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
         UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
         UpdateLegKeysFromFootsteps(record, 0, last);
     }
-    KeepHeelsOnFootsteps(record, former);
+    KeepSolesOnFootsteps(record, former);
     FootprintTrack& track = record.footsteps;
     const float measures[] = {track.refHeight, track.refLegLength, track.refPelvisWidth, track.refGravity};
     record.freeForm = track.allFreeForm = 1;
-    RefitAnimationToFigure(record, former, scaleAll, zeroFootHeight);
+    RefitAnimationToFigure(record, former, scaleAll, false);
     record.freeForm = track.allFreeForm = 0;
 
     if (zeroFootHeight) {
+        // The body goes down as far as the footsteps, wherever on them the feet are.
+        if (track.count > 0) LowerBodyAndHands(record, track.positions[0][1]);
         track.ZeroFirstStepHeight();
         RebuildFootstepMatrices(track);
     }
@@ -405,6 +425,14 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
     RecomputeFootstepMotion(record, false, 0, last);  // swings and the tail stay as they were keyed
+}
+
+void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                                  bool zeroFootHeight) {
+    const bool hasEulers = SaveAndClearRotationModes(record);
+    RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+    if (hasEulers) RestoreRotationModes(record);
+    for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {
@@ -470,13 +498,7 @@ void DropKeysToFootLevel(SkeletonRecord& record) {
         ChooseLowestPivot(record, leg);
         level = std::min(level, leg.current.firstPivot[1]);
     }
-    LowerVerticalKeys(record, level);
-    for (LimbRecord& arm : record.Arms()) {
-        for (LimbKeyRecord& key : arm.keys.records) {
-            key.ikTarget[1] -= level;
-            key.firstPivot[1] -= level;
-        }
-    }
+    LowerBodyAndHands(record, level);
 }
 
 }  // namespace kavel

@@ -23,8 +23,9 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
 // Whether a motion in free form has to follow.
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);
 
-// Feet that turn about a toe in a key would shift when the toes change.
-void KeepHeelsOnFootsteps(SkeletonRecord& record, const FormerFigure& former);
+// The soles stay where they were over the footsteps: on other feet the ankle, and the toe that a foot turns about,
+// have another place above them.
+void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former);
 
 // For all of them. scaleAll: whole positions follow the figure, with longer legs the rig covers more ground;
 // else only what concerns the legs. zeroFootHeight: the feet come down to the ground.

@@ -12,6 +12,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -19,7 +20,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -51,8 +51,11 @@ void MirrorFootsteps(FootprintTrack& steps) {
 
 void MirrorCentreOfMass(SkeletonRecord& record) {
     for (HorizontalKeyRecord& key : record.horizontalKeys.records) key.position[2] = -key.position[2];
-    for (TurnKeyRecord& key : record.turnKeys.records) QuatMirror(key.rotation);
-    RefreshKeyEulerValues(record, part::Turn);
+    for (TurnKeyRecord& key : record.turnKeys.records) {
+        QuatMirror(key.rotation);
+        if (record.turnKeys.eulerMode) MirrorEulerAngles(key.eulers, record.turnKeys.eulerOrder);
+    }
+    FollowTurnedKeys(record.turnKeys);
     for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
 }
 

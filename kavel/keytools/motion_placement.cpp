@@ -2,10 +2,10 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/limb_key_reset.h"
@@ -22,7 +22,7 @@ void MoveMotion(SkeletonRecord& record, const float matrix[16]) {
         key.comHeight += matrix[13];
         key.height += matrix[13];
     }
-    RefreshKeyEulerValues(record, part::Turn);
+    FollowTurnedKeys(record.turnKeys);
     for (int track : {part::Turn, part::Horizontal, part::Vertical}) RecomputePartTangents(record, track, false);
 
     Matrix3 world;

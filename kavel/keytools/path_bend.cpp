@@ -3,9 +3,9 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -28,7 +28,7 @@ void KavMaster::BendHorizontalKeys(float angle) {
         any |= end > first;
     }
     if (!any) return;
-    RefreshKeyEulerValues(record, part::Turn);
+    FollowTurnedKeys(record.turnKeys);
     for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
 
     MarkClipEdited(*this);

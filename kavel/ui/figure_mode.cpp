@@ -101,8 +101,7 @@ void SwayNewTail(SkeletonRecord& record, bool hadTail) {
 }
 
 // placeChanged: the centre of mass was moved in the figure.
-void FitMotionToFigure(KavMaster& master, bool placeChanged) {
-    SkeletonRecord& record = *master.records.record;
+void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChanged) {
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
     const bool scaleStrides = modeSwitches.ScaleStrideMode;
@@ -113,7 +112,7 @@ void FitMotionToFigure(KavMaster& master, bool placeChanged) {
         if (isResized) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else {
-            KeepHeelsOnFootsteps(record, former);
+            KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
         }
     } else {
@@ -140,8 +139,9 @@ void KavMaster::EnterFigureMode() {
     const FigureStep step(*this, ENTER_TEXT, modeSwitches.figureUndo && !fileReading.readingFile);
     SkeletonRecord& record = *records.record;
     ReleaseAnchoredLimbs(*this);
-    if (record.footsteps.count > 0) SaveFootstepComOffsets(record);
-    figure.former = std::make_shared<const FormerFigure>(record);
+    SkeletonRecord& base = GetBaseLayer(record);  // what layers add to: its motion is fitted afterwards
+    if (base.footsteps.count > 0) SaveFootstepComOffsets(base);
+    figure.former = std::make_shared<const FormerFigure>(base);
     figure.figureResized = 0;
     figure.hadTail = GetLinkCount(record, part::Tail) > 0;
     record.figureMode = 1;
@@ -177,12 +177,15 @@ void KavMaster::ExitFigureMode(bool refresh) {
     ResizeAllTracksToStructure(record);
     CancelXtraAttachMode();
     kavel::SyncLinkTrackCounts(record);
+    SkeletonRecord& base = GetBaseLayer(record);
+    CopyFigure(base, record);
     if (!figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         SetSeparateTracks(part::Tail, 1);
-    SwayNewTail(record, figure.hadTail);
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
-    FlipLegKeysToKneeDirection(record);
-    FitMotionToFigure(*this, placeChanged);
+    SwayNewTail(base, figure.hadTail);
+    if (horseLinkAdded) RecomputeLegKeyKneeAngles(base);
+    FlipLegKeysToKneeDirection(base);
+    FitMotionToFigure(*this, base, placeChanged);
+    CopyMeasures(record.footsteps, base.footsteps);
     record.footsteps.refReach = ReachOf(record);
 
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);

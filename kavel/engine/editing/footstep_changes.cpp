@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 
@@ -69,6 +70,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         RefitComKeysToFootsteps(record);
     UpdateFootstepMotion(record, changes.first, changes.last);
+    if (changes.regenerates) RefreshEulerParts(record);
     return true;
 }
 

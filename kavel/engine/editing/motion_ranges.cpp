@@ -18,6 +18,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_splicing.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
@@ -188,6 +189,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record) {
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
+    RefreshEulerParts(record);
 }
 
 }  // namespace
@@ -290,6 +292,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     }
     footsteps.activeSteps.SetAll();
     UpdateFootstepMotion(record, first, footsteps.count - 1);
+    RefreshEulerParts(record);
     BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, false, 0, footsteps.GetEndTime());
 }

@@ -21,6 +21,7 @@ namespace {
 constexpr float kPelvisTilt = 0.05f;    // at single support, towards the leg in the air
 constexpr float kHipAhead = 0.01f;      // of the hip before the foot, in leg lengths
 constexpr float kStraightest = 0.995f;  // a leg over a flat foot, in its length
+constexpr float kAhead = 0.1f;          // of a foot before its hip, in leg lengths
 constexpr int kHorizontalLead = 160;    // ticks
 
 bool IsSingleSupport(const int phases[2]) {
@@ -70,6 +71,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     // pelvis carries one hip higher than the body's centre, the other lower.
     EvaluatePelvisKeys(record, time);
     float highest[2], flat[2], stretch[2];  // flat: the highest over a foot that lies flat
+    bool isAhead[2];
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         float* foot = leg.current.ikTarget;
@@ -82,6 +84,8 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         const float hipRise = hip[1] - record.comMatrix[13];
         highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot[1] - hipRise : 0;
         stretch[side] = std::min(away / reach, 1.0f);
+        const float toFoot[3] = {foot[0] - hip[0], 0, foot[2] - hip[2]};
+        isAhead[side] = VecDot(toFoot, record.comMatrix) > kAhead * leg.totalLength;
         const float straight = kStraightest * leg.totalLength;
         flat[side] = foot[1] + leg.hand.size[1] +
                      std::sqrt(std::max(straight * straight - away * away, 0.0f)) - hipRise;
@@ -121,6 +125,9 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         }
         height = std::min(height, high);
     }
+    // Who walks backwards leaves the ground with the heel, over which the ankle doesn't rise.
+    for (int side = 0; side < 2; ++side)
+        if (isAhead[side] && (side == 0 ? phase0 : phase1) == LiftOff) height = std::min(height, flat[side]);
     height = std::max(height, ground + 0.5f * legLength);
     return support;
 }

@@ -106,6 +106,11 @@ void AdaptAirKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int t
     SlerpAligned(weight, kept.upperRotation, current.upperRotation, current.upperRotation);
     LimbForwardKinematics(leg);
     key = leg.current;
+
+    // Where the foot is now, not where it would have been: the next edit starts from there.
+    if (!IsFreeInAir(key)) return;
+    MatrixTransformVec4(leg.linkWorld[4], key.endPosition, key.ikTarget);
+    FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
 }
 
 }  // namespace
@@ -197,8 +202,11 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
             const int time = leg.keys.track->keys[k].time;
             if (time >= from && time <= to) {
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
-                if (!planted && locked) continue;
                 UpdateLegKeyWorldFromBody(record, side, k);
+                if (!planted && locked) {
+                    FootstepKeyFromWorld(leg.keys.records[k], track, side, leg.totalLength, time);
+                    continue;
+                }
                 FootstepKeyToWorld(leg.keys.records[k], track, side, leg.totalLength, time);
                 UpdateLegKeyBodyRotation(record, side, k);
                 if (planted)

@@ -1,5 +1,8 @@
 #include "kavel/engine/gait/footstep_update.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -7,7 +10,9 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -26,10 +31,19 @@ void PrepareFootsteps(SkeletonRecord& record) {
     record.footsteps.UnwrapHeadings();
 }
 
+// The body may turn right over between two keys, whatever its footsteps do.
+void KeepSomersaults(const std::vector<TurnKeyRecord>& former, TurnKeyList& list) {
+    if (former.size() != list.records.size()) return;
+    for (std::size_t i = 0; i < former.size(); ++i) std::copy_n(former[i].eulers, 3, list.records[i].eulers);
+    FollowTurnedKeys(list);
+}
+
 }  // namespace
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
+    std::vector<TurnKeyRecord> formerTurns;
+    if (record.turnKeys.eulerMode) formerTurns = record.turnKeys.records;
     const bool hasEulers = SaveAndClearRotationModes(record);
     PrepareFootsteps(record);
     int from = 0, to = 0;
@@ -42,7 +56,9 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
     if (hasEulers) RestoreRotationModes(record);
-    RefreshEulerParts(record);
+    // Other parts keep their angles, and with them whole turns.
+    for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
+    KeepSomersaults(formerTurns, record.turnKeys);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 
 namespace kavel {
 
@@ -23,10 +24,15 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
                                       bool force) {
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
+    bool retimed = false;
     for (int side = 0; side < 2; ++side)
-        RebuildSideStepsFromLegKeys(track.sideLists[side], record.legs[side].keys);
+        retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], record.legs[side].keys);
     track.SaveTransitions();
     track.Rebuild();
+    if (retimed) {  // a key may lie beside the footstep that it was on
+        UpdateKeyFootstepPhases(record);
+        UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    }
     if (track.TransitionsUnchanged() && !force) return;
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves.
@@ -52,6 +58,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     RegenerateLegFootstepKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
+    for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);
     UpdateActiveFootsteps(record);
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -338,6 +339,8 @@ void UpdateMotion(const KeyEdit& edit) {
         BuildAirbornePeriods(record);
         if (edit.regenerated)
             RecomputeFootstepMotion(record, false, edit.regenerated->start, edit.regenerated->end);
+        else if (edit.part == part::Vertical && edit.Stores())
+            UpdateVerticalKeyHeights(record, edit.key, edit.key);  // for when footsteps move
     }
     MakeRotationsContinuous(record);
 }

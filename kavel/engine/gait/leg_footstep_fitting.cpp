@@ -1,10 +1,13 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 
+#include <cmath>
+
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/knee_tools.h"
@@ -96,7 +99,7 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
         ComputeLimbPivotAtTime(record, leg, time);
         const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep][1];
         float& height = leg.current.firstPivot[1];
-        if (height < ground - kOffGround * leg.hand.size[1]) {
+        if (std::abs(height - ground) > kOffGround * leg.hand.size[1]) {
             height = ground;
             key.ikJoinedPivot = 0;
         }
@@ -170,6 +173,8 @@ void FixLegFootstepKeys(SkeletonRecord& record) {
 }
 
 void InsertMidStepLegKeys(SkeletonRecord& record) {
+    const bool hasFlights = !record.freeForm && !record.airbornePeriods.empty();
+    const std::vector<float> heights = hasFlights ? SampleComHeights(record) : std::vector<float>();
     for (LimbRecord& leg : record.legs)
         ForEachSwing(leg, [&](int, int before, int after) {
             const int middle = RoundToFrame(int((before + after) * 0.5));
@@ -188,6 +193,7 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
     release(record.turnKeys, [](TurnKeyRecord& key) { key.support = InAir; });
     release(record.verticalKeys, [](VerticalKeyRecord& key) { key.phase[0] = key.phase[1] = InAir; });
     record.freeForm = record.footsteps.allFreeForm = 1;
+    KeyComHeights(record, heights);
 }
 
 void FootFrameToHostMatrix(const float frame[16], Matrix3& host) {

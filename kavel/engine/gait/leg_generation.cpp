@@ -103,7 +103,8 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
     const float clearance = kSwingClearance * leg.totalLength;
     int deepest = -1;
     float depth = 0.1f * clearance;
-    for (int time = from + step; time <= to; time += step) {
+    for (int time = from; time < to;) {
+        time = std::min(time + step, to);
         if (record.footsteps.GetPhaseAt(side, time) < InAir) continue;
         const float below = DepthOfFoot(record, side, time);
         if (below <= depth) continue;

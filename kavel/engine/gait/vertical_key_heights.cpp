@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/leg_generation.h"
@@ -135,6 +136,51 @@ void FlattenSummits(VerticalKeyList& list) {
         if (key->airborne[0] || key[-1].comHeight > key->comHeight || key[1].comHeight > key->comHeight)
             continue;
         list.track->keys[k].tcb.tension = kFlat;
+    }
+}
+
+std::vector<float> SampleComHeights(SkeletonRecord& record) {
+    std::vector<float> heights;
+    const std::vector<Key>& keys = record.verticalKeys.track->keys;
+    const int frame = KavGetTicksPerFrame();
+    for (int i = 0; !keys.empty() && keys.front().time + i * frame <= keys.back().time; ++i) {
+        EvaluatePosture(record, keys.front().time + i * frame, 1);
+        heights.push_back(record.comMatrix[13]);
+    }
+    return heights;
+}
+
+void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
+    VerticalKeyList& list = record.verticalKeys;
+    if (heights.empty() || list.records.empty()) return;
+    const int frame = KavGetTicksPerFrame(), start = list.track->keys.front().time;
+    const float tolerance = 0.02f * record.legs[0].totalLength;
+    const auto frameOf = [&](int k) { return (list.track->keys[k].time - start) / frame; };
+    const auto setHeight = [&](VerticalKeyRecord& key, float height) {
+        key.height += height - key.comHeight;
+        key.comHeight = height;
+    };
+    for (int k = 0; k < int(list.records.size()); ++k)
+        if ((list.track->keys[k].time - start) % frame == 0) setHeight(list.records[k], heights[frameOf(k)]);
+
+    VerticalKeyRecord pose = list.records[0];
+    for (int k = 0; k + 1 < int(list.records.size());) {
+        int farthest = -1;
+        float distance = tolerance;
+        for (int i = frameOf(k) + 1; start + i * frame < list.track->keys[k + 1].time; ++i) {
+            EvaluateVerticalAtTime(record, list, pose, start + i * frame);
+            if (std::abs(pose.comHeight - heights[i]) <= distance) continue;
+            distance = std::abs(pose.comHeight - heights[i]);
+            farthest = i;
+        }
+        if (farthest < 0) {
+            ++k;
+            continue;
+        }
+        EvaluateVerticalAtTime(record, list, pose, start + farthest * frame);
+        setHeight(pose, heights[farthest]);
+        list.InsertKeyAtTime(pose, start + farthest * frame);
+        k = std::max(k - 1, 0);  // the curve before it has changed, too
     }
 }
 

@@ -2,6 +2,8 @@
 // the legs support, so that it can follow when legs or footsteps change.
 #pragma once
 
+#include <vector>
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -22,6 +24,11 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record);
 // The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
 // past them, and the leg would have to snap straight.
 void FlattenSummits(VerticalKeyList& list);
+
+// The body's height in each frame from the first vertical key to the last, and keys that give it these
+// heights by themselves. So a motion keeps its flights when the dynamics that shape them end.
+std::vector<float> SampleComHeights(SkeletonRecord& record);
+void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights);
 
 // The range with the keys of the centre of mass around it, which shape the motion inside.
 void GetWidenedKeyRange(const SkeletonRecord& record, int from, int to, int* first, int* last);

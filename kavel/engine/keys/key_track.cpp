@@ -151,6 +151,9 @@ void KeyTrack::DeleteKey(int i) {
 bool KeyTrack::DeleteLinkTrackKey(int i, std::uint32_t linkTracks) {
     if (separateTracks) {
         keys[i].linkTracks &= ~linkTracks;
+        for (int l = 0; l < kMaxLinkTracks; ++l) {
+            if (linkTracks & LinkTrackBit(l)) keys[i].linkSelected.Clear(l);
+        }
         if (IsKeyInLinkTracks(i, GetAllLinkTracksMask())) {
             keys[i].partlyDeleted = 1;
             return false;

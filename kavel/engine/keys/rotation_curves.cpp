@@ -2,10 +2,12 @@
 
 #include <cstdint>
 #include <cstring>
+#include <limits>
 
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/math/four_floats.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/values.h"
 #include "platform/host/base/quat.h"
 
 namespace kavel {
@@ -13,6 +15,10 @@ namespace {
 
 Quat ToQuat(const float q[4]) {
     return {q[0], q[1], q[2], q[3]};
+}
+
+Rotation ToRotation(const float q[4]) {
+    return {{q[0], q[1], q[2], q[3]}};
 }
 
 void Store(const Quat& q, float out[4]) {
@@ -25,8 +31,11 @@ struct Weights {
 
 // One curve, whatever its turns: from the first inner key to the second, drawn towards a control rotation of
 // each.
-void FollowCurve(const float q0[4], const float q1[4], const float q2[4], const float q3[4],
-                 const Weights& weights, float u, float out[4]) {
+void FollowCurve(const Rotation& q1, Rotation q0, Rotation q2, Rotation q3, const Weights& weights, float u,
+                 float out[4]) {
+    QuatAlign(q1, q0);
+    QuatAlign(q1, q2);
+    QuatAlign(q2, q3);
     const Quat from = ToQuat(q1), to = ToQuat(q2);
     const Quat before = LnDif(ToQuat(q0), from), between = LnDif(from, to), after = LnDif(to, ToQuat(q3));
     const Quat start = before * weights.outBefore + between * weights.outAfter;
@@ -84,6 +93,10 @@ struct Turns {
     Vector x, y, z;
 };
 
+Vector CosineBetween(const Rotations& a, const Rotations& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
+}
+
 // Computes with turns up to a right angle, and remembers which places had larger ones.
 struct Calculation {
     using Bits [[gnu::vector_size(16)]] = std::int32_t;
@@ -97,9 +110,19 @@ struct Calculation {
         Vector difference, bySine;
     };
     Arc ArcBetween(const Rotations& a, const Rotations& b) {
-        const Vector cosine = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
+        const Vector cosine = CosineBetween(a, b);
         Expect(cosine);
         return {1 - cosine, AngleBySine(1 - cosine)};
+    }
+    // The short way, for which b changes its sign where needed.
+    static Arc AlignedArc(const Rotations& a, Rotations& b) {
+        const Vector cosine = CosineBetween(a, b);
+        const Bits sign = reinterpret_cast<Bits>(cosine) & std::numeric_limits<std::int32_t>::min();
+        const auto turned = [sign](Vector v) {
+            return reinterpret_cast<Vector>(reinterpret_cast<Bits>(v) ^ sign);
+        };
+        b = {turned(b.x), turned(b.y), turned(b.z), turned(b.w)};
+        return {1 - turned(cosine), AngleBySine(1 - turned(cosine))};
     }
 
     // The turn that leads from a to b.
@@ -158,12 +181,13 @@ void RotationCurves::Run() {
         for (float* weights : {outBefore, outAfter, inBefore, inAfter, fraction}) weights[lane] = weights[0];
     }
 
-    const Rotations q0 = Gather(keys[0]), q1 = Gather(keys[1]), q2 = Gather(keys[2]), q3 = Gather(keys[3]);
+    const Rotations q1 = Gather(keys[1]);
+    Rotations q0 = Gather(keys[0]), q2 = Gather(keys[2]), q3 = Gather(keys[3]);
     Calculation with;
-    const auto arc = with.ArcBetween(q1, q2);
-    const Turns before = with.Between(q0, q1, with.ArcBetween(q0, q1));
-    const Turns between = with.Between(q1, q2, arc);
-    const Turns after = with.Between(q2, q3, with.ArcBetween(q2, q3));
+    const auto arcBefore = with.AlignedArc(q1, q0), arc = with.AlignedArc(q1, q2),
+               arcAfter = with.AlignedArc(q2, q3);
+    const Turns before = with.Between(q0, q1, arcBefore), between = with.Between(q1, q2, arc),
+                after = with.Between(q2, q3, arcAfter);
     const Vector leavingBefore = LoadFour(outBefore) * 0.5f, leavingBetween = (LoadFour(outAfter) - 1) * 0.5f;
     const Vector arrivingBetween = (1 - LoadFour(inBefore)) * 0.5f, arrivingAfter = LoadFour(inAfter) * -0.5f;
     const Rotations outControl = with.Turned(q1, {before.x * leavingBefore + between.x * leavingBetween,
@@ -182,8 +206,9 @@ void RotationCurves::Run() {
         if (with.IsExact(i))
             StoreFour(results[i], outs[i]);
         else
-            FollowCurve(keys[0][i], keys[1][i], keys[2][i], keys[3][i],
-                        {outBefore[i], outAfter[i], inBefore[i], inAfter[i]}, fraction[i], outs[i]);
+            FollowCurve(ToRotation(keys[1][i]), ToRotation(keys[0][i]), ToRotation(keys[2][i]),
+                        ToRotation(keys[3][i]), {outBefore[i], outAfter[i], inBefore[i], inAfter[i]},
+                        fraction[i], outs[i]);
     }
 }
 

@@ -19,7 +19,8 @@ class RotationCurves {
     RotationCurves& operator=(const RotationCurves&) = delete;
     ~RotationCurves() { Finish(); }
 
-    // The key quaternions lie in one hemisphere. They are read, and out is written, before Finish returns.
+    // The short way from key to key, whatever their signs. Keys are read, and out is written, before Finish
+    // returns.
     void Add(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
              const float q3[4], float out[4]);
     void Finish() {

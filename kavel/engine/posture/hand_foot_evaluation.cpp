@@ -143,8 +143,9 @@ void EvaluateToes(const SkeletonRecord& record, const LimbKeyList& list, int tim
             first.rotation = from.links[0].rotation;
             first.derivedRotation = from.links[0].derivedRotation;
         } else {
-            QuatSlerp(from.links[0].rotation, to.links[0].rotation, first.rotation, t);
-            QuatSlerp(from.links[0].derivedRotation, to.links[0].derivedRotation, first.derivedRotation, t);
+            SlerpAligned(t, from.links[0].rotation, to.links[0].rotation, first.rotation);
+            SlerpAligned(t, from.links[0].derivedRotation, to.links[0].derivedRotation,
+                         first.derivedRotation);
         }
         for (int l : {1, 2}) {
             const double bend = from.GetBendAngle(l);

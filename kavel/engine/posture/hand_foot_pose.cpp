@@ -111,7 +111,7 @@ void CopyDigitsToAllKeys(LimbKeyList& list, const LimbKeyRecord& source) {
 
 void InterpolatePoseKeys(const LimbKeyList& list, float t, int from, int to, HandFootPose& out) {
     const HandFootPose &a = list.records[from].pose, &b = list.records[to].pose;
-    QuatSlerp(a.rotation, b.rotation, out.rotation, t);
+    SlerpAligned(t, a.rotation, b.rotation, out.rotation);
     for (int i = 0; i < 3; ++i) out.angles[i] = float(LerpAngle(a.angles[i], b.angles[i], t));
 }
 

@@ -338,8 +338,9 @@ void ComputeGroundLevel(SkeletonRecord& record, int time) {
     const float size = record.scaledDisplay ? 0.05f * record.pelvisDims[6] : 1.0f;
     AffineScale(record.comScaleMatrix, size, size, size);
     float& ground = record.comScaleMatrix[14];
-    if (record.footsteps.count > 0) {
-        ground = record.footsteps.GetGroundHeightAt(time);
+    const FootprintTrack& footsteps = GetBaseLayer(record).footsteps;
+    if (footsteps.count > 0) {
+        ground = footsteps.GetGroundHeightAt(time);
         return;
     }
     const auto soleHeight = [](const LimbRecord& leg) {

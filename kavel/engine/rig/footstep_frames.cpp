@@ -15,7 +15,11 @@ namespace kavel {
 namespace {
 
 void FootstepFrame(const FootprintTrack& track, int footstep, float frame[16]) {
-    GetFootstepMatrix(track, footstep, frame);
+    MatrixIdentity(frame);
+    if (generatingFootstepMotion)  // on level ground, before it is laid onto the footsteps
+        EulerToMatrix(track.headings[footstep], 0, 0, frame);
+    else
+        GetFootstepMatrix(track, footstep, frame);
     VecCopy(track.positions[footstep], frame + 12);
 }
 

@@ -63,13 +63,14 @@ void SetupHandFoot(const SkeletonRecord& record, HandFootRecord& hand, HandFootK
 
 void LayoutDigits(const SkeletonRecord& record, HandFootRecord& hand, int digits, int linksPerDigit) {
     SetDigitCount(hand, digits);
+    const int arm = &hand == &record.arms[1].hand ? 1 : 0;
     const float unit = hand.size[2] / (record.knuckles ? 10 : 20);
     for (int d = 0; d < hand.digitCount; ++d) {
         DigitChain& digit = RenewDigit(record, hand, d, linksPerDigit);
         PlaceFinger(record, hand, d, digit.base);
         for (int k = 0; k < digit.linkCount; ++k) {
             float length, width;
-            GetDigitLinkSizeFactors(record, 0, d, k, &length, &width);
+            GetDigitLinkSizeFactors(record, arm, d, k, &length, &width);
             SetLinkSize(digit.links[k], unit * length, unit * width, record.scaledDisplay);
         }
     }

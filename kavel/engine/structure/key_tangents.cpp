@@ -352,17 +352,18 @@ void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool r
     SetDefaultTangentTypes(in, out);
 }
 
+void RefreshEulerPart(SkeletonRecord& record, int part) {
+    int order;
+    if (PartExists(record, part) && GetPartRotationSettings(record, part, &order) > 0)
+        RefreshPartKeys(record, part, false, false);
+}
+
 void RefreshEulerParts(SkeletonRecord& record) {
-    const auto refresh = [&record](int part) {
-        int order;
-        if (PartExists(record, part) && GetPartRotationSettings(record, part, &order) > 0)
-            RefreshPartKeys(record, part, false, false);
-    };
     for (int part :
          {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm, part::RightFingers, part::LeftFingers,
           part::Head, part::Pelvis, part::Turn, part::Spine, part::Tail, part::Pony1, part::Pony2})
-        refresh(part);
-    for (int i = 0; i < GetXtraCount(record); ++i) refresh(XtraIndexToId(i));
+        RefreshEulerPart(record, part);
+    for (int i = 0; i < GetXtraCount(record); ++i) RefreshEulerPart(record, XtraIndexToId(i));
 }
 
 }  // namespace kavel

@@ -30,6 +30,8 @@ void MirrorLinkTangents(SkeletonRecord& record, int part, int link);
 // Makes the angles of all keys of a part follow their rotations. Their track then keeps tangents, which are
 // computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand.
 void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents);
-void RefreshEulerParts(SkeletonRecord& record);  // all parts in Euler mode, without new tangents
+// The same without new tangents, if the part is in Euler mode. Whole turns between two keys are lost.
+void RefreshEulerPart(SkeletonRecord& record, int part);
+void RefreshEulerParts(SkeletonRecord& record);  // all of them
 
 }  // namespace kavel

@@ -133,40 +133,47 @@ bool GetKeyEulerValue(const SkeletonRecord& record, int key, int id, int link, f
 }
 
 void RefreshPartEulerValues(SkeletonRecord& record, int id, int time) {
+    constexpr AnglesOf kOf = AnglesOf::Pose;
     if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
-        RefreshLimbEulerValues(limb->keys, limb->current, time);
-        if (IsArmGroupPartId(id)) RefreshDigitEulerValues(limb->keys, limb->current, time);
+        RefreshLimbEulerValues(*limb, limb->current, time, kOf);
+        if (IsArmGroupPartId(id)) RefreshFingerEulerValues(*limb, limb->current, time, kOf);
     } else if (id == part::Head || id == part::Neck) {
-        RefreshHeadNeckEulerValues(record.headKeys, record.headCurrent, time);
+        RefreshHeadNeckEulerValues(record.headKeys, record.headCurrent, time, kOf);
     } else if (id == part::Pelvis) {
-        RefreshPelvisEulerValues(record.pelvisKeys, record.pelvisCurrent, time);
+        RefreshPelvisEulerValues(record.pelvisKeys, record.pelvisCurrent, time, kOf);
     } else if (id == part::Turn) {
-        RefreshTurnEulerValues(record.turnKeys, record.turnCurrent, time);
+        RefreshTurnEulerValues(record.turnKeys, record.turnCurrent, time, kOf);
     } else if (IsChainPartId(id)) {
         if (ChainRecord* chain = GetChainRecord(record, id))
-            RefreshChainEulerValues(chain->keys, chain->current, time, chain->entryCount);
+            RefreshChainEulerValues(chain->keys, chain->current, time, chain->entryCount, kOf);
     }
 }
 
 void RefreshKeyEulerValues(SkeletonRecord& record, int id) {
+    constexpr AnglesOf kOf = AnglesOf::Key;
     const auto refresh = [](auto& list, auto refreshKey) {
         for (std::size_t i = 0; i < list.records.size(); ++i)
             refreshKey(list, list.records[i], list.track->keys[i].time);
     };
+    const auto refreshWhole = [&refresh](auto& list, auto refreshKey) {
+        refresh(list, [refreshKey](auto& keys, auto& pose, int time) { refreshKey(keys, pose, time, kOf); });
+    };
     if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
-        refresh(limb->keys, RefreshLimbEulerValues);
-        if (IsArmGroupPartId(id)) refresh(limb->keys, RefreshDigitEulerValues);
+        refresh(limb->keys, [&](const LimbKeyList&, LimbKeyRecord& pose, int time) {
+            RefreshLimbEulerValues(*limb, pose, time, kOf);
+            if (IsArmGroupPartId(id)) RefreshFingerEulerValues(*limb, pose, time, kOf);
+        });
     } else if (id == part::Head || id == part::Neck) {
-        refresh(record.headKeys, RefreshHeadNeckEulerValues);
+        refreshWhole(record.headKeys, RefreshHeadNeckEulerValues);
     } else if (id == part::Pelvis) {
-        refresh(record.pelvisKeys, RefreshPelvisEulerValues);
+        refreshWhole(record.pelvisKeys, RefreshPelvisEulerValues);
     } else if (id == part::Turn) {
-        refresh(record.turnKeys, RefreshTurnEulerValues);
+        refreshWhole(record.turnKeys, RefreshTurnEulerValues);
     } else if (IsChainPartId(id)) {
         ChainRecord* chain = GetChainRecord(record, id);
         if (!chain) return;
         refresh(chain->keys, [chain](const ChainKeyList& list, ChainKeyRecord& pose, int time) {
-            RefreshChainEulerValues(list, pose, time, chain->entryCount);
+            RefreshChainEulerValues(list, pose, time, chain->entryCount, kOf);
         });
     }
 }

@@ -4,6 +4,7 @@
 
 #include "kavel/curves/track_queries.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
@@ -100,7 +101,7 @@ void KavelSubAnims::CollapseRotation(const Interval& range) {
 
 void KavelSubAnims::CollapsePosition(const Interval& range) {
     KavSlaveControl* owner = Owner();
-    if (!owner || !owner->GetNode()) return;
+    if (!owner || !owner->GetNode() || MovesBase(owner->part, owner->link)) return;
     INode* root = GetCOREInterface()->Root();
     const auto sample = [root](PosTime& samples, KavSlaveControl& track, Interval& over) {
         samples.SampleRange(track, root, over, 0, 1, true);

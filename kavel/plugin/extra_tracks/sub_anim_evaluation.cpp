@@ -33,7 +33,7 @@ template <class Value>
 struct TrackValue {
     TrackValue(Control* track, int t) {
         constexpr int FREE_SLOTS = 2;
-        if (track->NumSubs() <= FREE_SLOTS) return;
+        if (!track || track->NumSubs() <= FREE_SLOTS) return;
         isAnimated = IsAnimOrSubAnimAnimated(track) || HasSubAnimFailingCheck(track);
         Interval valid = Interval::AllTime();
         track->GetValue(t, &value, valid, METHOD_ABSOLUTE);
@@ -52,11 +52,6 @@ bool IsIdentity(const Quat& q) {
 bool IsRigPosed(const KavMaster& master) {
     return subAnimOptions.enableSubAnims && master.evaluation.extraTrackEnable && !master.life.beingCreated &&
            master.records.record && !master.records.record->figureMode;
-}
-
-// Where a limb or chain begins. A digit, the head and a prop are moved as links.
-bool MovesBase(int part, int link) {
-    return link == 0 && (IsLimbPartId(part) || IsChainPartId(part) || part == part::Pelvis);
 }
 
 class SubAnimEvaluation {
@@ -98,8 +93,10 @@ class SubAnimEvaluation {
             const TrackValue<Quat> rotation(tracks.rotationTrack, t);
             isMoved = rotation.isAnimated || !IsIdentity(rotation.value);
         }
-        if (tracks.positionTrack && tracks.GetPosSubAnimParam()) {
-            const TrackValue<Point3> position(tracks.positionTrack, t);
+        // A base stays where it was put last: with its track off it is put back.
+        const bool isPlaced = tracks.positionTrack && tracks.GetPosSubAnimParam();
+        if (isPlaced || MovesBase(part, link)) {
+            const TrackValue<Point3> position(isPlaced ? tracks.positionTrack : nullptr, t);
             const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
             if (!MovesBase(part, link)) {
                 isMoved = isMoved || hasValue;
@@ -350,6 +347,10 @@ class SubAnimApplication {
 };
 
 }  // namespace
+
+bool MovesBase(int part, int link) {
+    return link == 0 && (IsLimbPartId(part) || IsChainPartId(part) || part == part::Pelvis);
+}
 
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t) {
     KavMaster& master = *control.master;

@@ -9,6 +9,10 @@ namespace kavel {
 class KavMaster;
 class KavSlaveControl;
 
+// Whether a position track moves where the limb or chain begins, which belongs to the figure: no key can hold it.
+// Digits, the head and props are moved as links.
+bool MovesBase(int part, int link);
+
 // The value that gives the node a rotation in the world. The rig is posed for that time, without the track.
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t);
 

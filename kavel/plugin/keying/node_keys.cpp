@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -13,6 +15,23 @@
 #include "kavel/plugin/controllers/slave_control.h"
 
 namespace kavel {
+namespace {
+
+// A prop's keys know where it is on each hand, for the key at which it changes hands. They must not jump
+// there when a hand comes another way.
+void FollowEditedParents(SkeletonRecord& record, int part) {
+    const bool movesProps =
+        IsArmGroupPartId(part) || IsPropPartId(part) || IsBodyTrackPartId(part) || part == part::Spine;
+    if (!movesProps || record.layerBelow) return;
+    for (int i = 0; i < 3; ++i) {
+        PropKeyList& keys = record.props[i].keys;
+        if (!record.propExists[i] || keys.records.empty()) continue;
+        const KeptPosture shown(record);
+        RecomputePropKeyOffsets(record, keys, 0, int(keys.records.size()));
+    }
+}
+
+}  // namespace
 
 NodeKeys::NodeKeys(const KavSlaveControl& control) {
     KavMaster* master = control.master;
@@ -69,6 +88,7 @@ void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
 }
 
 void TellKeysEdited(KavSlaveControl& control, const Interval& times) {
+    FollowEditedParents(*control.master->records.record, control.part);
     control.master->evaluation.evalValid = 0;
     TellChanged(&control);
     if (!times.IsEmpty() && times.Start() == times.End())

@@ -118,7 +118,11 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     const auto keyPart = [&](int part) {
         const KeyTrack* track = GetPartKeyTrack(source, part);
         if (!track || track->keys.empty() || !PartExists(layer, part)) return;
-        for (const Key& key : track->keys) KeyPart(part, key.time, key.linkTracks, isLayer);
+        // A key of a track that all links share is one of every link.
+        const bool isSeparate = track->separateTracks && GetPartKeyTrack(baked, part)->separateTracks;
+        const std::uint32_t all = GetPartAllLinkTracksMask(baked, part);
+        for (const Key& key : track->keys)
+            KeyPart(part, key.time, isSeparate ? key.linkTracks : all, isLayer);
         if (!isLayer) return;
         partsOfLayer.insert(part);
         if (IsArmGroupPartId(part)) partsOfLayer.insert(part | 2);  // the fingers

@@ -255,7 +255,7 @@ void RigRepair::AddExtraTracks() {
 
 void RigRepair::ReadStructureFromNodes() {
     record.trianglePelvis = master.ThighsHangFromSpine();
-    record.triangleNeck = !master.ClaviclesHangFromNeck();
+    if (record.armCount > 0) record.triangleNeck = !master.ClaviclesHangFromNeck();
     ResizeAllTracksToStructure(record);
 }
 

@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -15,6 +16,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -35,6 +37,18 @@ bool IsTurned(int& part) {
 
 bool IsMoved(int part) {
     return part != part::Footprints && (IsStandardPartId(part) || IsXtraId(part));
+}
+
+// As it is shown. The keys of a layer hold what it adds to the ones below, but for limbs that are solved there.
+void KeyPosture(KavMaster& master, int part, int t, unsigned linkTracks) {
+    SkeletonRecord& record = *master.records.record;
+    const bool isSolvedOnLayer = GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
+    std::optional<KeptPosture> shown;
+    if (record.layerBelow && !isSolvedOnLayer) {
+        shown.emplace(record);
+        DiffSkeletonPostures(record, *record.layerBelow, record);
+    }
+    SetPartKeyAtTime(record, part, t, SetKeyOnly, linkTracks);
 }
 
 Matrix3 WithoutScale(Matrix3 m) {
@@ -182,8 +196,7 @@ void KavMaster::SetLinkWorldRotationAndKey(const Quat& rotation, int t, int part
     if (life.beingCreated || !records.record || records.record->figureMode || !IsTurned(part)) return;
     PoseRigAt(*this, t);
     SetRotationInRig(*this, part, link, rotation * Quat(placement.rigFrameInverse));
-    SetPartKeyAtTime(*records.record, part, t, SetKeyOnly,
-                     LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)));
+    KeyPosture(*this, part, t, LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)));
 }
 
 void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool apply) {
@@ -257,7 +270,7 @@ void KavMaster::SetPartPositionAtTime(const Point3& position, int t, int part, i
         SolveMoveRelative(track, link, t, again, 1, false);
         ShowEditedPosture(*this);
         if (edits.dragActive) edits.editedDuringDrag = 1;
-        SetPartKeyAtTime(*records.record, track, t, SetKeyOnly, linkTracks);
+        KeyPosture(*this, track, t, linkTracks);
     }
 }
 

@@ -3,6 +3,9 @@
 #include <random>
 
 #include "kavel/copypaste/layer_file.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -17,6 +20,7 @@
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/former_motion.h"
 #include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -43,16 +47,54 @@ class MotionFiles : public RigTest {
 TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     for (const bool walks : {false, true}) {
         KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+        if (walks) model.CreateLayer(1, "upper");
         Save(model);
         const SeenMotion wanted(model);
         for (const float height : {180.f, 240.f, 120.f}) {
             SCOPED_TRACE((walks ? "walking " : "in free form ") + std::to_string(height));
             KavMaster& rig = MakeRig({.height = height}, {50, 20, 0});
             ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
-            ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.015f * height);
+            const SeenMotion found(rig);
+            ExpectScaled(found, wanted, height / 180, 0.015f * height);
+            EXPECT_NEAR(found.start.y, wanted.start.y, 0.5f);
             if (walks) ExpectSoundGait(*rig.records.record);
         }
     }
+}
+
+TEST_F(MotionFiles, FlyAsHighAsTheyWereMade) {
+    KavMaster& model = MakeRig({.height = 1.8f});
+    model.SetGravAccel(model.GetGravAccel() / 2);
+    SetFootsteps(*model.records.record, Jumping, 4);
+    GenerateFootstepAnimation(*model.records.record);
+    Save(model);
+    const SeenMotion wanted(model);
+    for (const bool takesFigure : {false, true}) {
+        SCOPED_TRACE(takesFigure);
+        KavMaster& rig = MakeRig({.height = takesFigure ? 180 : 1.8f});
+        ASSERT_TRUE(Load(rig, takesFigure));
+        ExpectScaled(SeenMotion(rig), wanted, 1, 0.01f);
+    }
+}
+
+// The feet don't begin on the same height.
+TEST_F(MotionFiles, ComeDownToTheGroundAsAWhole) {
+    KavMaster& model = MakeWalkingRig();
+    SkeletonRecord& record = *model.records.record;
+    record.footsteps.positions[0][1] += 10;
+    RebuildFootstepMatrices(record.footsteps);
+    UpdateFootstepMotion(record, 0, 0);
+    Save(model);
+    SeenMotion wanted(model);
+    for (std::vector<Point3>& places : wanted.places) {
+        for (Point3& place : places) place.z -= 10;
+    }
+    wanted.start = {};
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig, false, true));
+    SeenMotion seen(rig);
+    seen.start = {};
+    ExpectScaled(seen, wanted, 1, 0.02f);
 }
 
 // Measures that no figure has would throw the rig out of sight.
@@ -79,6 +121,34 @@ TEST_F(MotionFiles, LetLimbsFollowPropsThatTheirFigureBrings) {
     ASSERT_TRUE(Load(rig, true));
     ASSERT_TRUE(rig.GetNode(part::Prop1, 0));
     EXPECT_EQ(rig.ik.ikObjects[0], rig.GetNode(part::Prop1, 0));
+}
+
+// All that is above the soles goes up.
+TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
+    KavMaster& rig = MakeWalkingRig();
+    Save(rig);
+    SeenMotion wanted(rig);
+    wanted.start.z = 0;
+    float thicker = 0;
+    rig.EnterFigureMode();
+    for (const int leg : {part::LeftLeg, part::RightLeg}) {
+        INode* foot = rig.GetNode(leg, 2);
+        const Point3 size = rig.GetKavelScale(0, foot).s;
+        rig.SetKavelScale(0, ScaleValue(Point3(1.5f * size.x, size.y, size.z)), 0, foot);
+        thicker = 0.5f * size.x;
+    }
+    rig.ExitFigureMode(true);
+    const auto expectWanted = [&] {
+        SeenMotion seen(rig);
+        seen.start.z = 0;
+        ExpectScaled(seen, wanted, 1, 2.5f);  // ankles of tilted feet also go to and fro
+    };
+    for (std::vector<Point3>& places : wanted.places) {
+        for (Point3& place : places) place.z += thicker;
+    }
+    expectWanted();
+    ASSERT_TRUE(Load(rig));
+    expectWanted();
 }
 
 // Parts that only one of them has stay still or are left out.

@@ -1,4 +1,5 @@
 // Move-all mode places a whole rig; its keys can take the placement over.
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/rig_image.h"
@@ -48,6 +49,24 @@ TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
         EXPECT_FALSE(rig->CollapseMoveAllMode(false));
         rig->ExitFigureMode(false);
     }
+}
+
+TEST_F(Placement, LeavesASomersaultInTheAir) {
+    KavMaster& rig = MakeMovingRig();
+    rig.SetEulerActive(part::Turn, 0);
+    const auto turned = [&rig] {
+        const auto& keys = rig.records.record->turnKeys.records;
+        return std::abs(keys[1].eulers[0] - keys[0].eulers[0]);
+    };
+    rig.records.record->turnKeys.records[1].eulers[0] += kTwoPi;
+    ASSERT_GT(turned(), 5);
+    rig.EnterMoveAllMode();
+    Place(rig);
+    EXPECT_TRUE(rig.CollapseMoveAllMode(false));
+    EXPECT_GT(turned(), 5);
+    rig.MirrorInPlace();
+    EXPECT_GT(turned(), 5);
+    rig.ExitMoveAllMode();
 }
 
 }  // namespace

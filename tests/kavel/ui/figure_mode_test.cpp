@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -18,12 +19,15 @@ using ChangedFigure = RigTest;
 
 TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
     constexpr float SCALE = 1.2f;
-    for (const bool walks : {false, true}) {
+    for (const auto& [walks, onLayer] :
+         {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
         SCOPED_TRACE(walks ? "on footsteps" : "in free form");
+        SCOPED_TRACE(onLayer ? "changed on a layer" : "");
         KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
         constexpr int IN_SWING = 38 * 160;
         INode* foot = rig.GetNode(part::LeftLeg, 2);
         rig.SetKavelPosition(foot->WorldMatrix(IN_SWING).Translation() + Point3(0, 0, 20), IN_SWING, foot, 1);
+        if (onLayer) rig.CreateLayer(1, "");
         const SeenMotion before(rig);
         const float height = rig.GetHeight();
         rig.EnterFigureMode();
@@ -46,6 +50,21 @@ TEST_F(ChangedFigure, MovesAsBeforeWithAnotherLegLinkAndWithoutItAgain) {
             EXPECT_NEAR(SeenMotion(rig).start.z, before.start.z, 0.1f) << links;
         }
         ExpectScaled(SeenMotion(rig), before, 1, 0.01f * rig.GetHeight());
+    }
+}
+
+TEST_F(ChangedFigure, HasTheSamePoseInEulerAngles) {
+    KavMaster& rig = MakeWalkingRig();
+    ASSERT_TRUE(rig.SetEulerActive(part::LeftLeg, 0));
+    rig.EnterFigureMode();
+    rig.SetHeight(rig.GetHeight() * 0.7f, 1);
+    rig.ExitFigureMode(true);
+    SkeletonRecord& record = *rig.records.record;
+    const std::vector<LimbKeyRecord> keys = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records;
+    RefreshKeyEulerValues(record, part::LeftLeg);
+    for (size_t k = 0; k < keys.size(); ++k) {
+        const LimbKeyRecord& key = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records[k];
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(keys[k].upperEuler[i], key.upperEuler[i], 0.001f) << k;
     }
 }
 

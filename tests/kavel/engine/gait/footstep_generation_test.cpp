@@ -9,6 +9,7 @@
 #include <random>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -16,6 +17,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -26,7 +28,7 @@
 namespace kavel {
 namespace {
 
-enum class Path { Straight, Turned, UpStairs, DownStairs, Curve };
+enum class Path { Straight, Turned, UpStairs, DownStairs, Curve, Backwards };
 
 struct Motion {
     std::vector<Gait> gaits;
@@ -56,6 +58,7 @@ void Lead(FootprintTrack& track, Path path) {
         const float x = p[0], z = p[2];
         if (path == Path::UpStairs) p[1] = kRise * std::max(i - 1, 0);
         if (path == Path::DownStairs) p[1] = -kRise * std::max(i - 1, 0);
+        if (path == Path::Backwards) p[0] *= -0.6f;
         if (path == Path::Turned || path == Path::Curve) {
             const bool curve = path == Path::Curve;
             const float heading = curve ? x / kRadius : kTurn;
@@ -205,7 +208,8 @@ INSTANTIATE_TEST_SUITE_P(
                       Motion{{Walking}, Path::UpStairs}, Motion{{Walking}, Path::DownStairs},
                       Motion{{Running}, Path::UpStairs}, Motion{{Jumping}, Path::DownStairs},
                       Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
-                      Motion{{Walking}, Path::Straight, 4}, Motion{{Running}, Path::Straight, 4},
+                      Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Straight, 4},
+                      Motion{{Running}, Path::Straight, 4},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Straight}));
 
 TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
@@ -288,6 +292,28 @@ TEST(FootstepGeneration, FiguresOfAllSizesMoveAlike) {
     }
 }
 
+// They may be tilted before their motion is made or after.
+TEST(FootstepGeneration, FeetLieOnTiltedFootsteps) {
+    constexpr int kTilted = 4;
+    constexpr float kTilt = 0.35f;
+    for (const bool tiltedFirst : {true, false}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Walking, 6);
+        FootprintTrack& track = rig.footsteps;
+        if (!tiltedFirst) GenerateFootstepAnimation(rig);
+        const Point3 place = track.matrices[kTilted].Translation();
+        track.matrices[kTilted] = RotateYMatrix(kTilt);
+        track.matrices[kTilted].SetTranslation(place);
+        tiltedFirst ? GenerateFootstepAnimation(rig) : UpdateFootstepMotion(rig, kTilted, kTilted);
+
+        const StepEntry& step = track.EntryOf(kTilted);
+        EvaluatePosture(rig, step.start + step.duration / 2, 1);
+        const float* foot =
+            rig.legs[track.sides[kTilted]].hand.worldMatrix;  // its second axis runs to the toes
+        EXPECT_NEAR(std::asin(foot[5]), -kTilt, 0.03) << "tilted first: " << tiltedFirst;
+    }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);
@@ -312,6 +338,44 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
                     << "round " << round << " at tick " << time;
         }
     }
+}
+
+// Locks are for keys that exist.
+TEST(FootstepGeneration, LockedKeysDontChangeNewMotion) {
+    std::vector<Rotation> turns[2];
+    for (const bool locked : {false, true}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Jumping, 6);
+        Lead(rig.footsteps, Path::Curve);
+        std::fill_n(adaptLocks, AdaptLockCount, locked);
+        GenerateFootstepAnimation(rig);
+        std::fill_n(adaptLocks, AdaptLockCount, 0);
+        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            turns[locked].push_back(rig.turnCurrent.rotation);
+        }
+    }
+    for (size_t f = 0; f < turns[0].size(); ++f)
+        EXPECT_LT(TurnBetween(turns[1][f], turns[0][f]), 0.1f) << "at frame " << f;
+}
+
+TEST(JumpSetFree, IsAsHighAsBefore) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Jumping, 4);
+    GenerateFootstepAnimation(rig);
+    const auto heights = [&rig] {
+        std::vector<float> heights;
+        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            heights.push_back(rig.comMatrix[13]);
+        }
+        return heights;
+    };
+    const std::vector<float> before = heights();
+    InsertMidStepLegKeys(rig);
+    const std::vector<float> after = heights();
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_NEAR(after[f], before[f], 0.03 * rig.legs[0].totalLength) << "at frame " << f;
 }
 
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.

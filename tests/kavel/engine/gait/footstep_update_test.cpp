@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -20,6 +21,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
@@ -147,6 +149,39 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
     }
 }
 
+TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
+    ASSERT_GE(rig_.arms[0].keys.records.size(), 2u);
+    SetRotationMode(rig_, 0);
+    float& arm = rig_.arms[0].keys.records.back().upperEuler[0];
+    float& body = rig_.turnKeys.records.back().eulers[0];
+    arm += kTwoPi;
+    body += kTwoPi;
+    const float formerArm = arm, formerBody = body;
+    Edit([](FootprintTrack& track) { track.positions[3][0] += 5; }, 3, 3);
+    EXPECT_EQ(arm, formerArm);
+    EXPECT_NEAR(body, formerBody, 0.5f);
+}
+
+// A foot high in the air only follows in part. The next update must not take it further.
+TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Running, 6);
+    GenerateFootstepAnimation(rig);
+    const int last = rig.footsteps.count - 1;
+    for (int i = 4; i <= last; ++i) rig.footsteps.positions[i][2] += 20.0f * float(i - 3);
+    RebuildFootstepMatrices(rig.footsteps);
+    std::vector<Point> feet[2];
+    for (std::vector<Point>& places : feet) {
+        UpdateFootstepMotion(rig, 0, last);
+        for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+            EvaluatePosture(rig, time, 1);
+            for (const LimbRecord& leg : rig.legs) VecCopy(leg.hand.worldMatrix + 12, places.emplace_back());
+        }
+    }
+    for (size_t i = 0; i < feet[0].size(); ++i)
+        EXPECT_LT(VecDistance(feet[1][i], feet[0][i]), kClose) << "at frame " << i / 2;
+}
+
 TEST_F(FootstepUpdate, LockedKeysStay) {
     const std::vector<HorizontalKeyRecord> path = rig_.horizontalKeys.records;
     const std::vector<LimbKeyRecord> leg = rig_.legs[0].keys.records;
@@ -165,6 +200,16 @@ TEST_F(FootstepUpdate, LockedKeysStay) {
             EXPECT_LT(VecDistance(key.endPosition, leg[i].endPosition), 1e-3);
         else
             EXPECT_NEAR(key.firstPivot[2], leg[i].firstPivot[2] + 30, 0.1);
+    }
+
+    // What they didn't follow then they don't follow later.
+    std::fill_n(adaptLocks, AdaptLockCount, 0);
+    const std::vector<Pose> before = Poses();
+    UpdateFootstepMotion(rig_, 0, rig_.footsteps.count - 1);
+    const std::vector<Pose> after = Poses();
+    for (size_t f = 0; f < before.size(); ++f) {
+        EXPECT_LT(VecDistance(after[f].com, before[f].com), kClose) << "body at frame " << f;
+        EXPECT_LT(VecDistance(after[f].ankles[0], before[f].ankles[0]), 2 * kClose) << "foot at frame " << f;
     }
 }
 

@@ -7,11 +7,13 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
@@ -47,6 +49,12 @@ TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
     const FootprintTrack& track = rig_.footsteps;
     ASSERT_EQ(track.count, made_.count);
     EXPECT_FALSE(rig_.freeForm);
+    for (LimbRecord& leg : rig_.legs) {
+        const std::vector<Key> found = leg.keys.track->keys;
+        UpdateLimbKeyTypes(leg.keys);
+        for (size_t k = 0; k < found.size(); ++k)
+            EXPECT_EQ(found[k].ikKind, leg.keys.track->keys[k].ikKind) << "how key " << k << " holds the foot";
+    }
     for (int side = 0; side < 2; ++side)
         for (size_t i = 0; i < made_.sideLists[side].size(); ++i) {
             const StepEntry &step = track.sideLists[side][i], &made = made_.sideLists[side][i];
@@ -59,6 +67,27 @@ TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
         for (size_t i = 0; i < after.size(); ++i)
             EXPECT_LT(VecDistance(after[i], before[f][i]), 4) << "joint " << i << " at frame " << f;
     }
+}
+
+// The foot then stands a little later; the one before stays where it was.
+TEST(SwingKeyBehindTheTouchDown, LeavesAllFootstepsInPlace) {
+    constexpr int kFrame = 160;
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 6);
+    GenerateFootstepAnimation(rig);
+    const std::vector<Point> places = rig.footsteps.positions;
+    LimbKeyList& keys = rig.legs[0].keys;
+    const StepEntry& step = rig.footsteps.sideLists[0][1];
+    const int touchDown = step.start, key = keys.track->FindKeyAtOrBeforeTime(touchDown - 1);
+    ASSERT_EQ(keys.records[key].footstepPhase, InAir);
+    keys.track->SetKeyTime(key, touchDown + 2 * kFrame);
+    keys.PutKeysInOrder();
+
+    UpdateAnimationAfterFootstepEdit(rig, {}, false);
+    EXPECT_GT(rig.footsteps.sideLists[0][1].start, touchDown);
+    UpdateAllFootstepMotion(rig);
+    for (int i = 0; i < rig.footsteps.count; ++i)
+        EXPECT_LT(VecDistance(rig.footsteps.positions[i], places[i]), 5) << "footstep " << i;
 }
 
 INSTANTIATE_TEST_SUITE_P(Gaits, FootstepsFromKeys, ::testing::Values(Walking, Running, Jumping));

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cmath>
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -176,6 +179,62 @@ TEST(KeySetting, RemovesOnlyWhatItMay) {
 }
 
 // Fingers with tracks of their own are keyed without the arm.
+TEST(KeySetting, ALinkTurnsTheShortWayPastKeysThatOthersHave) {
+    for (const int order : {kQuaternions, 0}) {
+        const auto figure = KeylessFigure();
+        SeparateAllTracks(*figure);
+        KeyAllParts(*figure, 0);
+        SetRotationMode(*figure, order);
+        const auto turnBase = [&](int frame, float angle, std::uint32_t links) {
+            EvaluatePosture(*figure, frame * kFrame, 1);
+            figure->tail.current.rotations[0] = {{0, std::sin(angle / 2), 0, std::cos(angle / 2)}};
+            SetPartKeyAtTime(*figure, part::Tail, frame * kFrame, SetKeyAndUpdate, links);
+        };
+        turnBase(0, 0, 1);
+        turnBase(10, 3, 3);
+        SetPartKeyAtTime(*figure, part::Tail, 10 * kFrame, RemoveKey, 1);  // the second link's stays
+        turnBase(20, -1.7f, 1);
+        for (int frame = 0; frame <= 20; ++frame) {
+            EvaluatePosture(*figure, frame * kFrame, 1);
+            EXPECT_GE(std::abs(figure->tail.current.rotations[0][3]), std::cos(0.86f))
+                << order << " " << frame;
+        }
+    }
+}
+
+TEST(KeySetting, AWholeTurnOutlivesKeysWithinIt) {
+    constexpr int kEnd = 30 * kFrame;
+    const auto figure = KeylessFigure();
+    KeyAllParts(*figure, 0);
+    KeyAllParts(*figure, kEnd);
+    SetRotationMode(*figure, 0);
+    // As curves set them.
+    figure->arms[0].keys.records[1].upperEuler[0] += kTwoPi;
+    figure->pelvisKeys.records[1].euler[0] += kTwoPi;
+    figure->headKeys.records[1].euler[0] += kTwoPi;
+    figure->tail.keys.records[1].eulers[0] += kTwoPi;
+    const auto anglesAt = [&figure](int time) {
+        EvaluatePosture(*figure, time, 1);
+        return std::array{figure->arms[0].current.upperEuler[0], figure->pelvisCurrent.euler[0],
+                          figure->headCurrent.euler[0], figure->tail.current.eulers[0]};
+    };
+    for (const int part : {part::RightArm, part::Pelvis, part::Head, part::Tail})
+        RecomputePartTangents(*figure, part, false);
+    const auto start = anglesAt(0);
+    for (const int time : {kEnd * 2 / 3, kEnd}) {
+        const auto wanted = anglesAt(time);
+        for (const int part : {part::RightArm, part::Pelvis, part::Head, part::Tail}) {
+            EvaluatePosture(*figure, time, 1);
+            SetPartKeyAtTime(*figure, part, time, SetKeyAndUpdate, GetPartAllLinkTracksMask(*figure, part));
+        }
+        const auto found = anglesAt(time);
+        for (std::size_t i = 0; i < found.size(); ++i) {
+            EXPECT_GT(wanted[i], start[i] + kPi) << i;
+            EXPECT_NEAR(found[i], wanted[i], 1e-3) << i << " at " << time;
+        }
+    }
+}
+
 TEST(KeySetting, KeysOneFingerAlone) {
     const auto figure = KeylessFigure();
     SeparateAllTracks(*figure);
@@ -270,6 +329,27 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
         const std::vector<Matrix3> now = SnapshotAt(*figure, kLater);
         for (std::size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(later[i], 0.5f)) << i;
     }
+}
+
+// Between footsteps that leave a free-form period open, the animator decides on the height.
+TEST(KeySetting, HeightInAFreeFormPeriodOutlivesItsFootsteps) {
+    constexpr int kBefore = 4;
+    const auto figure = KeylessFigure();
+    FootprintTrack& track = figure->footsteps;
+    track.allFreeForm = 0;
+    SetFootsteps(*figure, Running, 6);
+    track.freeFormSteps.Set(kBefore);
+    GenerateFootstepAnimation(*figure);
+    const int time = track.EntryOf(kBefore).End() + 4 * kFrame;
+    ASSERT_TRUE(track.IsInFreeFormPeriod(time));
+
+    EvaluatePosture(*figure, time, 1);
+    const float height = figure->comMatrix[13] - 30;
+    OffsetComPosition(*figure, 0, -30, 0, time);
+    SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, 1);
+    UpdateFootstepMotion(*figure, 0, track.count - 1);
+    EvaluatePosture(*figure, time, 1);
+    EXPECT_NEAR(figure->comMatrix[13], height, 0.1f);
 }
 
 }  // namespace

@@ -125,9 +125,14 @@ TEST(Interpolation, RotationsAboutOneAxisFollowTheScalarCurve) {
     const float angles[4] = {0.1f, 0.5f, 0.9f, 1.3f};
     Rotation q[4], out;
     for (int i = 0; i < 4; ++i) q[i] = {{0, std::sin(angles[i] / 2), 0, std::cos(angles[i] / 2)}};
-    for (float u : {0.0f, 0.3f, 0.5f, 1.0f}) {
-        InterpolateTCBQuat(track, q[0], q[1], q[2], q[3], 0, At(u), out);
-        EXPECT_NEAR(2 * std::atan2(out[1], out[3]), 0.5f + 0.4f * u, 1e-4) << u;
+    for (int negated = 0; negated < 16; ++negated) {  // the same rotations
+        Rotation keys[4] = {q[0], q[1], q[2], q[3]};
+        for (int i = 0; i < 4; ++i)
+            if (negated >> i & 1) QuatNegate(keys[i]);
+        for (float u : {0.0f, 0.3f, 0.5f, 1.0f}) {
+            InterpolateTCBQuat(track, keys[0], keys[1], keys[2], keys[3], 0, At(u), out);
+            EXPECT_NEAR(2 * std::atan(out[1] / out[3]), 0.5f + 0.4f * u, 1e-4) << u << " " << negated;
+        }
     }
 }
 

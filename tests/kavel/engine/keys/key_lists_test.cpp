@@ -44,7 +44,8 @@ void ExpectOneKey(const ChainKeyList& list, int i) {
     for (int l = 0; l < kLinks; ++l) {
         EXPECT_EQ(key.linkTcb[l].tension, Mark(id, l));
         EXPECT_EQ(key.linkTangents[l].outHandle[2][1], Mark(id, 10 + l));
-        EXPECT_EQ(key.linkSelected.Test(l), bool(id >> l & 1));
+        const bool isHeld = key.linkTracks & LinkTrackBit(l);
+        EXPECT_EQ(isHeld && key.linkSelected.Test(l), isHeld && (id >> l & 1));
         EXPECT_EQ(key.linkTimes[l], key.time);
     }
     EXPECT_EQ(list.records[i].eulers[5], Mark(id, 52));

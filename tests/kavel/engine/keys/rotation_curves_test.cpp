@@ -9,6 +9,7 @@
 
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/values.h"
 
 namespace kavel {
@@ -74,6 +75,7 @@ Keys RandomKeys(std::mt19937& random, double angle) {
         q = Turned(q, axis, angle / 2 / std::hypot(axis[0], axis[1], axis[2]));
         for (int c = 0; c < 4; ++c) keys.rotations[i][c] = float(q[c]);
         for (int c = 0; c < 4; ++c) keys.exact[i][c] = keys.rotations[i][c];
+        if (i != 1 && number(random) < 0) QuatNegate(keys.rotations[i]);  // the same rotation
     }
     return keys;
 }

@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/base/matrix3.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/footsteps.h"
 
 namespace kavel {
 namespace {
@@ -191,6 +192,13 @@ TEST_F(LinkTransforms, TheGroundLiesUnderTheLowerSole) {
     EXPECT_NEAR(footsteps.m[3][2], 1, 1e-4);
     EXPECT_EQ(footsteps.m[3][0], com.m[3][0]);
     EXPECT_EQ(footsteps.m[3][1], com.m[3][1]);
+
+    figure->footsteps = MakeFootsteps({{0, 0, 10}});
+    figure->footsteps.positions[0][1] = 7;
+    SkeletonRecord layer(true, false);
+    layer.layerBelow = figure.get();
+    ComputeGroundLevel(layer, 0);
+    EXPECT_EQ(layer.comScaleMatrix[14], 7) << "the footsteps of the base carry all layers";
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/structure_changes.h"
 
 namespace kavel {
 namespace {
@@ -33,7 +34,7 @@ class LinkTracks : public testing::Test {
 
     void SetHorseLink(bool on) {
         ResizeLegLinkTracks(*rig, on ? 4 : 3);
-        for (LimbRecord& leg : rig->legs) leg.hasExtraLink = on;
+        for (int leg : {part::RightLeg, part::LeftLeg}) ChangePartStructure(*rig, leg, on ? 4 : 3);
         ResizeAllTracksToStructure(*rig);
     }
 

@@ -231,3 +231,12 @@ TEST(DigitLayout, FingersLieAcrossTheHandWithAThumbBesideThem) {
     EXPECT_EQ(across(0), 0);
     EXPECT_EQ(hand.digits[0].base[12], hand.size[0]) << "a single finger is no thumb";
 }
+
+TEST(DigitLayout, FingersSuitTheirOwnHandWhicheverIsLaidOutFirst) {
+    SkeletonRecord record(false, false);
+    for (const int fingers : {0, 5, 2})
+        for (const int side : {1, 0}) LayoutDigits(record, record.arms[side].hand, fingers, 3);
+    for (int d = 0; d < 2; ++d)
+        EXPECT_EQ(record.arms[1].hand.digits[d].links[0].length,
+                  record.arms[0].hand.digits[d].links[0].length);
+}

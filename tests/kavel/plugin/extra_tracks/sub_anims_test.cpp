@@ -111,6 +111,13 @@ TEST_F(SubAnims, MoveWhereALimbBegins) {
     EXPECT_NEAR(Length(Place(part::RightLeg, 0) - other), 0, 0.01f);
     rig.SetPosSubAnim(Point3(9, 9, 9), 0, rig.GetNode(part::Horizontal, 0), false);
     EXPECT_NEAR(Length(Place(part::RightLeg, 0) - other), 0, 0.01f) << "the centre of mass has none to set";
+
+    // No key holds where a limb begins: the track can't be collapsed.
+    rig.SetPosSubAnim(Point3(0, 15, 0), 1600, rig.GetNode(part::LeftLeg, 0), false);
+    rig.CollapseAllPosSubAnims(true, false);
+    EXPECT_NEAR(Length(Place(part::LeftLeg, 0, 800) - hip), 10, 0.01f);
+    TracksOf(part::LeftLeg).SetPosSubAnimParam(false);
+    for (int t : {0, 800}) EXPECT_NEAR(Length(Place(part::LeftLeg, 0, t) - hip), 0, 0.01f) << "switched off";
 }
 
 TEST_F(SubAnims, MoveALinkOnceThatTurnsToo) {

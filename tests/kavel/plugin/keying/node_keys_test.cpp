@@ -1,6 +1,7 @@
 // The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by node.
 #include <functional>
 
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -147,7 +148,9 @@ TEST_F(NodeKeys, OfSeparateLinksComeAndGoAlone) {
         ExpectStepUndoable(*rig, [&] { HostUser::DragKeys(one, {FRAME, 3 * FRAME}, true); });
         EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, 15 * FRAME, SECOND}));
         EXPECT_EQ(Times(other), Frames({0, SECOND}));
+        Select(one, SECOND);
         ExpectUndoable(*rig, [&] { one->DeleteKeyAtTime(SECOND); });
+        EXPECT_EQ(one->NumSelectedKeys(), 0);
         EXPECT_EQ(Times(one), Frames({0, 12 * FRAME, 15 * FRAME}));
         EXPECT_EQ(Times(other), Frames({0, SECOND}));
     }
@@ -175,6 +178,27 @@ TEST_F(NodeKeys, AreAddedAndDeletedByCommands) {
         ExpectUndoable(*rig, [&] { track->DeleteKeys(KEYS_ALL); });
         EXPECT_EQ(track->NumKeys(), 0);
     }
+}
+
+TEST_F(NodeKeys, OfAnArmTakeAPropToWhereItIsPutDown) {
+    constexpr int HALF = SECOND / 2, UPPER_ARM = 1;
+    rig->SetLinkWorldRotationAndKey(Quat(0.5f, 0.5f, 0.5f, 0.5f), HALF, part::RightArm, UPPER_ARM);
+    rig->SetPartKey(HALF, false, false, false, part::Prop1, 0, true);
+    PropKeyList& keys = rig->records.record->props[0].keys;
+    ASSERT_EQ(keys.records.size(), 3u);
+    keys.records[0].posSpace = PropOnRightHand;
+    keys.records[1].posSpace = PropOnCentreOfMass;
+    INode* prop = rig->GetNode(part::Prop1, 0);
+    const auto placeAt = [&](int t) {
+        rig->evaluation.evalValid = 0;
+        return prop->WorldMatrix(t).Translation();
+    };
+    const Point3 putDown = placeAt(HALF), start = placeAt(0);
+    EXPECT_GT(Length(putDown - start), 10);
+    EXPECT_LT(Length(placeAt(HALF - 1) - putDown), 0.5f);
+    Track(part::RightArm, UPPER_ARM)->DeleteKeyAtTime(HALF);
+    EXPECT_LT(Length(placeAt(HALF) - putDown), 0.01f);
+    EXPECT_LT(Length(placeAt(HALF - 1) - putDown), 0.5f);
 }
 
 TEST_F(NodeKeys, MoveWithTheirTime) {

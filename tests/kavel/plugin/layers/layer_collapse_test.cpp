@@ -10,6 +10,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -74,6 +75,25 @@ TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
     KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
     SetLayerCount(*figure, 1);
     EXPECT_EQ(figure->spine.keys.records.size(), 4);
+    ExpectPoses(poses);
+}
+
+// The links of a layer share their keys, also where those below have their own.
+TEST_F(LayerCollapse, KeysEveryLinkThatHasATrackOfItsOwn) {
+    SetLayerCount(*figure, 2);
+    KeyNewPose(*figure->layerAbove, 0);
+    KeyNewPose(*figure->layerAbove, 15 * kFrame);
+    for (int id = -1; NextPartId(*figure, id);) SetSeparateTracks(*figure, id, true);
+    SyncLinkTrackCounts(*figure);
+    for (int id = -1; NextPartId(*figure, id);) {
+        KeyTrack* track = GetPartKeyTrack(*figure, id);
+        if (!track || track->linkTrackCount == 0) continue;
+        track->SetSeparateTracks(true);
+        for (int key = 0; key < track->GetNumKeys(); ++key) track->AddKeyToAllLinkTracks(key);
+    }
+    const auto poses = GetPoses();
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
+    SetLayerCount(*figure, 1);
     ExpectPoses(poses);
 }
 

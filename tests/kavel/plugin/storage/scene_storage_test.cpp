@@ -153,6 +153,7 @@ TEST_F(SavedRigs, KeepTheirPropsWithoutArms) {
     rig.ExitFigureMode(true);
     ASSERT_EQ(rig.GetPartLinkCount(part::LeftArm), 0);
     ExpectToComeBack();
+    EXPECT_FALSE(CollectSceneRigs().front()->GetTriangleNeck()) << "where the arms go when they come again";
 }
 
 TEST_F(SavedRigs, StandOnLegsThatOnlyTheHorseLinkHasMoved) {

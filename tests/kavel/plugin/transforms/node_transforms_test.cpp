@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/gaits.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -116,34 +117,43 @@ TEST_F(NodeTransforms, LeaveTheFeetOfAWalkOnTheGround) {
 }
 
 TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
-    rig = &MakeRig({.props = {1, 0}}, {0, 0, 100});
-    INode *hand = Node(part::RightArm, 3), *spine = Node(part::Spine, 1), *body = Node(part::Horizontal),
-          *prop = Node(part::Prop1);
-    const Matrix3 start = hand->WorldMatrix(0), standing = body->WorldMatrix(0), carried = prop->WorldMatrix(0);
-    const Quat upright(spine->WorldMatrix(0));
-    rig->BeginSetValues();
-    for (int frame : {20, 10, 0}) {
-        const Point3 travel(float(frame), 0, 0);
-        Matrix3 world = start;
-        world.SetTranslation(start.Translation() + travel + Point3(5, 0, 8));
-        rig->SetPartTransform(frame * FRAME, world, part::RightArm, 3);
-        world = standing;
-        world.SetTranslation(standing.Translation() + travel);
-        rig->SetPartTransform(frame * FRAME, world, part::Horizontal, 0);
-        rig->SetPartTransform(frame * FRAME, carried, part::Prop1, 0);
-        Matrix3 bent(upright * Turn(0, 0.02f * frame, 0));
-        rig->SetPartTransform(frame * FRAME, bent, part::Spine, 1);
-    }
-    EXPECT_EQ(Keys(part::Spine), 0) << "nothing happens before the end";
-    rig->EndSetValues();
-    EXPECT_EQ(rig->records.record->freeForm, 1);
-    for (int frame : {0, 10, 20}) {
-        const Point3 travel(float(frame), 0, 0);
-        ExpectAt(body, frame * FRAME, standing.Translation() + travel, "body");
-        ExpectAt(hand, frame * FRAME, start.Translation() + travel + Point3(5, 0, 8), "hand");
-        ExpectTurned(hand, frame * FRAME, Quat(start), "hand");
-        ExpectAt(prop, frame * FRAME, carried.Translation(), "what it carried");
-        ExpectTurned(spine, frame * FRAME, upright * Turn(0, 0.02f * frame, 0), "spine");
+    for (bool onLayer : {false, true}) {
+        SCOPED_TRACE(onLayer);
+        rig = &MakeRig({.props = {1, 0}}, {0, 0, 100});
+        if (onLayer) {
+            SkeletonRecord& base = *rig->records.record;
+            base.freeForm = base.footsteps.allFreeForm = 1;
+            KeyAllParts(base, 0);
+            rig->CreateLayer(1, "above");
+        }
+        INode *hand = Node(part::RightArm, 3), *spine = Node(part::Spine, 1), *body = Node(part::Horizontal),
+              *prop = Node(part::Prop1);
+        const Matrix3 start = hand->WorldMatrix(0), standing = body->WorldMatrix(0), carried = prop->WorldMatrix(0);
+        const Quat upright(spine->WorldMatrix(0));
+        rig->BeginSetValues();
+        for (int frame : {20, 10, 0}) {
+            const Point3 travel(float(frame), 0, 0);
+            Matrix3 world = start;
+            world.SetTranslation(start.Translation() + travel + Point3(5, 0, 8));
+            rig->SetPartTransform(frame * FRAME, world, part::RightArm, 3);
+            world = standing;
+            world.SetTranslation(standing.Translation() + travel);
+            rig->SetPartTransform(frame * FRAME, world, part::Horizontal, 0);
+            rig->SetPartTransform(frame * FRAME, carried, part::Prop1, 0);
+            Matrix3 bent(upright * Turn(0, 0.02f * frame, 0));
+            rig->SetPartTransform(frame * FRAME, bent, part::Spine, 1);
+        }
+        EXPECT_EQ(Keys(part::Spine), 0) << "nothing happens before the end";
+        rig->EndSetValues();
+        EXPECT_EQ(rig->records.record->freeForm, 1);
+        for (int frame : {0, 10, 20}) {
+            const Point3 travel(float(frame), 0, 0);
+            ExpectAt(body, frame * FRAME, standing.Translation() + travel, "body");
+            ExpectAt(hand, frame * FRAME, start.Translation() + travel + Point3(5, 0, 8), "hand");
+            ExpectTurned(hand, frame * FRAME, Quat(start), "hand");
+            ExpectAt(prop, frame * FRAME, carried.Translation(), "what it carried");
+            ExpectTurned(spine, frame * FRAME, upright * Turn(0, 0.02f * frame, 0), "spine");
+        }
     }
 }
 
