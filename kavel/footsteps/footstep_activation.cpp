@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -177,7 +178,14 @@ void KavMaster::NewFootprintKeys() {
     for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
     if (hasEulers) RestoreRotationModes(record);
     RefreshEulerParts(record);
-    if (hasEulers) SmoothNewKeys(record, track.EntryOf(first).start);
+    if (hasEulers) {
+        const int from = track.EntryOf(first).start;
+        SmoothNewKeys(record, from);
+        // The body goes another way between its keys than without angles: the legs still reach their footsteps.
+        AdaptLegKeysToFootsteps(record, from, record.motionEndFrame);
+        for (int leg : {part::RightLeg, part::LeftLeg}) RefreshEulerPart(record, leg);
+        SmoothNewKeys(record, from);
+    }
 
     evaluation.evalValid = 0;
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -75,6 +76,18 @@ TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
     EXPECT_EQ(rig.records.record->turnKeys.eulerMode, 1);
+}
+
+// Its way between two keys is another one then.
+TEST_F(Footsteps, AreReachedByTheLegsOfABodyInEulerAngles) {
+    ASSERT_TRUE(rig.SetEulerActive(part::Turn, 0));
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    for (const Key& key : rig.records.record->legs[1].keys.track->keys) {
+        INode* shin = rig.GetNode(part::LeftLeg, 1);
+        const Point3 knee = shin->WorldMatrix(key.time).Translation();
+        EXPECT_LT(Length(shin->WorldMatrix(key.time + 1).Translation() - knee), 0.3f) << key.time / 160;
+    }
 }
 
 TEST_F(Footsteps, AreAppendedAfterCreationAtTheCurrentTimeHasEnded) {

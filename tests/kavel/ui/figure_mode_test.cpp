@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/figure/soles.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -101,6 +102,10 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     }
     EXPECT_FALSE(base.tail.keys.records.empty());
     ExpectScaled(SeenMotion(rig), before, 1.5f, 2);
+
+    rig.SetCurrentLayer(1);
+    rig.EnterFigureMode();
+    EXPECT_NEAR(LowestSoleHeight(*rig.records.record), 0, 0.01f) << "it stands on the ground on each layer";
 }
 
 // A planted foot turns about a toe, which may be gone afterwards.

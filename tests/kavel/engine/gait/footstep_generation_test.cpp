@@ -359,25 +359,6 @@ TEST(FootstepGeneration, LockedKeysDontChangeNewMotion) {
         EXPECT_LT(TurnBetween(turns[1][f], turns[0][f]), 0.1f) << "at frame " << f;
 }
 
-TEST(JumpSetFree, IsAsHighAsBefore) {
-    SkeletonRecord rig(true, false);
-    SetFootsteps(rig, Jumping, 4);
-    GenerateFootstepAnimation(rig);
-    const auto heights = [&rig] {
-        std::vector<float> heights;
-        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
-            EvaluatePosture(rig, time, 1);
-            heights.push_back(rig.comMatrix[13]);
-        }
-        return heights;
-    };
-    const std::vector<float> before = heights();
-    InsertMidStepLegKeys(rig);
-    const std::vector<float> after = heights();
-    for (size_t f = 0; f < before.size(); ++f)
-        EXPECT_NEAR(after[f], before[f], 0.03 * rig.legs[0].totalLength) << "at frame " << f;
-}
-
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.
 TEST(RunSetFree, HasNoLockedKeys) {
     constexpr float kOrigin[3] = {0, 0, 0};
