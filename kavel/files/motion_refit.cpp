@@ -76,10 +76,13 @@ class OnFormerLegs {
         : record_(record), pelvisWidth_(record.pelvisDims[6]) {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
+        CopyChainStructure(spine_, record.spine);
+        CopyChainStructure(record.spine, former.spine);
         if (record.footsteps.refPelvisWidth > 0) record.pelvisDims[6] = record.footsteps.refPelvisWidth;
     }
     ~OnFormerLegs() {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
+        CopyChainStructure(record_.spine, spine_);
         record_.pelvisDims[6] = pelvisWidth_;
     }
     OnFormerLegs(const OnFormerLegs&) = delete;
@@ -88,6 +91,7 @@ class OnFormerLegs {
   private:
     SkeletonRecord& record_;
     LimbRecord present_[2];
+    ChainRecord spine_;
     float pelvisWidth_;
 };
 
@@ -284,6 +288,7 @@ int LastKey(const VerticalKeyList& list) {
 
 FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
     for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
+    CopyChainStructure(spine, record.spine);
 }
 
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
