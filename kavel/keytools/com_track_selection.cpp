@@ -18,7 +18,6 @@ namespace kavel {
 namespace {
 
 constexpr int SELECT_UNDO = 122;
-constexpr int PRESENT_LEVEL = 8;
 constexpr int TRACKS_OF_LEVEL[] = {0,
                                    COMHorizontal,
                                    COMVertical,
@@ -92,19 +91,19 @@ bool IsCentreSelected(KavMaster& master) {
 }  // namespace
 
 int LevelFromTrackMask(int mask) {
-    for (int level = 0; level < PRESENT_LEVEL; ++level)
+    for (int level = 0; level < PRESENT_TRACKS; ++level)
         if (TRACKS_OF_LEVEL[level] == mask) return level;
     return 0;
 }
 
 int TrackMaskFromLevel(int level) {
-    return level >= 0 && level < PRESENT_LEVEL ? TRACKS_OF_LEVEL[level] : 0;
+    return level >= 0 && level < PRESENT_TRACKS ? TRACKS_OF_LEVEL[level] : 0;
 }
 
 void SetCOMTrackLevel(KavMaster& master, int level) {
     COMTrackSelection& tracks = comTrackSelection;
-    if (level == PRESENT_LEVEL) level = tracks.lock ? LevelFromTrackMask(tracks.trackMask) : HorizontalLevel;
-    if (!tracks.lock && level >= HorizontalTurnLevel && level < PRESENT_LEVEL) return;
+    if (level == PRESENT_TRACKS) level = tracks.lock ? LevelFromTrackMask(tracks.trackMask) : HorizontalLevel;
+    if (!tracks.lock && level >= HorizontalTurnLevel && level < PRESENT_TRACKS) return;
     Interface* host = GetCOREInterface();
     INode* centre = master.GetNode(part::Horizontal, 0);
     if (!host || !centre) return;

@@ -23,7 +23,7 @@ void UpdateCOMTrackButtons(KavMaster& master);
 LRESULT COMTrackRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 
 // Selects the centre of mass and the tracks of a level, as the host's tool then has it.
-constexpr int PRESENT_TRACKS = 8;
+constexpr int PRESENT_TRACKS = 8;  // the level that leaves them as they are
 void SetCOMTrackLevel(KavMaster& master, int level);
 int LevelFromTrackMask(int mask);
 int TrackMaskFromLevel(int level);

@@ -23,7 +23,7 @@ void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list
                            const TurnKeyList& referenceTurn);
 
 void BuildFootstepMotionInScratch(SkeletonRecord& record);
-void UpdateFootstepMotionInScratch(SkeletonRecord& record);  // unless it has been since the last change
+void UpdateFootstepMotionInScratch(SkeletonRecord& record);  // unless it is there, of these footsteps
 
 // All keys of the rig.
 void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores

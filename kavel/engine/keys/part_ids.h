@@ -33,8 +33,8 @@ enum Id : int {
     Prop2,
     Prop3,
     StandardCount,
-    FirstDummy = 22,  // eight dummy nodes: tips of the digits
-    TailTip = 26,     // and of these
+    FirstDummy = 22,  // eight dummy nodes: four at the tips of fingers and toes,
+    TailTip = 26,     // four at those of the chains and the head
     HeadTip,
     Pony1Tip,
     Pony2Tip,

@@ -21,8 +21,8 @@ void SolveLimbIKSwivel(LimbRecord& limb, float swivel);
 // Turns the bend plane to the angle given, measured from a pole along z.
 void SolveLimbIKFromUpPole(LimbRecord& limb, float swivel);
 // The direction that a horse link takes when nothing else is known: a little further bent than the leg.
-constexpr float kHorseAngle = 0.3f;
 void ResetHorseDirection(LimbRecord& leg);
+constexpr float kHorseAngle = 0.3f;  // how much further
 // Moves the end nearer or farther in its direction, until the middle joint has the angle.
 void SetLimbBendAngle(LimbRecord& limb, float bend);
 

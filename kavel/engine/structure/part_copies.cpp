@@ -23,6 +23,7 @@ namespace kavel {
 namespace {
 
 constexpr int kHandOrFoot = 3;
+
 bool CopiesSizes(const SkeletonRecord& destination) {
     return destination.figureMode || destination.talentFigMode;
 }
