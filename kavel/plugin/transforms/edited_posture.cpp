@@ -4,7 +4,9 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -41,6 +43,19 @@ void ShowEditOfLimb(KavMaster& master, int part) {
     SkeletonRecord& record = *master.records.record;
     if (GetIKObject(master, part & ~2) || GetLimbRecordOfPart(record, part)->current.ikSpace == kObjectSpace)
         record.evaluatedAtTime = 1;
+}
+
+void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
+    if (part != part::Turn && part != part::Pelvis && part != part::Spine) return;
+    if (part == part::Pelvis)
+        for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
+    if (record.figureMode) return ComputeBalanceOffset(record, t);
+    const Point offset = record.comOffset;
+    const Point place = {{record.comMatrix[12] + offset[0], 0, record.comMatrix[14] + offset[2], 1}};
+    EvaluateComAndSpine(record, t);
+    const float dx = place[0] - record.comMatrix[12] - record.comOffset[0];
+    const float dz = place[2] - record.comMatrix[14] - record.comOffset[2];
+    if (dx != 0 || dz != 0) OffsetComPosition(record, dx, 0, dz, t);
 }
 
 int GetLimbTime(const LimbRecord& limb, int t) {

@@ -26,6 +26,9 @@ INode* GetIKObject(const KavMaster& master, int part);  // of an arm or leg; nul
 bool IsHeld(const LimbRecord& limb);
 // An object would pull the limb back at once, so the scene shows what was edited as it is.
 void ShowEditOfLimb(KavMaster& master, int part);
+// After a turn of the body, its pelvis or its spine; other parts leave it as it is. The body balances against the
+// bend of its spine, and the node of its centre stays where it is. Held limbs stay too.
+void BalanceEditedBody(SkeletonRecord& record, int part, int t);
 // The time whose keys count for a limb: an anchored one keeps to that of its anchor.
 int GetLimbTime(const LimbRecord& limb, int t);
 

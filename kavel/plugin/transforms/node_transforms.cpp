@@ -92,9 +92,13 @@ class ExtraTracksOff {
     bool isOff = false;
 };
 
-void SetRotationInRig(KavMaster& master, int part, int link, const Quat& rotation) {
+void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
     const float q[4] = {rotation.x, rotation.y, rotation.z, rotation.w};
     SetLinkRotation(*master.records.record, part, link, q);
+    // The limb bends in the plane of its upper link, which turns along.
+    if (IsLimbPartId(part) && GetPartLinkRole(*master.records.record, part, link) == LowerLink)
+        keyToolOptions.keyPreviousLink = 1;
+    BalanceEditedBody(*master.records.record, part, t);
     master.edits.editedDuringDrag = 0;
     master.records.record->evaluatedAtTime = 0;
     ShowEditedPosture(master);
@@ -185,7 +189,8 @@ void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int 
         wanted = rotation * Inverse(shown) * GetKavelRotation(t, node, 0);
     }
     RigEdit step(*this, SET_KEY_UNDO);
-    if (apply) SetRotationInRig(*this, part, link, wanted * Quat(WorldToPosture(*this)));
+    const ChangedLinksScope changedLinks;
+    if (apply) SetRotationInRig(*this, part, link, t, wanted * Quat(WorldToPosture(*this)));
     if (key && !records.record->figureMode)
         SetPartKey(t, false, true, false, part, link, refresh);
     else if (compensate && refresh)
@@ -195,8 +200,11 @@ void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int 
 void KavMaster::SetLinkWorldRotationAndKey(const Quat& rotation, int t, int part, int link) {
     if (life.beingCreated || !records.record || records.record->figureMode || !IsTurned(part)) return;
     PoseRigAt(*this, t);
-    SetRotationInRig(*this, part, link, rotation * Quat(placement.rigFrameInverse));
-    KeyPosture(*this, part, t, LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)));
+    const ChangedLinksScope changedLinks;
+    SetRotationInRig(*this, part, link, t, rotation * Quat(placement.rigFrameInverse));
+    KeyPosture(*this, part, t,
+               LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)) |
+                   GetAlsoEditedLinkTracks(*records.record, part, link));
 }
 
 void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool apply) {
@@ -204,7 +212,8 @@ void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool a
     if (!records.record || !GetNodePartLink(node, part, link) || !IsTurned(part)) return;
     PoseRigAt(*this, t);
     RigEdit step(*this, SET_KEY_UNDO);
-    if (apply) SetRotationInRig(*this, part, link, rotation);
+    const ChangedLinksScope changedLinks;
+    if (apply) SetRotationInRig(*this, part, link, t, rotation);
     if (!records.record->figureMode) {
         SetPartKey(t, false, true, false, part, link, true);
         return;

@@ -67,7 +67,8 @@ class PartTurn {
             case part::Head:
                 return TurnNode();
             case part::Pelvis:
-                return TurnPelvis();
+                TurnNode();
+                return BalanceEditedBody(record, part, t);
             case part::Prop1:
             case part::Prop2:
             case part::Prop3:
@@ -83,7 +84,7 @@ class PartTurn {
         const float* place = record.comHostMatrix + 12;
         const Point3 former(place[0], place[1], place[2]);
         TurnNode();
-        BalanceBody();
+        BalanceEditedBody(record, part, t);
         if (!centre) return;
         const Point3 step = *centre + (former - *centre) * Matrix3(turn) - former;
         constexpr float ROUNDING = 1e-4f;  // of a turn about the body itself
@@ -257,7 +258,7 @@ class PartTurn {
             QuatMultiply(linkTurn, chain->current.rotations[link], chain->current.rotations[link]);
 
         if (part == part::Neck) record.headCurrent.neck = chain->current;
-        if (part == part::Spine) BalanceBody();
+        BalanceEditedBody(record, part, t);
     }
 
     // The first and the last link are turned, as far as they are selected; those between them share the
@@ -277,26 +278,6 @@ class PartTurn {
         if (!isTurned) return;
         ShowEditedPosture(master);
         SmoothChainTwist(master, part, keyToolOptions.chainTwistBias);
-    }
-
-    // ---- The body.
-
-    void TurnPelvis() {
-        TurnNode();
-        for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
-        BalanceBody();
-    }
-
-    // The body balances against the bend of its spine, and the node of its centre stays where it is. Held
-    // limbs stay too.
-    void BalanceBody() {
-        if (record.figureMode) return ComputeBalanceOffset(record, t);
-        const Point offset = record.comOffset;
-        const Point place = {{record.comMatrix[12] + offset[0], 0, record.comMatrix[14] + offset[2], 1}};
-        EvaluateComAndSpine(record, t);
-        const float dx = place[0] - record.comMatrix[12] - record.comOffset[0];
-        const float dz = place[2] - record.comMatrix[14] - record.comOffset[2];
-        if (dx != 0 || dz != 0) OffsetComPosition(record, dx, 0, dz, t);
     }
 
     KavMaster& master;
