@@ -250,7 +250,6 @@ IOResult KavMaster::Save(ISave* save) {
         records.record = shown;
     }
     writer.WriteShownState();
-    if (records.record->figureMode) RestoreSubAnimFlags();
     return writer.result;
 }
 
