@@ -109,6 +109,7 @@ int KavMaster::SetRetargetReference(INode* node) {
 void KavMaster::AdoptReferenceAnimation(SkeletonRecord& reference) {
     SkeletonRecord& record = *records.record;
     CopySkeletonRecord(record, reference);
+    record.freeForm = reference.freeForm;
     if (!reference.freeForm) InsertMidStepLegKeys(record);
     record.freeForm = record.footsteps.allFreeForm = 1;
     FitChainKeys(record, reference);

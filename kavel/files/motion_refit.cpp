@@ -31,6 +31,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
 
@@ -75,10 +76,13 @@ class OnFormerLegs {
         : record_(record), pelvisWidth_(record.pelvisDims[6]) {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
+        CopyChainStructure(spine_, record.spine);
+        CopyChainStructure(record.spine, former.spine);
         if (record.footsteps.refPelvisWidth > 0) record.pelvisDims[6] = record.footsteps.refPelvisWidth;
     }
     ~OnFormerLegs() {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
+        CopyChainStructure(record_.spine, spine_);
         record_.pelvisDims[6] = pelvisWidth_;
     }
     OnFormerLegs(const OnFormerLegs&) = delete;
@@ -87,6 +91,7 @@ class OnFormerLegs {
   private:
     SkeletonRecord& record_;
     LimbRecord present_[2];
+    ChainRecord spine_;
     float pelvisWidth_;
 };
 
@@ -283,6 +288,7 @@ int LastKey(const VerticalKeyList& list) {
 
 FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
     for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
+    CopyChainStructure(spine, record.spine);
 }
 
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
@@ -372,8 +378,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                                  bool zeroFootHeight) {
+static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                             bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
@@ -424,6 +430,14 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
     RecomputeFootstepMotion(record, false, 0, last);  // swings and the tail stay as they were keyed
+}
+
+void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                                  bool zeroFootHeight) {
+    const bool hasEulers = SaveAndClearRotationModes(record);
+    RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+    if (hasEulers) RestoreRotationModes(record);
+    for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/rig/chain_record.h"
 #include "kavel/engine/rig/limb_record.h"
 
 namespace kavel {
@@ -15,6 +16,7 @@ struct FormerFigure {
     explicit FormerFigure(const SkeletonRecord& record);
 
     LimbRecord legs[2];  // without keys
+    ChainRecord spine;   // the same: the body leans with it, and takes the hips along
     Point rootOffset;    // the centre of mass in the body
     SavedFootsteps footsteps = savedFootsteps;
 };

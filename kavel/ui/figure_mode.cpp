@@ -230,6 +230,8 @@ void KavMaster::PropagateFigureToLayers() {
     for (; layer; layer = layer->layerAbove) {
         if (layer == &figure) continue;
         const bool hadTail = GetLinkCount(*layer, part::Tail) > 0;
+        layer->horizontalSecond.position = figure.horizontalSecond.position;  // where figure mode shows it
+        layer->turnSecond.rotation = figure.turnSecond.rotation;
         CopyFigure(*layer, figure);
         CopyMeasures(layer->footsteps, figure.footsteps);
         if (layer->layerBelow) {

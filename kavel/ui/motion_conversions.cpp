@@ -97,6 +97,7 @@ void KavMaster::ConvertToFreeForm() {
     const WaitCursor wait;
     SkeletonRecord& record = *records.record;
     KeyEveryFrame(*this);
+    if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
     InsertMidStepLegKeys(record);
     RegenerateLegFootstepKeys(record);
     record.footsteps.Clear();

@@ -274,6 +274,21 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     ForEachBodyList(destination, source, source, replace);
 }
 
+// The arms go over from where they were into their new swing.
+static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, int time) {
+    EvaluatePosture(former, time, 1);
+    for (int i = 0; i < former.armCount; ++i) {
+        const LimbRecord& arm = former.arms[i];
+        LimbKeyList& keys = next.arms[i].keys;
+        if (arm.keys.records.empty() || arm.keys.track->keys[0].time >= time || !keys.track->HasKeyAtTime(time))
+            continue;
+        LimbKeyRecord pose = arm.current;
+        pose.ikBlend = 0;
+        pose.ikSpace = 0;
+        keys.records[keys.track->FindKeyAtOrBeforeTime(time)] = pose;
+    }
+}
+
 void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
@@ -281,6 +296,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ClearAllKeyLists(scratch);
     GenerateFootstepAnimation(scratch);
 
+    BeginWithFormerArms(record, scratch, time);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
     BuildAirbornePeriods(record);

@@ -77,9 +77,11 @@ void ReapplyTurnKeys(const SkeletonRecord& record, TurnKeyList& list, const Turn
     if (reference.records.empty()) return;
     for (size_t i = 0; i < list.records.size(); ++i) {
         const int time = list.track->keys[i].time;
-        if (IsLockedInFreeForm(record, time)) continue;
         TurnKeyRecord& key = list.records[i];
-        QuatMultiply(key.relativeRotation, ReferenceTurnAt(reference, time), key.rotation);
+        if (IsLockedInFreeForm(record, time))
+            StoreTurnKeyOffset(key, time, reference);
+        else
+            QuatMultiply(key.relativeRotation, ReferenceTurnAt(reference, time), key.rotation);
     }
     list.EnforceQuatContinuity();
 }
@@ -109,8 +111,11 @@ void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list
     if (reference.records.empty() || referenceTurn.records.empty()) return;
     for (size_t i = 0; i < list.records.size(); ++i) {
         const int time = list.track->keys[i].time;
-        if (IsLockedInFreeForm(record, time)) continue;
         HorizontalKeyRecord& key = list.records[i];
+        if (IsLockedInFreeForm(record, time)) {
+            StoreHorizontalKeyPolar(key, time, reference, legLength, referenceTurn);
+            continue;
+        }
         float facing[3];
         ReferenceFacingAt(referenceTurn, time, facing);
         const float c = std::cos(key.polarAngle), s = std::sin(key.polarAngle);
@@ -128,6 +133,7 @@ void BuildFootstepMotionInScratch(SkeletonRecord& record) {
     scratch.footsteps.CopyFrom(record.footsteps);
     ClearAllKeyLists(scratch);
     {
+        const SuspendedAdaptLocks unlocked;
         GeneratingScope generating;
         scratch.footsteps.UnwrapHeadings();
         scratch.footsteps.Rebuild();
@@ -147,10 +153,18 @@ void RefitComKeysToFootsteps(SkeletonRecord& record) {
 void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
     BuildFootstepMotionInScratch(record);
     const SkeletonRecord& reference = *record.scratch;
-    if (!adaptLocks[AdaptLockTurn]) ReapplyTurnKeys(record, record.turnKeys, reference.turnKeys);
-    if (!adaptLocks[AdaptLockHorizontal])
-        ReapplyHorizontalKeys(record, record.horizontalKeys, reference.horizontalKeys,
-                              record.legs[0].totalLength, reference.turnKeys);
+    const float legLength = record.legs[0].totalLength;
+    // Locked keys stay where they are, also when the lock is off again: that is their place from now on.
+    if (adaptLocks[AdaptLockTurn])
+        StoreTurnKeyOffsets(record.turnKeys, reference.turnKeys);
+    else
+        ReapplyTurnKeys(record, record.turnKeys, reference.turnKeys);
+    if (adaptLocks[AdaptLockHorizontal])
+        StoreHorizontalKeyPolars(record.horizontalKeys, reference.horizontalKeys, legLength,
+                                 reference.turnKeys);
+    else
+        ReapplyHorizontalKeys(record, record.horizontalKeys, reference.horizontalKeys, legLength,
+                              reference.turnKeys);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys);
 }

@@ -23,6 +23,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -142,6 +143,7 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
 }  // namespace
 
 void GenerateFootstepAnimation(SkeletonRecord& record) {
+    const SuspendedAdaptLocks unlocked;
     FootprintTrack& track = record.footsteps;
     if (track.count > 0) record.motionStartFrame = track.GetStartTime();
     track.timeBase = KavGetTicksPerFrame();

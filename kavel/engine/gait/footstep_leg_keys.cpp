@@ -202,8 +202,11 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
             const int time = leg.keys.track->keys[k].time;
             if (time >= from && time <= to) {
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
-                if (!planted && locked) continue;
                 UpdateLegKeyWorldFromBody(record, side, k);
+                if (!planted && locked) {
+                    FootstepKeyFromWorld(leg.keys.records[k], track, side, leg.totalLength, time);
+                    continue;
+                }
                 FootstepKeyToWorld(leg.keys.records[k], track, side, leg.totalLength, time);
                 UpdateLegKeyBodyRotation(record, side, k);
                 if (planted)

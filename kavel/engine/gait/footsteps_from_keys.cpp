@@ -29,11 +29,13 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], record.legs[side].keys);
     track.SaveTransitions();
     track.Rebuild();
-    if (retimed) {  // a key may lie beside the footstep that it was on
+    if (track.TransitionsUnchanged() && !force) {
+        if (!retimed) return;
+        // A key may lie beside the footstep that it was on.
         UpdateKeyFootstepPhases(record);
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+        return;
     }
-    if (track.TransitionsUnchanged() && !force) return;
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves.
     track.allFreeForm = record.freeForm = 1;

@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -78,6 +79,11 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
         const float supported = record.comMatrix[13] - ground;  // at least half a leg's length
+        if (adaptLocks[AdaptLockFreeForm] && !record.freeForm && IsFreeFormAtTime(record, time)) {
+            key.heightFraction = (key.comHeight - ground) / supported;
+            key.legFraction = (key.comHeight - ground) / StandingLength(record);
+            continue;
+        }
         if (heightOf != HeightOf::Place || record.comMatrix[13] <= 0) {
             key.comHeight = StandingLength(record) * key.legFraction + ground;
             const bool isOnFoot =

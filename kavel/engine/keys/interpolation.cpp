@@ -1,9 +1,7 @@
 #include "kavel/engine/keys/interpolation.h"
 
-#include <cstdint>
-#include <cstring>
-
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -26,78 +24,12 @@ float Bezier(float p0, float c1, float c2, float p3, float u) {
     return v * (v * (v * p0 + u * c1) + u * middle) + u * (v * middle + u * (v * c2 + u * p3));
 }
 
-float InterpolateTCB(const TangentWeights& first, const TangentWeights& second, float v0, float v1, float v2,
-                     float v3, float u) {
-    float leaving, arriving, unused;
-    ControlPoints(first, v0, v1, v2, unused, leaving);
-    ControlPoints(second, v1, v2, v3, arriving, unused);
-    return Bezier(v1, leaving, arriving, v2, u);
-}
-
 TCBFactors FirstKeyFactors(const KeyTrack& track, int link, const KeySegment& s) {
     return track.GetTCBFactors(s.previous, s.first, s.second, link);
 }
 
 TCBFactors SecondKeyFactors(const KeyTrack& track, int link, const KeySegment& s) {
     return track.GetTCBFactors(s.first, s.second, s.following, link);
-}
-
-Quat ToQuat(const float q[4]) {
-    return {q[0], q[1], q[2], q[3]};
-}
-
-void Store(const Quat& q, float out[4]);
-
-// What shapes the curve of a rotation between two keys: the keys' values and their tangents' weights.
-struct RotationKeys {
-    float rotations[4][4];
-    float outBefore, outAfter, inBefore, inAfter;
-};
-static_assert(sizeof(RotationKeys) == 20 * sizeof(float));  // compared byte by byte
-
-// The curve itself: from the first inner key to the second, drawn towards a control rotation of each.
-struct RotationCurve {
-    RotationCurve() = default;
-    explicit RotationCurve(const RotationKeys& keys) {
-        const auto& q = keys.rotations;
-        const Quat from = ToQuat(q[1]), to = ToQuat(q[2]);
-        const Quat before = LnDif(ToQuat(q[0]), from), between = LnDif(from, to),
-                   after = LnDif(to, ToQuat(q[3]));
-        const Quat start = before * keys.outBefore + between * keys.outAfter;
-        const Quat end = between * keys.inBefore + after * keys.inAfter;
-        float outControl[4], inControl[4];
-        Store(from * Exp((start - between) * 0.5f), outControl);
-        Store(to * Exp((between - end) * 0.5f), inControl);
-        outer = SlerpArc(q[1], q[2]);
-        inner = SlerpArc(outControl, inControl);
-    }
-
-    void At(float u, float out[4]) const {
-        float onOuter[4], onInner[4];
-        outer.At(u, onOuter);
-        inner.At(u, onInner);
-        QuatSlerp(onOuter, onInner, out, 2 * u * (1 - u));
-    }
-
-    SlerpArc outer, inner;
-};
-
-// The curves used last. Playback asks for the same ones many times over, and they take far longer to make
-// than to follow. A curve is known by all that shapes it, so that no edit of a key can leave an old one in
-// use; the place of the first key's value only says where to look.
-const RotationCurve& GetRotationCurve(const float* place, const RotationKeys& keys) {
-    struct Known {
-        bool isMade;
-        RotationKeys keys;
-        RotationCurve curve;
-    };
-    constexpr int kBits = 15;  // places for a thousand rigs; only those in use take up memory
-    static Known known[1 << kBits];
-    const std::uint64_t spread = reinterpret_cast<std::uintptr_t>(place) * 0x9E3779B97F4A7C15u;
-    Known& found = known[spread >> (64 - kBits)];
-    if (!found.isMade || std::memcmp(&found.keys, &keys, sizeof keys) != 0)
-        found = {true, keys, RotationCurve(keys)};
-    return found.curve;
 }
 
 void Store(const Quat& q, float out[4]) {
@@ -162,17 +94,20 @@ SegmentShape::SegmentShape(const KeyTrack& track, int link, const KeySegment& se
 
 float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float v3, int link,
                      const KeySegment& segment) {
-    return InterpolateTCB(TangentWeights(FirstKeyFactors(track, link, segment)),
-                          TangentWeights(SecondKeyFactors(track, link, segment)), v0, v1, v2, v3,
-                          segment.fraction);
+    return InterpolateTCB(SegmentShape(track, link, segment), v0, v1, v2, v3);
+}
+
+float InterpolateTCB(const SegmentShape& shape, float v0, float v1, float v2, float v3) {
+    float leaving, arriving, unused;
+    ControlPoints(shape.first, v0, v1, v2, unused, leaving);
+    ControlPoints(shape.second, v1, v2, v3, arriving, unused);
+    return Bezier(v1, leaving, arriving, v2, shape.u);
 }
 
 void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float v1[3], const float v2[3],
                           const float v3[3], int link, const KeySegment& segment, float out[3]) {
-    const TangentWeights first(FirstKeyFactors(track, link, segment));
-    const TangentWeights second(SecondKeyFactors(track, link, segment));
-    for (int i = 0; i < 3; ++i)
-        out[i] = InterpolateTCB(first, second, v0[i], v1[i], v2[i], v3[i], segment.fraction);
+    const SegmentShape shape(track, link, segment);
+    for (int i = 0; i < 3; ++i) out[i] = InterpolateTCB(shape, v0[i], v1[i], v2[i], v3[i]);
 }
 
 void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
@@ -182,29 +117,14 @@ void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1
 
 void InterpolateTCBQuat(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
                         const float q3[4], float out[4]) {
-    // Most links, above all those of fingers, keep their pose over many keys.
-    const auto isFirst = [q1](const float* q) { return std::equal(q1, q1 + 4, q); };
-    if (isFirst(q2) && isFirst(q0) && isFirst(q3)) return QuatCopy(out, q1);
-    FollowRotationCurve(shape, q0, q1, q2, q3, out);
-}
-
-void FollowRotationCurve(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
-                         const float q3[4], float out[4]) {
-    RotationKeys keys;
-    const float* rotations[4] = {q0, q1, q2, q3};
-    for (int i = 0; i < 4; ++i) QuatCopy(keys.rotations[i], rotations[i]);
-    for (int i : {0, 2, 3}) QuatAlign(keys.rotations[i == 3 ? 2 : 1], keys.rotations[i]);
-    keys.outBefore = shape.first.outBefore;
-    keys.outAfter = shape.first.outAfter;
-    keys.inBefore = shape.second.inBefore;
-    keys.inAfter = shape.second.inAfter;
-    GetRotationCurve(q1, keys).At(shape.u, out);
+    RotationCurves curves;
+    curves.Add(shape, q0, q1, q2, q3, out);
 }
 
 void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,
                       float out[3]) {
-    const TangentWeights neutral{TCBFactors()};
-    for (int i = 0; i < 3; ++i) out[i] = InterpolateTCB(neutral, neutral, v0[i], v1[i], v2[i], v3[i], u);
+    const SegmentShape neutral({}, {}, u);
+    for (int i = 0; i < 3; ++i) out[i] = InterpolateTCB(neutral, v0[i], v1[i], v2[i], v3[i]);
 }
 
 void ComputeTCBControlPointsVector(const TCBFactors& factors, const float previous[3], const float key[3],

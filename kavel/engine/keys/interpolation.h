@@ -28,16 +28,15 @@ struct SegmentShape {
 // Kochanek-Bartels. The link is a link track, whose values may differ from the whole key's.
 float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float v3, int link,
                      const KeySegment& segment);
+float InterpolateTCB(const SegmentShape& shape, float v0, float v1, float v2, float v3);
 void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float v1[3], const float v2[3],
                           const float v3[3], int link, const KeySegment& segment, float out[3]);
 // The short way from key to key, whatever their signs: keys that only other links have may lie between them.
+// For several at once see rotation_curves.h.
 void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
                         const float q3[4], int link, const KeySegment& segment, float out[4]);
 void InterpolateTCBQuat(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
                         const float q3[4], float out[4]);
-// The same without a look at whether the rotation changes at all: then the last digits differ.
-void FollowRotationCurve(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
-                         const float q3[4], float out[4]);
 
 // The same curve with neutral values and evenly spaced keys, without a track.
 void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,

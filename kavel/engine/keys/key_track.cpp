@@ -291,7 +291,7 @@ void KeyTrack::ResetLinkKeyTCB(int i, std::uint32_t linkTracks) {
 }
 
 TCBFactors KeyTrack::GetTCBFactors(int previous, int key, int next, int linkTrack) const {
-    const TCBParams params = GetLinkKeyTCB(key, linkTrack);
+    const TCBParams params = separateTracks ? GetLinkKeyTCB(key, linkTrack) : keys[key].tcb;
     const auto toHost = [](float value) { return (value - 25) * 0.04f; };
     TCBFactors factors;
     factors.tension = toHost(params.tension);

@@ -15,6 +15,7 @@ bool IsInRange(int time, int from, int to) {
 
 // The fraction of the way from one key to the next, eased by both.
 float EasedFraction(double u, float easeFrom, float easeTo) {
+    if (easeFrom == 0 && easeTo == 0) return std::min(float(u), 1.0f);
     const float sum = easeFrom + easeTo;
     const float scale = sum > 50 ? 1 / sum : 0.02f;
     return EaseCurve(float(u), easeFrom * scale, easeTo * scale);
@@ -268,16 +269,27 @@ KeySegment KeyTrack::GetLinkTrackSegment(int time, int linkTrack) const {
 KeySegment KeyTrack::GetLinkTrackSegmentForMask(int time, std::uint32_t linkTracks) const {
     KeySegment segment;
     if (keys.empty()) return segment;
+    const auto setFraction = [&](float easeFrom, float easeTo) {
+        if (keys.size() < 2 || time < keys.front().time) return;
+        const int from = keys[segment.first].time, to = keys[segment.second].time;
+        segment.fraction = EasedFraction(FractionBetween(time, from, to), easeFrom, easeTo);
+    };
+    if (!separateTracks) {
+        const int last = GetNumKeys() - 1;
+        segment.first = FindKeyAtOrBeforeTime(time);
+        segment.previous = std::max(segment.first - 1, 0);
+        segment.second = std::min(segment.first + 1, last);
+        segment.following = std::min(segment.first + 2, last);
+        setFraction(keys[segment.first].tcb.easeFrom, keys[segment.second].tcb.easeTo);
+        return segment;
+    }
     segment.first = FindLinkKeyAtOrBeforeTime(time, linkTracks);
     segment.previous = PrevKeyInLinkTracks(segment.first, linkTracks);
     segment.second = NextKeyInLinkTracks(segment.first, linkTracks);
     segment.following = NextKeyInLinkTracks(segment.second, linkTracks);
-    if (keys.size() < 2 || time < keys.front().time) return segment;
-
     const int linkTrack = std::countr_zero(linkTracks);
-    segment.fraction = EasedFraction(
-        FractionBetween(time, keys[segment.first].time, keys[segment.second].time),
-        GetLinkKeyTCB(segment.first, linkTrack).easeFrom, GetLinkKeyTCB(segment.second, linkTrack).easeTo);
+    setFraction(GetLinkKeyTCB(segment.first, linkTrack).easeFrom,
+                GetLinkKeyTCB(segment.second, linkTrack).easeTo);
     return segment;
 }
 

@@ -3,24 +3,14 @@
 #include <cmath>
 #include <cstring>
 
+#include "kavel/engine/math/four_floats.h"
 #include "kavel/engine/math/scalars.h"
 #include "platform/host/base/matrix3.h"
 
 namespace kavel {
 namespace {
 
-// One column of a matrix, computed with at once: both compilers turn this into vector instructions.
-using Column [[gnu::vector_size(16)]] = float;
-
-Column LoadColumn(const float* elements) {
-    Column column;
-    std::memcpy(&column, elements, sizeof column);
-    return column;
-}
-
-void StoreColumn(float* elements, Column column) {
-    std::memcpy(elements, &column, sizeof column);
-}
+using Column = FourFloats;
 
 // Clears what a rotation built from nine elements leaves open, but for the translation.
 void ClearLastRow(float m[16]) {
@@ -40,10 +30,10 @@ void MatrixIdentity(float m[16]) {
 }
 
 void MatrixMultiply(const float a[16], const float b[16], float out[16]) {
-    const Column x = LoadColumn(a), y = LoadColumn(a + 4), z = LoadColumn(a + 8), w = LoadColumn(a + 12);
+    const Column x = LoadFour(a), y = LoadFour(a + 4), z = LoadFour(a + 8), w = LoadFour(a + 12);
     for (int column = 0; column < 16; column += 4) {
         const float* factors = b + column;
-        StoreColumn(out + column, x * factors[0] + y * factors[1] + z * factors[2] + w * factors[3]);
+        StoreFour(x * factors[0] + y * factors[1] + z * factors[2] + w * factors[3], out + column);
     }
 }
 
@@ -78,15 +68,15 @@ bool MatrixNearlyEqual(const float a[16], const float b[16]) {
 }
 
 void AffineMultiply(const float first[16], const float second[16], float out[16]) {
-    const Column x = LoadColumn(second), y = LoadColumn(second + 4), z = LoadColumn(second + 8);
-    const Column origin = LoadColumn(second + 12);
+    const Column x = LoadFour(second), y = LoadFour(second + 4), z = LoadFour(second + 8);
+    const Column origin = LoadFour(second + 12);
     Column product[4];
     for (int column = 0; column < 4; ++column) {
         const float* factors = first + 4 * column;
         product[column] = x * factors[0] + y * factors[1] + z * factors[2];
     }
     product[3] += origin;
-    for (int column = 0; column < 4; ++column) StoreColumn(out + 4 * column, product[column]);
+    for (int column = 0; column < 4; ++column) StoreFour(product[column], out + 4 * column);
     ClearLastRow(out);
     out[15] = 1;
 }
@@ -268,18 +258,15 @@ void MatrixToEulerReversed(float* a, float* b, float* c, const float m[16]) {
         *c = 0;
         return;
     }
-    constexpr double kHalfTurn = 3.14159265358979323846;
-    double y = -std::atan2(double(m[2]), double(m[0]));
-    double z = std::atan2(double(m[1]), std::hypot(double(m[2]), double(m[0])));
-    if (m[5] < 0) {
-        y += kHalfTurn;
-        z = kHalfTurn - z;
-    }
-    // From the columns that keep their size when z is close to a right angle.
-    const double sine = std::sin(y), cosine = std::cos(y);
-    *a = float(y);
-    *b = float(z);
-    *c = float(std::atan2(m[4] * sine + m[6] * cosine, m[8] * sine + m[10] * cosine));
+    // The last angle comes from the columns that keep their size when z is close to a right angle.
+    const bool isTurnedOver = m[5] < 0;
+    const float sine = isTurnedOver ? m[2] : -m[2], cosine = isTurnedOver ? -m[0] : m[0];
+    const Column angles =
+        ArcTangents(Column{-m[2], m[1], m[4] * sine + m[6] * cosine, 0},
+                    Column{m[0], std::sqrt(m[0] * m[0] + m[2] * m[2]), m[8] * sine + m[10] * cosine, 1});
+    *a = isTurnedOver ? angles[0] + kPi : angles[0];
+    *b = isTurnedOver ? kPi - angles[1] : angles[1];
+    *c = angles[2];
 }
 
 void QuatToEulerTriple(const float q[4], float angles[3]) {

@@ -4,10 +4,12 @@ namespace kavel {
 
 double SineEaseLerp(float a, float b, float t) {
     constexpr double kDegree = 0.017453277;  // near enough to pi / 180; stored motion was made with it
+    if (a == b) return a;                    // as most often
     return a + (double(b) - a) * (std::sin((270 - 180 * double(t)) * kDegree) + 1) * 0.5;
 }
 
 float CosineEaseLerp(float t, float a, float b) {
+    if (a == b) return a;
     return float(a + (double(b) - a) * (0.5 - 0.5 * std::cos(double(kPi) * t)));
 }
 

@@ -4,9 +4,11 @@
 #include <cmath>
 
 #include "kavel/engine/keys/interpolation.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_angles.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/rig/chain_record.h"
 #include "platform/host/base/quat.h"
@@ -28,38 +30,42 @@ void InterpolateBase(ChainRecord& chain, const KeySegment& segment) {
     }
 }
 
-void InterpolateLink(ChainRecord& chain, int link, const KeySegment& segment, const SegmentShape& shape) {
+void InterpolateAngles(ChainRecord& chain, int link, const KeySegment& segment) {
     const ChainKeyList& list = chain.keys;
     const auto& keys = list.records;
-    float* rotation = chain.current.rotations[link];
-    float* angles = chain.current.eulers + 3 * link;
-    if (list.eulerMode) {
-        InterpolateEulerKeysBezier(*list.track, keys[segment.first].eulers + 3 * link,
-                                   keys[segment.second].eulers + 3 * link, list.eulerOrder, link, segment,
-                                   rotation, angles);
-    } else {
-        InterpolateTCBQuat(shape, keys[segment.previous].rotations[link], keys[segment.first].rotations[link],
-                           keys[segment.second].rotations[link], keys[segment.following].rotations[link],
-                           rotation);
-        QuatToEulerAngles(&angles[2], &angles[0], &angles[1], rotation, list.eulerMode, list.eulerOrder);
-    }
+    InterpolateEulerKeysBezier(*list.track, keys[segment.first].eulers + 3 * link,
+                               keys[segment.second].eulers + 3 * link, list.eulerOrder, link, segment,
+                               chain.current.rotations[link], chain.current.eulers + 3 * link);
 }
 
 }  // namespace
 
 void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase) {
-    if (chain.keys.records.empty()) return;
-    const KeyTrack& track = *chain.keys.track;
+    const ChainKeyList& list = chain.keys;
+    const auto& keys = list.records;
+    if (keys.empty()) return;
+    const KeyTrack& track = *list.track;
+    const int links = chain.entryCount / 3;
     KeySegment segment = track.GetLinkTrackSegment(time, 0);
     SegmentShape shape(track, 0, segment);
-    if (withBase && chain.entryCount >= 3) InterpolateBase(chain, segment);
-    for (int link = 0; link < chain.entryCount / 3; ++link) {
+    if (withBase && links > 0) InterpolateBase(chain, segment);
+
+    ChainKeyRecord& pose = chain.current;
+    RotationCurves curves;
+    for (int link = 0; link < links; ++link) {
         if (link > 0 && track.separateTracks) {
             segment = track.GetLinkTrackSegment(time, link);
             shape = SegmentShape(track, link, segment);
         }
-        InterpolateLink(chain, link, segment, shape);
+        if (list.eulerMode)
+            InterpolateAngles(chain, link, segment);
+        else
+            curves.Add(shape, keys[segment.previous].rotations[link], keys[segment.first].rotations[link],
+                       keys[segment.second].rotations[link], keys[segment.following].rotations[link],
+                       pose.rotations[link]);
     }
+    curves.Finish();
+    if (!list.eulerMode) ComputeChainAngles(pose.rotations, links, pose.eulers);
 }
 
 void UpdateChainCentre(ChainRecord& chain) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/math/frames.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
@@ -28,10 +29,30 @@ void Place(const Matrix& parent, const Matrix& local, Matrix& out) {
     MatrixMultiply(parent, local, out);
 }
 
-// From a link's world matrix to its node's: the box, then the link, then the host's axes.
+// From a link's place to its node's: the box, then the link, then the host's axes.
+void StoreNode(const Frame& link, const Matrix& box, Matrix& node) {
+    StoreFrame(InHostAxes(Placed(link, box)), node);
+}
+
 void FinishNode(const Matrix& box, Matrix& node) {
-    AffineMultiply(box, node, node);
-    TurnToHostAxes(node);
+    StoreNode(LoadFrame(node), box, node);
+}
+
+// The links of a finger or toe run along their x axis, and turn at their start.
+void RunDigit(const Frame& hand, const DigitRecord& pose, bool isToe, DigitChain& digit) {
+    const Frame base = Placed(hand, digit.base);
+    StoreFrame(base, digit.worldBase);
+    Frame end = Turned(base, pose.links[0].rotation);
+    for (int k = 0; k < digit.linkCount; ++k) {
+        DigitLink& link = digit.links[k];
+        if (k > 0) end = isToe ? Bent(end, pose.GetBendAngle(k)) : Turned(end, pose.links[k].rotation);
+        end.origin += end.x * link.length;
+        const Matrix& box = link.box;  // sizes and a shift along the link, no turn
+        StoreFrame(
+            InHostAxes({end.x * box[0], end.y * box[5], end.z * box[10], end.origin + end.x * box[12]}),
+            link.node);
+    }
+    StoreFrame(end, digit.linkEnd);
 }
 
 void SetTranslation(Matrix& m, const float p[3]) {
@@ -128,20 +149,17 @@ void UpdatePelvisMatrix(SkeletonRecord& record) {
 }
 
 void RunChainForwardKinematics(ChainRecord& chain) {
-    chain.accumulated = Matrix();
     chain.centre = Point();
-    chain.endWorld = chain.baseWorld;
+    Frame end = LoadFrame(chain.baseWorld);
     for (int e = 2; e < chain.entryCount; e += 3) {
         ChainLinkEntry& link = chain.entries[e];
         if (!(link.length > 0)) continue;
-        link.local = Matrix();
-        MatrixSetRotationFromQuat(chain.current.rotations[e / 3], link.local);
-        VecScaleTo(link.local + 4, link.length, link.local + 12);  // runs along y
-        Place(chain.accumulated, link.local, chain.accumulated);
-        Place(chain.baseWorld, chain.accumulated, chain.endWorld);
-        link.world = link.node = chain.endWorld;
-        FinishNode(link.box, link.node);
+        end = Turned(end, chain.current.rotations[e / 3]);
+        end.origin += end.y * link.length;  // runs along y
+        StoreFrame(end, link.world);
+        StoreNode(end, link.box, link.node);
     }
+    StoreFrame(end, chain.endWorld);
 }
 
 void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay) {
@@ -170,18 +188,14 @@ void PlaceHandFoot(LimbRecord& limb, const float parent[16], const float end[4])
     hand.rotationMatrix = Matrix();
     MatrixSetRotationFromQuat(limb.current.pose.rotation, hand.rotationMatrix);
     Place(hand.parentMatrix, hand.rotationMatrix, hand.worldMatrix);
-    for (int d = 0; d < hand.digitCount; ++d)
-        Place(hand.worldMatrix, hand.digits[d].base, hand.digits[d].worldBase);
 }
 
 void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], const float end[4]) {
     PlaceHandFoot(limb, parent, end);
     HandFootRecord& hand = limb.hand;
-    for (int d = 0; d < hand.digitCount; ++d) {
-        DigitChain& digit = hand.digits[d];
-        digit.UpdateTransformsFindLowest(limb.current.pose.digits[d], hand.kind);
-        for (int k = 0; k < digit.linkCount; ++k) FinishNode(digit.links[k].box, digit.links[k].node);
-    }
+    const Frame place = LoadFrame(hand.worldMatrix);
+    for (int d = 0; d < hand.digitCount; ++d)
+        RunDigit(place, limb.current.pose.digits[d], hand.kind, hand.digits[d]);
     hand.node = hand.worldMatrix;
     FinishNode(hand.baseMatrix, hand.node);
 }

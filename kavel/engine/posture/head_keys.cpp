@@ -3,10 +3,11 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/interpolation.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/chain_angles.h"
 #include "kavel/engine/rig/chain_record.h"
 
 namespace kavel {
@@ -16,41 +17,41 @@ int NeckLinks(int valueCount) {
     return std::clamp(valueCount / 3, 0, kMaxChainLinks);
 }
 
-// Without a mode the angles of out are left to the caller.
-template <typename GetRotation, typename GetAngles>
-void InterpolateLink(const HeadKeyList& list, int time, int link, GetRotation rotationOf, GetAngles anglesOf,
-                     float rotation[4], float angles[3]) {
-    const KeySegment s = list.track->GetLinkTrackSegment(time, link);
-    const auto& keys = list.records;
-    if (list.eulerMode)
-        InterpolateEulerKeysBezier(*list.track, anglesOf(keys[s.first]), anglesOf(keys[s.second]),
-                                   list.eulerOrder, link, s, rotation, angles);
-    else
-        InterpolateTCBQuat(*list.track, rotationOf(keys[s.previous]), rotationOf(keys[s.first]),
-                           rotationOf(keys[s.second]), rotationOf(keys[s.following]), link, s, rotation);
-}
-
 }  // namespace
 
 void EvaluateHeadKeysAtTime(const HeadKeyList& list, int time, HeadKeyRecord& out, int valueCount) {
     if (list.records.empty()) return;
+    const auto& keys = list.records;
+    const KeyTrack& track = *list.track;
     const int neckLinks = NeckLinks(valueCount);
-    const KeySegment s = list.track->GetLinkTrackSegment(time, neckLinks);
-    out.headBlend =
-        float(SineEaseLerp(list.records[s.first].headBlend, list.records[s.second].headBlend, s.fraction));
-    InterpolateLink(
-        list, time, neckLinks, [](const HeadKeyRecord& key) { return key.rotation.value; },
-        [](const HeadKeyRecord& key) { return key.euler.value; }, out.rotation, out.euler);
+    KeySegment s = track.GetLinkTrackSegment(time, neckLinks);
+    SegmentShape shape(track, neckLinks, s);
+    out.headBlend = float(SineEaseLerp(keys[s.first].headBlend, keys[s.second].headBlend, s.fraction));
 
+    // One link, given by where its rotation and its angles lie in a key.
+    RotationCurves curves;
+    const auto interpolate = [&](int link, auto rotationOf, auto anglesOf) {
+        if (list.eulerMode)
+            InterpolateEulerKeysBezier(track, anglesOf(keys[s.first]), anglesOf(keys[s.second]),
+                                       list.eulerOrder, link, s, rotationOf(out), anglesOf(out));
+        else
+            curves.Add(shape, rotationOf(keys[s.previous]), rotationOf(keys[s.first]),
+                       rotationOf(keys[s.second]), rotationOf(keys[s.following]), rotationOf(out));
+    };
+    interpolate(
+        neckLinks, [](auto& key) { return &key.rotation[0]; }, [](auto& key) { return &key.euler[0]; });
     out.neck.valueCount = 3 * neckLinks;
     for (int l = 0; l < neckLinks; ++l) {
-        float* angles = out.neck.eulers + 3 * l;
-        InterpolateLink(
-            list, time, l, [l](const HeadKeyRecord& key) { return key.neck.rotations[l].value; },
-            [l](const HeadKeyRecord& key) { return key.neck.eulers + 3 * l; }, out.neck.rotations[l], angles);
-        if (!list.eulerMode)
-            QuatToEulerAngles(angles + 2, angles, angles + 1, out.neck.rotations[l], false, 0);
+        if (track.separateTracks) {
+            s = track.GetLinkTrackSegment(time, l);
+            shape = SegmentShape(track, l, s);
+        }
+        interpolate(
+            l, [l](auto& key) { return &key.neck.rotations[l][0]; },
+            [l](auto& key) { return &key.neck.eulers[3 * l]; });
     }
+    curves.Finish();
+    if (!list.eulerMode) ComputeChainAngles(out.neck.rotations, neckLinks, out.neck.eulers);
 }
 
 void MirrorHeadKey(HeadKeyRecord& key) {

@@ -21,20 +21,29 @@ int EndLinkIndex(const LimbRecord& limb) {
     return IsLegLimb(limb) && limb.hasExtraLink != 1 ? 2 : 3;
 }
 
+// The place of a time among the keys of a link.
+struct LinkSegment {
+    LinkSegment(const KeyTrack& track, int time, int link, int linkTrack)
+        : link(link), keys(track.GetLinkTrackSegment(time, linkTrack)), shape(track, link, keys) {}
+    int link;
+    KeySegment keys;
+    SegmentShape shape;
+};
+
 // A number of the keys around a time.
 template <typename Get>
-float InterpolateNumber(const LimbKeyList& list, const KeySegment& s, int link, Get get) {
+float InterpolateNumber(const LimbKeyList& list, const LinkSegment& s, Get get) {
     const auto& keys = list.records;
-    return InterpolateTCB(*list.track, get(keys[s.previous]), get(keys[s.first]), get(keys[s.second]),
-                          get(keys[s.following]), link, s);
+    return InterpolateTCB(s.shape, get(keys[s.keys.previous]), get(keys[s.keys.first]),
+                          get(keys[s.keys.second]), get(keys[s.keys.following]));
 }
 
 // The same for an angle that has tangents in Euler mode.
 template <typename Get>
-float InterpolateAngle(const LimbKeyList& list, const KeySegment& s, int link, int component, Get get) {
-    if (!list.eulerMode) return InterpolateNumber(list, s, link, get);
-    return InterpolateKeysBezier(*list.track, get(list.records[s.first]), get(list.records[s.second]), link,
-                                 component, s, false);
+float InterpolateAngle(const LimbKeyList& list, const LinkSegment& s, int component, Get get) {
+    if (!list.eulerMode) return InterpolateNumber(list, s, get);
+    return InterpolateKeysBezier(*list.track, get(list.records[s.keys.first]),
+                                 get(list.records[s.keys.second]), s.link, component, s.keys, false);
 }
 
 void InterpolateEnd(const LimbRecord& limb, const KeySegment& s, float end[4]) {
@@ -90,30 +99,35 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
     const auto& keys = list.records;
     const int part = PartOf(limb);
     const int upper = IsLegLimb(limb) ? 0 : 1, lower = upper + 1, horse = 2;
+    const KeyTrack& track = *list.track;
+    const bool isSeparate = track.separateTracks;  // else all links share their keys
+    const LinkSegment shared(track, time, upper, GetLinkTrackIndex(record, part, upper, false));
     const auto segmentOf = [&](int link) {
-        return list.track->GetLinkTrackSegment(time, GetLinkTrackIndex(record, part, link, false));
+        if (isSeparate) return LinkSegment(track, time, link, GetLinkTrackIndex(record, part, link, false));
+        LinkSegment segment = shared;
+        segment.link = link;
+        return segment;
     };
 
     LimbKeyRecord& pose = limb.current;
     if (IsLegLimb(limb) && limb.hasExtraLink == 1) {
-        const KeySegment s = segmentOf(horse);
+        const LinkSegment segment = segmentOf(horse);
         for (int j = 1; j < 4; ++j)
             pose.joint[j] =
-                InterpolateNumber(list, s, horse, [j](const LimbKeyRecord& key) { return key.joint[j]; });
+                InterpolateNumber(list, segment, [j](const LimbKeyRecord& key) { return key.joint[j]; });
     }
 
-    KeySegment s = segmentOf(upper);
+    KeySegment s = shared.keys;
     if (list.eulerMode)
-        InterpolateEulerKeysBezier(*list.track, keys[s.first].upperEuler, keys[s.second].upperEuler,
+        InterpolateEulerKeysBezier(track, keys[s.first].upperEuler, keys[s.second].upperEuler,
                                    list.eulerOrder, upper, s, pose.upperRotation, pose.upperEuler);
     else
-        InterpolateTCBQuat(*list.track, keys[s.previous].upperRotation, keys[s.first].upperRotation,
-                           keys[s.second].upperRotation, keys[s.following].upperRotation, upper, s,
-                           pose.upperRotation);
-    pose.joint[0] = InterpolateAngle(list, segmentOf(lower), lower, kBendComponent,
+        InterpolateTCBQuat(shared.shape, keys[s.previous].upperRotation, keys[s.first].upperRotation,
+                           keys[s.second].upperRotation, keys[s.following].upperRotation, pose.upperRotation);
+    pose.joint[0] = InterpolateAngle(list, segmentOf(lower), kBendComponent,
                                      [](const LimbKeyRecord& key) { return key.joint[0]; });
 
-    GetSegment(record, list, part, time, &s);
+    if (isSeparate) GetSegment(record, list, part, time, &s);
     const LimbKeyRecord &first = keys[s.first], &second = keys[s.second];
     pose.ikBlend = float(SineEaseLerp(first.ikBlend, second.ikBlend, s.fraction));
     if (first.ikSpace != second.ikSpace && !list.track->HasLinkKeyAtTime(time, GetPartLinkMask(record, part)))
@@ -124,9 +138,9 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
 void InterpolateLimbKeyScalars(const LimbKeyList& list, int time, float clavicle[2]) {
     constexpr int kClavicle = 0;
     if (list.records.empty()) return;
-    const KeySegment s = list.track->GetLinkTrackSegment(time, kClavicle);
+    const LinkSegment segment(*list.track, time, kClavicle, kClavicle);
     for (int i = 0; i < 2; ++i)
-        clavicle[i] = InterpolateAngle(list, s, kClavicle, kClavicleComponents[i],
+        clavicle[i] = InterpolateAngle(list, segment, kClavicleComponents[i],
                                        [i](const LimbKeyRecord& key) { return key.clavicle[i]; });
 }
 

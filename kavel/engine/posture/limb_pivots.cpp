@@ -39,7 +39,7 @@ void CopyPivot(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.digitPivot = key.digitPivot;
 }
 
-// Forward kinematics of one limb down to where its digits begin: all that a pivot is found from.
+// Forward kinematics of one limb down to its hand or foot: all that a pivot is found from.
 void RunLimb(SkeletonRecord& record, LimbRecord& limb) {
     if (IsLegLimb(limb)) {
         UpdateLegWorldBase(record, limb);
@@ -74,6 +74,7 @@ void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitL
     if (onDigit && digits > 0) {
         const int d = std::clamp(digit, 0, digits - 1);
         DigitChain& chain = limb.hand.digits[d];
+        MatrixMultiply(limb.hand.worldMatrix, chain.base, chain.worldBase);
         chain.UpdateTransforms(limb.current.pose.digits[d], digitLink, IsLegLimb(limb));
         std::copy_n(chain.linkEnd + 12, 4, out);
     } else {

@@ -206,6 +206,7 @@ void SetTurnFromNode(SkeletonRecord& record, const Matrix3& transform) {
 }
 
 void SetPropFromNode(SkeletonRecord& record, PropRecord& prop, const Matrix3& transform) {
+    ComputePropFromParents(record, prop.current);  // it stays where they hold it now
     const Quat rotation(transform);
     prop.current.rotations[0] = {{rotation.x, rotation.y, rotation.z, rotation.w}};
     ComputePropParentOffsetsEx(record, prop.current, true);

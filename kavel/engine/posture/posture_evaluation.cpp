@@ -65,7 +65,9 @@ int ClampToMotion(SkeletonRecord& record, int time) {
 void EvaluateLegKeys(SkeletonRecord& record, LimbRecord& leg, int time) {
     leg.current = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
     UpdateLimbKeyStateAtTime(record, leg, time);
-    EvaluateHandFootPoseAtTime(record, leg.keys, leg.current, time, true, leg.hasExtraLink);
+    // Its foot is posed with the leg, which on a layer may come after the sum.
+    if (record.layerBelow && leg.retargetState)
+        EvaluateHandOrFootAtTime(record, leg.keys, time, leg.current, false, leg.hasExtraLink);
 }
 
 void EvaluateLegKeys(SkeletonRecord& record, int time) {

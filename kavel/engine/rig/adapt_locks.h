@@ -1,6 +1,9 @@
 // Which keys stay as they are when footsteps are edited. One set for all rigs.
 #pragma once
 
+#include <algorithm>
+#include <iterator>
+
 namespace kavel {
 
 enum AdaptLock : int {
@@ -15,5 +18,20 @@ enum AdaptLock : int {
 };
 
 inline int adaptLocks[AdaptLockCount] = {};  // nonzero: locked
+
+// Nothing is locked while one exists: motion that is made anew has no keys that could stay.
+class SuspendedAdaptLocks {
+  public:
+    SuspendedAdaptLocks() {
+        std::copy(std::begin(adaptLocks), std::end(adaptLocks), former_);
+        std::fill(std::begin(adaptLocks), std::end(adaptLocks), 0);
+    }
+    ~SuspendedAdaptLocks() { std::copy(std::begin(former_), std::end(former_), adaptLocks); }
+    SuspendedAdaptLocks(const SuspendedAdaptLocks&) = delete;
+    SuspendedAdaptLocks& operator=(const SuspendedAdaptLocks&) = delete;
+
+  private:
+    int former_[AdaptLockCount];
+};
 
 }  // namespace kavel

@@ -170,6 +170,18 @@ bool StandsOnTheSamePlace(const XtraRecord& xtra, const Matrix& base) {
 
 }  // namespace
 
+void PlaceMissingChains(SkeletonRecord& record) {
+    const float way = 15 * SpineLength(record) / kSpineUnits;
+    const auto place = [way](ChainRecord& chain, float height) {
+        chain.baseOffset[12] = -way;
+        chain.baseOffset[13] = height;
+        chain.baseOffset[14] = 0;
+    };
+    if (!record.tailExists) place(record.tail, -way);
+    if (!record.pony1Exists) place(record.ponytails[0], way);
+    if (!record.pony2Exists) place(record.ponytails[1], way);
+}
+
 bool ChangePartStructure(SkeletonRecord& record, int id, int value) {
     const int links = std::clamp(value, 0, kMaxChainLinks);
     if (IsXtraId(id)) {

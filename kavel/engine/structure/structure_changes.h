@@ -10,6 +10,9 @@ struct SkeletonRecord;
 // digits, stay. False, and nothing done, without such an Xtra.
 bool ChangePartStructure(SkeletonRecord& record, int part, int value);
 
+// A figure that took the place of another one: where tail and ponytails will hang that it doesn't have yet.
+void PlaceMissingChains(SkeletonRecord& record);
+
 // Xtras. Each returns how many there are then. A new one hangs from the centre of mass, above the others
 // there, and has no links; more than kMaxXtras are refused.
 int AppendXtra(SkeletonRecord& record);

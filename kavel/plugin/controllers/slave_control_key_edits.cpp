@@ -301,19 +301,26 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
     if (!edit) return;
     const Interval inner = WithoutEnds(range, flags);
     const NodeKeys& keys = edit.keys;
+    const bool closesUp = !(flags & TIME_KEEP_GAP);
+    bool doEndsMeet = false;  // then the first key stays
+    for (int i = 0; closesUp && range.Length() > 0 && i < keys.track->GetNumKeys(); ++i) {
+        const int time = keys.TimeOf(keys.track->keys[i]);
+        if (keys.Has(i) && time == range.Start() && !inner.InInterval(time)) doEndsMeet = true;
+    }
     {
         const KeptPosture shown(*keys.record);
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
-            if (inner.InInterval(keys.TimeOf(keys.track->keys[i]))) RemoveNodeKey(*this, keys, i);
+            const int time = keys.TimeOf(keys.track->keys[i]);
+            if (inner.InInterval(time) || (doEndsMeet && time == range.End())) RemoveNodeKey(*this, keys, i);
         }
     }
-    if (!(flags & TIME_KEEP_GAP)) {
+    if (closesUp) {
         edit.MoveKeys([&](int t) {
             const bool isLater = t > range.Start() && !inner.InInterval(t);
             return isLater ? ClampedTime(double(t) - range.Length()) : t;
         });
     }
-    flags & TIME_KEEP_GAP ? edit.Finish(range) : edit.FinishFrom(range.Start());
+    closesUp ? edit.FinishFrom(range.Start()) : edit.Finish(range);
 }
 
 void KavSlaveControl::ScaleTime(Interval range, float factor) {

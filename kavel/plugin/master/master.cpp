@@ -47,11 +47,13 @@ void DeleteLayers(SkeletonRecord* record) {
     delete record;
 }
 
-// The copy's base layer, whichever is current in the original.
+// The copy's current layer is that of the original, so that it moves alike.
 SkeletonRecord* CopyOfLayers(const SkeletonRecord& record) {
     const SkeletonRecord* base = &GetBaseLayer(record);
     auto* copy = new SkeletonRecord(true, base->scaledDisplay != 0);
     CopyLayerChain(*copy, *base, true);
+    for (const SkeletonRecord* layer = base; layer != &record && copy->layerAbove; layer = layer->layerAbove)
+        copy = copy->layerAbove;
     return copy;
 }
 
@@ -181,6 +183,7 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
 
     if (own) copy->records.record = CopyOfLayers(*own);
     copy->edits.justCloned = 1;
+    copy->display.boneDisplay = display.boneDisplay;
     copy->display.showFootsteps = display.showFootsteps;
     copy->display.showFootstepNumbers = display.showFootstepNumbers;
     copy->display.displayBuffer = display.displayBuffer;

@@ -92,9 +92,15 @@ class ExtraTracksOff {
     bool isOff = false;
 };
 
-void SetRotationInRig(KavMaster& master, int part, int link, const Quat& rotation) {
+void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
+    PosedLimbs posedLimbs(*master.records.record, part, t);
     const float q[4] = {rotation.x, rotation.y, rotation.z, rotation.w};
     SetLinkRotation(*master.records.record, part, link, q);
+    // The limb bends in the plane of its upper link, which turns along.
+    if (IsLimbPartId(part) && GetPartLinkRole(*master.records.record, part, link) == LowerLink)
+        keyToolOptions.keyPreviousLink = 1;
+    BalanceEditedBody(*master.records.record, part, t);
+    posedLimbs.PutBack();
     master.edits.editedDuringDrag = 0;
     master.records.record->evaluatedAtTime = 0;
     ShowEditedPosture(master);
@@ -185,7 +191,8 @@ void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int 
         tracksOff.emplace(*this, t);
         wanted = rotation * Inverse(shown) * GetKavelRotation(t, node, 0);
     }
-    if (apply) SetRotationInRig(*this, part, link, wanted * Quat(WorldToPosture(*this)));
+    const ChangedLinksScope changedLinks;
+    if (apply) SetRotationInRig(*this, part, link, t, wanted * Quat(WorldToPosture(*this)));
     if (key && !records.record->figureMode)
         SetPartKey(t, false, true, false, part, link, refresh);
     else if (compensate && refresh)
@@ -195,8 +202,11 @@ void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int 
 void KavMaster::SetLinkWorldRotationAndKey(const Quat& rotation, int t, int part, int link) {
     if (life.beingCreated || !records.record || records.record->figureMode || !IsTurned(part)) return;
     PoseRigAt(*this, t);
-    SetRotationInRig(*this, part, link, rotation * Quat(placement.rigFrameInverse));
-    KeyPosture(*this, part, t, LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)));
+    const ChangedLinksScope changedLinks;
+    SetRotationInRig(*this, part, link, t, rotation * Quat(placement.rigFrameInverse));
+    KeyPosture(*this, part, t,
+               LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)) |
+                   GetAlsoEditedLinkTracks(*records.record, part, link));
 }
 
 void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool apply) {
@@ -204,7 +214,8 @@ void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool a
     if (!records.record || !GetNodePartLink(node, part, link) || !IsTurned(part)) return;
     RigEdit step(*this, SET_KEY_UNDO);
     PoseRigAt(*this, t);
-    if (apply) SetRotationInRig(*this, part, link, rotation);
+    const ChangedLinksScope changedLinks;
+    if (apply) SetRotationInRig(*this, part, link, t, rotation);
     if (!records.record->figureMode) {
         SetPartKey(t, false, true, false, part, link, true);
         return;
@@ -240,7 +251,9 @@ void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int 
     if (part == part::Head) record.headCurrent.headBlend = 0;
     record.evaluatedAtTime = 0;
     const ChangedLinksScope changedLinks;
+    PosedLimbs posedLimbs(record, part, t);
     SolveMoveRelative(part, link, t, request, 1, false);
+    posedLimbs.PutBack();
     ShowEditedPosture(*this);
     if (update) {
         NotifyChangedNodes(part, link, &request, t);

@@ -9,9 +9,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/host_axes.h"
-#include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -67,7 +65,8 @@ class PartTurn {
             case part::Head:
                 return TurnNode();
             case part::Pelvis:
-                return TurnPelvis();
+                TurnNode();
+                return BalanceEditedBody(record, part, t);
             case part::Prop1:
             case part::Prop2:
             case part::Prop3:
@@ -83,7 +82,7 @@ class PartTurn {
         const float* place = record.comHostMatrix + 12;
         const Point3 former(place[0], place[1], place[2]);
         TurnNode();
-        BalanceBody();
+        BalanceEditedBody(record, part, t);
         if (!centre) return;
         const Point3 step = *centre + (former - *centre) * Matrix3(turn) - former;
         constexpr float ROUNDING = 1e-4f;  // of a turn about the body itself
@@ -116,6 +115,7 @@ class PartTurn {
     void TurnLimb() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         ShowEditOfLimb(master, part);
+        HoldWhereItIs(record, limb);
         switch (GetPartLinkRole(record, part, link)) {
             case UpperLink:
                 TurnNode();
@@ -158,7 +158,7 @@ class PartTurn {
         if (!IsLegLimb(limb) && IsHeld(limb) && !record.layerBelow) KeepHandOrientation(limb);
     }
 
-    // As far as the keys hold the hand: its own rotation comes from them.
+    // As far as the hand is held.
     void KeepHandOrientation(LimbRecord& arm) {
         const int time = GetLimbTime(arm, t);
         if (GetIKObject(master, part))
@@ -166,8 +166,6 @@ class PartTurn {
         else
             arm.limbMatrix = Matrix();
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
-        if (!arm.keys.records.empty() && !record.figureMode)
-            EvaluateHandOrFootAtTime(record, arm.keys, time, arm.current, true, arm.hasExtraLink);
         UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
     }
 
@@ -211,6 +209,7 @@ class PartTurn {
     void TurnDigit() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         ShowEditOfLimb(master, part);
+        HoldWhereItIs(record, limb);
         int digit = 0, linkInDigit = 0;
         SplitLinkIndex(record, part, link, &digit, &linkInDigit);
         if (digit < 0 || digit >= limb.hand.digitCount) return;
@@ -257,7 +256,7 @@ class PartTurn {
             QuatMultiply(linkTurn, chain->current.rotations[link], chain->current.rotations[link]);
 
         if (part == part::Neck) record.headCurrent.neck = chain->current;
-        if (part == part::Spine) BalanceBody();
+        BalanceEditedBody(record, part, t);
     }
 
     // The first and the last link are turned, as far as they are selected; those between them share the
@@ -277,26 +276,6 @@ class PartTurn {
         if (!isTurned) return;
         ShowEditedPosture(master);
         SmoothChainTwist(master, part, keyToolOptions.chainTwistBias);
-    }
-
-    // ---- The body.
-
-    void TurnPelvis() {
-        TurnNode();
-        for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
-        BalanceBody();
-    }
-
-    // The body balances against the bend of its spine, and the node of its centre stays where it is. Held
-    // limbs stay too.
-    void BalanceBody() {
-        if (record.figureMode) return ComputeBalanceOffset(record, t);
-        const Point offset = record.comOffset;
-        const Point place = {{record.comMatrix[12] + offset[0], 0, record.comMatrix[14] + offset[2], 1}};
-        EvaluateComAndSpine(record, t);
-        const float dx = place[0] - record.comMatrix[12] - record.comOffset[0];
-        const float dz = place[2] - record.comMatrix[14] - record.comOffset[2];
-        if (dx != 0 || dz != 0) OffsetComPosition(record, dx, 0, dz, t);
     }
 
     KavMaster& master;

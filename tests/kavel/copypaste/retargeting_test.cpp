@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "kavel/copypaste/layers_page.h"
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -15,6 +16,7 @@
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/window.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -79,6 +81,18 @@ TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
             }
         }
     }
+}
+
+// Also when the rig had keys of its own before.
+TEST_F(Retargeting, AJumpIsAsHighAsThatOfTheReference) {
+    KavMaster& reference = MakeRig();
+    SetFootsteps(*reference.records.record, Jumping, 4);
+    GenerateFootstepAnimation(*reference.records.record);
+    KavMaster& rig = MakeMovingRig();
+    EXPECT_EQ(rig.SetRetargetRefKav(reference.GetNode(part::Head, 0)), 1);
+    const FootprintTrack& steps = reference.records.record->footsteps;
+    const int summit = (steps.EntryOf(2).End() + steps.EntryOf(4).start) / 2;
+    EXPECT_NEAR(EndOf(rig, part::Pelvis, summit).z, EndOf(reference, part::Pelvis, summit).z, 3);
 }
 
 TEST_F(Retargeting, ALayerGoesThroughItsFile) {

@@ -31,7 +31,7 @@ class FigureFiles : public RigTest {
         ASSERT_EQ(found.size(), expected.size());
         for (const auto& [link, place] : expected) {
             ASSERT_TRUE(found.contains(link)) << link.first << " " << link.second;
-            EXPECT_LT(Length(found.at(link) - place), 0.02f) << link.first << " " << link.second;
+            EXPECT_LT(Length(found.at(link) - place), 1e-4f * wanted.GetHeight()) << link.first << " " << link.second;
         }
     }
 
@@ -62,6 +62,17 @@ TEST_F(FigureFiles, ReplaceTheFigureOfAnyOther) {
         rig.ExitFigureMode(true);
         ExpectSameFigure(rig, model);
     }
+}
+
+TEST_F(FigureFiles, TellWhereNewPartsHang) {
+    KavMaster &rig = MakeRig(), &model = MakeRig({.height = 1.8f});
+    ASSERT_TRUE(model.SaveFigFile(file.c_str()));
+    rig.EnterFigureMode();
+    ASSERT_TRUE(rig.LoadFigFile(file.c_str(), true, false));
+    model.EnterFigureMode();
+    for (KavMaster* master : {&rig, &model})
+        for (int part : {part::Tail, part::Pony1, part::Pony2}) master->SetPartLinkCount(part, 2, true);
+    ExpectSameFigure(rig, model);
 }
 
 TEST_F(FigureFiles, LetTheRigWalkOnItsNewLegs) {

@@ -62,6 +62,14 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
+TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
+    KavMaster& model = MakeWalkingRig(4, {.height = 1.8f});
+    Save(model);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 100, 3);
+}
+
 TEST_F(MotionFiles, FlyAsHighAsTheyWereMade) {
     KavMaster& model = MakeRig({.height = 1.8f});
     model.SetGravAccel(model.GetGravAccel() / 2);

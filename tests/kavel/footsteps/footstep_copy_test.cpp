@@ -13,6 +13,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
@@ -70,6 +71,8 @@ TEST_F(CopiedFootsteps, FloatUntilTheyAreDropped) {
 TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
     const int target = 3, pushed = Track().count - target;
     BeginFootstepPaste(rig, true);
+    DropOn(target + 2);
+    theHold.Undo();  // that was the wrong place
     DropOn(target);
     EXPECT_EQ(Track().count, target + 4);
     ASSERT_EQ(rig.footsteps.footstepsChanged, 1);

@@ -5,11 +5,16 @@
 #include <limits>
 #include <random>
 
+#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/work_records.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_rows.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/user.h"
@@ -57,6 +62,28 @@ TEST_F(Footsteps, OfEveryGaitGiveASoundMotion) {
     }
 }
 
+TEST_F(Footsteps, AreSeenAsSoonAsARigInFreeFormGetsThem) {
+    KavMaster& keyed = MakeMovingRig();
+    INode* node = keyed.GetNode(part::Footprints, 0);
+    constexpr int MOTION_PANEL = 4;
+    core->Select(node);
+    HostUser::ShowTask(MOTION_PANEL);
+    const auto areSeen = [&] {
+        ViewExp* view = core->ActiveView();
+        Box3 box;
+        node->Controller()->GetWorldBoundBox(0, node, view, box);
+        core->ReleaseView(view);
+        return !box.IsEmpty();
+    };
+    EXPECT_FALSE(areSeen());
+    keyed.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    EXPECT_TRUE(areSeen());
+    keyed.NewFootprintKeys();
+    keyed.RefreshRollouts(true, true);
+    EXPECT_TRUE(areSeen());
+    ExpectSoundGait(*keyed.records.record);
+}
+
 TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     AddRow(Walking, 6);
     rig.NewFootprintKeys();
@@ -68,6 +95,24 @@ TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     ExpectSoundGait(*rig.records.record);
 }
 
+// The arm is still up where the new motion begins.
+TEST_F(Footsteps, TakeOverArmsWhereTheyAre) {
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    constexpr int JOIN = 60;  // where an arm has a key
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    const auto placeAt = [&](int frame) { return hand->WorldMatrix(frame * 160).Translation(); };
+    for (const int frame : {45, JOIN - 1, JOIN})
+        rig.SetKavelPosition(placeAt(frame) + Point3(20, 0, 60), frame * 160, hand, 1);
+    SkeletonRecord& record = *rig.records.record;
+    SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
+    CopyStructureAndPosture(scratch, record, true);
+    RebuildMotionFromFootsteps(record, scratch, JOIN * 160);
+    rig.evaluation.evalValid = 0;
+    for (int frame = JOIN - 5; frame < JOIN + 15; ++frame)
+        EXPECT_LT(Length(placeAt(frame + 1) - placeAt(frame)), 15) << frame;
+}
+
 TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
@@ -75,6 +120,18 @@ TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
     EXPECT_EQ(rig.records.record->turnKeys.eulerMode, 1);
+}
+
+// Its way between two keys is another one then.
+TEST_F(Footsteps, AreReachedByTheLegsOfABodyInEulerAngles) {
+    ASSERT_TRUE(rig.SetEulerActive(part::Turn, 0));
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    for (const Key& key : rig.records.record->legs[1].keys.track->keys) {
+        INode* shin = rig.GetNode(part::LeftLeg, 1);
+        const Point3 knee = shin->WorldMatrix(key.time).Translation();
+        EXPECT_LT(Length(shin->WorldMatrix(key.time + 1).Translation() - knee), 0.3f) << key.time / 160;
+    }
 }
 
 TEST_F(Footsteps, AreAppendedAfterCreationAtTheCurrentTimeHasEnded) {

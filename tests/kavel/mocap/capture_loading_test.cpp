@@ -189,6 +189,21 @@ TEST_F(Recordings, StandOnFootsteps) {
     }
 }
 
+// It begins and ends with the same pose.
+TEST_F(Recordings, KeepAWholeTurnWithFewerKeys) {
+    RecordedPerson person;
+    person.speed = 0;
+    person.spinsAt = 1.5;
+    Record(person, 4 * 120);
+    GetMocapImport().reduceKeys = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    for (int frame = 40; frame < 80; ++frame) {
+        const Point3 shoulder = person.At(frame / double(RATE)).arms[1].top;
+        ExpectAt(rig, part::LeftArm, 1, frame, shoulder, 4);
+    }
+}
+
 TEST_F(Recordings, GoIntoTheBaseLayer) {
     const RecordedPerson person;
     Record(person);

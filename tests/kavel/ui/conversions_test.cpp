@@ -3,9 +3,11 @@
 #include <set>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -90,6 +92,28 @@ TEST_F(Conversions, KeepTheWalk) {
     expectSame("footsteps with keys at every frame");
     ExpectSameFootsteps(record.footsteps, footsteps);
     EXPECT_GT(record.spine.keys.track->GetNumKeys(), 50);
+}
+
+TEST_F(Conversions, KeepTheHeightOfAJump) {
+    constexpr int FRAME = 160, FRAMES = 60;
+    for (const bool keyPerFrame : {false, true}) {
+        KavMaster& rig = MakeRig();
+        SetFootsteps(*rig.records.record, Jumping, 6);
+        GenerateFootstepAnimation(*rig.records.record);
+        rig.evaluation.evalValid = 0;
+        const auto heights = [&rig] {
+            std::vector<float> heights;
+            for (int f = 0; f < FRAMES; ++f)
+                heights.push_back(rig.GetNode(part::Pelvis, 0)->WorldMatrix(f * FRAME).Translation().z);
+            return heights;
+        };
+        const std::vector<float> before = heights();
+        rig.ConvertToFreeForm(keyPerFrame);
+        const std::vector<float> after = heights();
+        for (int f = 0; f < FRAMES; ++f)
+            EXPECT_NEAR(after[f], before[f], keyPerFrame ? 0.05f : 3)
+                << "key per frame " << keyPerFrame << " " << f;
+    }
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/part_keys.h"
+#include "kavel/figure/soles.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -52,6 +54,21 @@ TEST_F(ChangedFigure, MovesAsBeforeWithAnotherLegLinkAndWithoutItAgain) {
     }
 }
 
+TEST_F(ChangedFigure, HasTheSamePoseInEulerAngles) {
+    KavMaster& rig = MakeWalkingRig();
+    ASSERT_TRUE(rig.SetEulerActive(part::LeftLeg, 0));
+    rig.EnterFigureMode();
+    rig.SetHeight(rig.GetHeight() * 0.7f, 1);
+    rig.ExitFigureMode(true);
+    SkeletonRecord& record = *rig.records.record;
+    const std::vector<LimbKeyRecord> keys = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records;
+    RefreshKeyEulerValues(record, part::LeftLeg);
+    for (size_t k = 0; k < keys.size(); ++k) {
+        const LimbKeyRecord& key = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records[k];
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(keys[k].upperEuler[i], key.upperEuler[i], 0.001f) << k;
+    }
+}
+
 TEST_F(ChangedFigure, IsUndoneWithItsMotion) {
     KavMaster& rig = MakeWalkingRig();
     const RigImage before(rig);
@@ -85,6 +102,10 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     }
     EXPECT_FALSE(base.tail.keys.records.empty());
     ExpectScaled(SeenMotion(rig), before, 1.5f, 2);
+
+    rig.SetCurrentLayer(1);
+    rig.EnterFigureMode();
+    EXPECT_NEAR(LowestSoleHeight(*rig.records.record), 0, 0.01f) << "it stands on the ground on each layer";
 }
 
 // A planted foot turns about a toe, which may be gone afterwards.

@@ -118,7 +118,7 @@ TEST(MotionRanges, MotionRebuiltFromATimeOnKeepsWhatIsBefore) {
         if (time < from - 20 * kFrame) {
             EXPECT_GT(distance, 10) << time / kFrame;
         }
-        if (time > from + 20 * kFrame) {
+        if (time > from + 30 * kFrame) {  // the arms come over during a swing
             EXPECT_LT(distance, 0.5f) << time / kFrame;
         }
     }

@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -339,23 +340,23 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     }
 }
 
-TEST(JumpSetFree, IsAsHighAsBefore) {
-    SkeletonRecord rig(true, false);
-    SetFootsteps(rig, Jumping, 4);
-    GenerateFootstepAnimation(rig);
-    const auto heights = [&rig] {
-        std::vector<float> heights;
+// Locks are for keys that exist.
+TEST(FootstepGeneration, LockedKeysDontChangeNewMotion) {
+    std::vector<Rotation> turns[2];
+    for (const bool locked : {false, true}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Jumping, 6);
+        Lead(rig.footsteps, Path::Curve);
+        std::fill_n(adaptLocks, AdaptLockCount, locked);
+        GenerateFootstepAnimation(rig);
+        std::fill_n(adaptLocks, AdaptLockCount, 0);
         for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
             EvaluatePosture(rig, time, 1);
-            heights.push_back(rig.comMatrix[13]);
+            turns[locked].push_back(rig.turnCurrent.rotation);
         }
-        return heights;
-    };
-    const std::vector<float> before = heights();
-    InsertMidStepLegKeys(rig);
-    const std::vector<float> after = heights();
-    for (size_t f = 0; f < before.size(); ++f)
-        EXPECT_NEAR(after[f], before[f], 0.03 * rig.legs[0].totalLength) << "at frame " << f;
+    }
+    for (size_t f = 0; f < turns[0].size(); ++f)
+        EXPECT_LT(TurnBetween(turns[1][f], turns[0][f]), 0.1f) << "at frame " << f;
 }
 
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.

@@ -201,6 +201,16 @@ TEST_F(FootstepUpdate, LockedKeysStay) {
         else
             EXPECT_NEAR(key.firstPivot[2], leg[i].firstPivot[2] + 30, 0.1);
     }
+
+    // What they didn't follow then they don't follow later.
+    std::fill_n(adaptLocks, AdaptLockCount, 0);
+    const std::vector<Pose> before = Poses();
+    UpdateFootstepMotion(rig_, 0, rig_.footsteps.count - 1);
+    const std::vector<Pose> after = Poses();
+    for (size_t f = 0; f < before.size(); ++f) {
+        EXPECT_LT(VecDistance(after[f].com, before[f].com), kClose) << "body at frame " << f;
+        EXPECT_LT(VecDistance(after[f].ankles[0], before[f].ankles[0]), 2 * kClose) << "foot at frame " << f;
+    }
 }
 
 TEST_F(FootstepUpdate, RigsThatDontFollowFootstepsAreLeftAlone) {

@@ -18,6 +18,8 @@
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -350,6 +352,14 @@ TEST(KeySetting, HeightInAFreeFormPeriodOutlivesItsFootsteps) {
     UpdateFootstepMotion(*figure, 0, track.count - 1);
     EvaluatePosture(*figure, time, 1);
     EXPECT_NEAR(figure->comMatrix[13], height, 0.1f);
+
+    adaptLocks[AdaptLockFreeForm] = 1;
+    for (int i = kBefore + 1; i < track.count; ++i) track.positions[i][1] += 40;
+    RebuildFootstepMatrices(track);
+    UpdateFootstepMotion(*figure, kBefore + 1, track.count - 1);
+    adaptLocks[AdaptLockFreeForm] = 0;
+    EvaluatePosture(*figure, time, 1);
+    EXPECT_NEAR(figure->comMatrix[13], height, 0.1f) << "locked, while the footsteps behind it rise";
 }
 
 }  // namespace

@@ -214,6 +214,8 @@ TEST_F(NodeKeys, MoveWithTheirTime) {
         {"keep ends", [](KavSlaveControl& track) { track.DeleteTime({0, SECOND + 10 * FRAME}, TIME_KEEP_GAP); },
          {0, SECOND + 10 * FRAME}},
         {"with end", [](KavSlaveControl& track) { track.DeleteTime({0, SECOND + 10 * FRAME}, TIME_WITH_END); }, {0}},
+        {"another key", [](KavSlaveControl& track) { track.AddNewKey(5 * FRAME, 0); }, {0, 5 * FRAME}},
+        {"between two keys", [](KavSlaveControl& track) { track.DeleteTime({0, 5 * FRAME}, 0); }, {0}},
     };
     for (const Link& link : LINKS) {
         KavSlaveControl* track = Track(link);

@@ -142,8 +142,11 @@ TEST_F(CopiedRig, MovesAsTheOriginalAndByItself) {
     };
     KavMaster& withoutHands = MakeRig({.props = {1, 1, 0}}, {20, 30, 100}, 1);
     withoutHands.SetArms(0, true);  // its props stay in the air
+    KavMaster& layered = MakeMovingRig();
+    layered.CreateLayer(1, "bent");
+    layered.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)), 1600, layered.GetNode(part::Spine, 1), 1);
     for (KavMaster* rig :
-         {&MakeMovingRig({.tailLinks = 2, .props = {1, 0, 1}}), &MakeWalkingRig(), &withoutHands}) {
+         {&MakeMovingRig({.tailLinks = 2, .props = {1, 0, 1}}), &MakeWalkingRig(), &withoutHands, &layered}) {
         INodeTab nodes;
         rig->CollectSystemNodes(nodes, 0);
         const INodeTab copies = core->CloneNodes(nodes);

@@ -40,18 +40,20 @@ Quat Turn(float x, float y, float z) {
 }
 
 TEST_F(NodeTransforms, AreKeyedAtTheirTimeOnDemand) {
-    rig = &MakeRig({}, {10, 0, 100}, 0.5f);
+    rig = &MakeRig({.props = {1, 0}}, {10, 0, 100}, 0.5f);
     struct {
         int part, link;
-    } const NODES[] = {{part::Horizontal, 0}, {part::Spine, 1},   {part::Head, 0},
-                       {part::RightArm, 1},   {part::LeftArm, 3}, {part::RightLeg, 2}};
+    } const NODES[] = {{part::Horizontal, 0}, {part::Spine, 1},    {part::Head, 0}, {part::RightArm, 1},
+                       {part::LeftArm, 3},    {part::RightLeg, 2}, {part::Prop1, 0}};
     for (const auto& [part, link] : NODES) {
         INode* node = Node(part, link);
         const std::string what = "part " + std::to_string(part);
-        const Quat wanted = Quat(Place(part, link, 0)) * Turn(0.2f, -0.1f, 0.3f);
+        const Matrix3 former = Place(part, link, 0);
+        const Quat wanted = Quat(former) * Turn(0.2f, -0.1f, 0.3f);
         rig->SetKavelRotation(wanted, 0, node, 0);
         EXPECT_EQ(Keys(part), 0) << what;
         ExpectTurned(node, 0, wanted, what);
+        ExpectAt(node, 0, former.Translation(), what);
         rig->SetKavelRotation(wanted, 20 * FRAME, node, 1);
         EXPECT_EQ(Keys(part), part == part::Horizontal ? 0 : 1) << what;
         ExpectTurned(node, 0, wanted, what);
@@ -70,6 +72,33 @@ TEST_F(NodeTransforms, AreKeyedAtTheirTimeOnDemand) {
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(Keys(part::Horizontal), 0) << "one step for both tracks";
     EXPECT_EQ(Keys(part::Vertical), 0);
+}
+
+// On separate tracks, each link has keys of its own.
+TEST_F(NodeTransforms, LookTheSameWithAndWithoutAKey) {
+    constexpr int MIDDLE = 12 * FRAME;
+    for (const bool isHeld : {false, true}) {
+        rig = &MakeRig({}, {0, 0, 80});
+        SkeletonRecord& record = *rig->records.record;
+        for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+            if (isHeld) HoldEnd(record, limb);
+            rig->SetSeparateTracks(limb, 1);
+        }
+        for (int frame : {0, 30}) KeyAllParts(record, frame * FRAME);
+        for (const auto& [part, link] : {std::pair(int(part::Spine), 0), {part::Pelvis, 0},
+                                         {part::Horizontal, 0}, {part::LeftArm, 2}, {part::RightLeg, 1}}) {
+            SCOPED_TRACE((isHeld ? "held, part " : "part ") + std::to_string(part));
+            rig->evaluation.evalValid = 0;
+            const Quat wanted = Quat(Place(part, link, MIDDLE)) * Turn(0.1f, 0.15f, -0.2f);
+            rig->SetKavelRotation(wanted, MIDDLE, Node(part, link), 0);
+            const std::vector<Matrix3> shown = Snapshot(record);
+            ASSERT_TRUE(theHold.Undo());
+            rig->SetKavelRotation(wanted, MIDDLE, Node(part, link), 1);
+            Place(part, link, 0);
+            Place(part, link, MIDDLE);
+            ExpectSame(Snapshot(record), shown);
+        }
+    }
 }
 
 // As the host does it for its own nodes.

@@ -1,0 +1,42 @@
+// Rotations between the keys of a track, several at once: the links of a chain or the fingers of a hand cost
+// little more together than one of them alone.
+//
+//     RotationCurves curves;
+//     for (each link) curves.Add(shape, its rotation in the four keys of the segment, out);
+//     curves.Finish();
+//
+// Whatever is added is written when Finish returns, and no result depends on what was added beside it.
+#pragma once
+
+namespace kavel {
+
+struct SegmentShape;
+
+class RotationCurves {
+  public:
+    RotationCurves() = default;
+    RotationCurves(const RotationCurves&) = delete;
+    RotationCurves& operator=(const RotationCurves&) = delete;
+    ~RotationCurves() { Finish(); }
+
+    // The short way from key to key, whatever their signs. Keys are read, and out is written, before Finish
+    // returns.
+    void Add(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
+             const float q3[4], float out[4]);
+    void Finish() {
+        if (count > 0) Run();
+    }
+
+  private:
+    static constexpr int kLanes = 4;
+
+    void Run();
+
+    int count = 0;
+    const float* keys[4][kLanes];
+    float* outs[kLanes];
+    // Of the tangents that leave the first inner key and arrive at the second, and the place between them.
+    float outBefore[kLanes], outAfter[kLanes], inBefore[kLanes], inAfter[kLanes], fraction[kLanes];
+};
+
+}  // namespace kavel
