@@ -93,12 +93,14 @@ class ExtraTracksOff {
 };
 
 void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
+    PosedLimbs posedLimbs(*master.records.record, part, t);
     const float q[4] = {rotation.x, rotation.y, rotation.z, rotation.w};
     SetLinkRotation(*master.records.record, part, link, q);
     // The limb bends in the plane of its upper link, which turns along.
     if (IsLimbPartId(part) && GetPartLinkRole(*master.records.record, part, link) == LowerLink)
         keyToolOptions.keyPreviousLink = 1;
     BalanceEditedBody(*master.records.record, part, t);
+    posedLimbs.PutBack();
     master.edits.editedDuringDrag = 0;
     master.records.record->evaluatedAtTime = 0;
     ShowEditedPosture(master);
@@ -249,7 +251,9 @@ void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int 
     if (part == part::Head) record.headCurrent.headBlend = 0;
     record.evaluatedAtTime = 0;
     const ChangedLinksScope changedLinks;
+    PosedLimbs posedLimbs(record, part, t);
     SolveMoveRelative(part, link, t, request, 1, false);
+    posedLimbs.PutBack();
     ShowEditedPosture(*this);
     if (update) {
         NotifyChangedNodes(part, link, &request, t);
