@@ -7,7 +7,9 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -108,6 +110,17 @@ int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
     return allInactive || someActive ? MUST_BE_INACTIVE : 0;
 }
 
+// So that a part moves as before up to the time when keys behind it go.
+void KeyAllPartsAt(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+    for (int part = -1; NextPartId(record, part);) {
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        if (!track || track->keys.empty() || track->HasKeyAtTime(time)) continue;
+        SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+    }
+}
+
 void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     FootprintTrack& track = record.footsteps;
     const bool haveMotion = !track.HasInactiveFootsteps();
@@ -122,7 +135,11 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
         return;
     }
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
+    if (!record.freeForm)
+        for (int time : {track.GetStartTime(), track.GetEndTime()}) KeyAllPartsAt(record, time);
     DeleteInvalidKeys(record);
+    RecordKeyFootstepPhases(record);
+    BuildAirbornePeriods(record);
 }
 
 void RefreshFootstepButtons(KavMaster& master) {

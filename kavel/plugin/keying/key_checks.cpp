@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -158,6 +159,7 @@ void KavMaster::RemoveInvalidKeys() {
         if (list.track) list.DeleteInvalidKeys(usable.Start(), usable.End(), true);
     });
     ClearHorizontalKeyMarks(record.horizontalKeys);
+    BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
     evaluation.evalValid = 0;
 }

@@ -37,6 +37,8 @@ std::vector<int*> ListSwitches(KavMaster& master) {
         &creation.createAtCurrentTime,
         &creation.nextSide,
         &GetFootstepCopy().pasteTarget,
+        &GetFootstepCopy().insertForm,
+        &GetFootstepCopy().pasteState,
         &modeSwitches.bufferMode,
     };
     for (int& mapped : master.edits.keysMapped) switches.push_back(&mapped);

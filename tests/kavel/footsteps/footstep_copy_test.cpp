@@ -13,6 +13,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
@@ -70,6 +71,8 @@ TEST_F(CopiedFootsteps, FloatUntilTheyAreDropped) {
 TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
     const int target = 3, pushed = Track().count - target;
     BeginFootstepPaste(rig, true);
+    DropOn(target + 2);
+    theHold.Undo();  // that was the wrong place
     DropOn(target);
     EXPECT_EQ(Track().count, target + 4);
     ASSERT_EQ(rig.footsteps.footstepsChanged, 1);
@@ -96,6 +99,13 @@ TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
     BeginFootstepPaste(child, false);
     const float ratio = child.records.record->legs[0].totalLength / rig.records.record->legs[0].totalLength;
     EXPECT_NEAR(Placement().positions[2][0] - Placement().positions[1][0], stride * ratio, 0.5f);
+}
+
+TEST_F(CopiedFootsteps, FloatForOneRigAtATime) {
+    KavMaster& other = MakeWalkingRig(4);
+    BeginFootstepPaste(rig, false);
+    core->Select(other.GetNode(part::Footprints, 0));
+    EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
 }
 
 TEST_F(CopiedFootsteps, GoNowhereFarFromFootsteps) {

@@ -72,6 +72,14 @@ TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
         {"each turns", 4, 9, turn(20)},
         {"the last ones come later", 6, 9, shift(4)},
         {"one comes earlier", 5, 5, shift(-1)},
+        {"a stretch of time grows, not by whole frames", 0, 9,
+         [&] {
+             MouseEdit drag("Scale Time");
+             drag.Start({&Control()});
+             drag.Step([&] { Control().ScaleTime(Interval(3 * FRAME, 25 * FRAME), 1.39f); });
+             drag.Accept();
+             EXPECT_EQ(Track().GetEndTime() % FRAME, 0);
+         }},
     };
     for (const Edit& edit : edits) {
         SCOPED_TRACE(edit.name);
@@ -154,14 +162,21 @@ TEST_F(WalkingRig, CatchesUpWithMovedFootsteps) {
 
 TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     const Edit deletions[] = {
+        {"the first ones", 0, 3, {}},
         {"the last one", 9, 9, {}},
         {"one on the way", 5, 5, {}},
     };
+    const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
     for (const Edit& deletion : deletions) {
         SCOPED_TRACE(deletion.name);
+        const int start = Track().EntryOf(deletion.first == 0 ? deletion.last + 1 : 0).start,
+                  end = Track().EntryOf(deletion.last == 9 ? deletion.first - 1 : 9).End();
+        const Point3 places[] = {bodyAt(start), bodyAt(end - 1)};
         Select(deletion.first, deletion.last);
         ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
         EXPECT_EQ(Track().count, 10 - (deletion.last - deletion.first + 1));
+        EXPECT_LT(Length(bodyAt(start) - places[0]), 1);
+        EXPECT_LT(Length(bodyAt(end - 1) - places[1]), 1);
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
         theHold.Undo();
     }
