@@ -1,6 +1,7 @@
 // Recordings of a person become a rig that does what the person did.
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <sstream>
 
 #include "kavel/engine/rig/footstep_phases.h"
@@ -201,6 +202,31 @@ TEST_F(Recordings, KeepAWholeTurnWithFewerKeys) {
     for (int frame = 40; frame < 80; ++frame) {
         const Point3 shoulder = person.At(frame / double(RATE)).arms[1].top;
         ExpectAt(rig, part::LeftArm, 1, frame, shoulder, 4);
+    }
+}
+
+// Some systems have z upwards, and people who look along x.
+TEST_F(Recordings, StandUprightWhateverTheirAxes) {
+    const RecordedPerson person;
+    std::istringstream lines(person.Bvh(30, 1.0 / RATE));
+    std::string text;
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        float x, y, z;
+        if (std::sscanf(line.c_str(), " OFFSET %f %f %f", &x, &y, &z) == 3)
+            line = "OFFSET " + std::to_string(z) + " " + std::to_string(x) + " " + std::to_string(y);
+        if (line.find("CHANNELS") == std::string::npos) continue;
+        for (char& c : line)
+            if (c >= 'X' && c <= 'Z') c = c == 'Z' ? 'X' : char(c + 1);
+    }
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const auto turned = [](const Point3& p) { return Point3(p.z, p.y, -p.x); };
+    for (int frame = 0; frame < 30; frame += 5) {
+        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+        ExpectAt(rig, part::Head, 0, frame, turned(joints.head), 0.2f);
+        ExpectAt(rig, part::RightLeg, 2, frame, turned(joints.legs[0].end), 0.2f);
+        ExpectAt(rig, part::LeftArm, 3, frame, turned(joints.arms[1].end), 0.2f);
     }
 }
 
