@@ -133,9 +133,11 @@ unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int lin
         const unsigned clavicle = IsArmGroupPartId(part) ? LinkTrackBit(0) : 0;
         return GetPartLinkMask(record, limb) & ~clavicle;
     }
-    return keyToolOptions.keyPreviousLink && link > 0
-               ? LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true))
-               : 0;
+    const auto trackOf = [&](int other) { return LinkTrackBit(GetLinkTrackIndex(record, part, other, true)); };
+    unsigned mask = 0;
+    if (keyToolOptions.keyPreviousLink && link > 0) mask |= trackOf(link - 1);
+    if (keyToolOptions.keyNextLink && link + 1 < GetLinkCount(record, part)) mask |= trackOf(link + 1);
+    return mask;
 }
 
 static void TellCurves(KavMaster& master, int part, int t, unsigned linkTracks) {
@@ -216,7 +218,8 @@ void PosedLimbs::PutBack() {
 }
 
 static void ForgetChangedLinks() {
-    keyToolOptions.keyPreviousLink = keyToolOptions.keyWholeLimb = keyToolOptions.keyWholeBody = 0;
+    keyToolOptions.keyPreviousLink = keyToolOptions.keyNextLink = 0;
+    keyToolOptions.keyWholeLimb = keyToolOptions.keyWholeBody = 0;
 }
 
 ChangedLinksScope::ChangedLinksScope() {
