@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "kavel/mocap/marker_table.h"
+#include "platform/host/base/matrix3.h"
 #include "platform/host/base/points.h"
 
 namespace kavel {
@@ -20,6 +21,7 @@ constexpr int kNoTrack = -1;
 struct CaptureChannel {
     bool isRotation = false;
     int axis = 0;  // 0 x, 1 y, 2 z
+    bool isReversed = false;
 };
 
 // A joint or end site of a skeleton, or a marker. One sample per frame; what the file doesn't tell has none.
@@ -113,6 +115,7 @@ struct Capture {
 
     // Joints. Right limbs come first.
     int rootTrack = kNoTrack;
+    Matrix3 rootAxes;  // the root's rotations are followed by this one
     std::array<int, kMaxChestJoints> chest;
     int neck = kNoTrack;
     int head = kNoTrack;

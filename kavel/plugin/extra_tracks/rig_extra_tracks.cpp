@@ -17,6 +17,7 @@ namespace {
 // Appends a copy of the controller to that track of every node.
 void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, bool onlyIfMissing) {
     if (!IsSubAnimControllerAllowed(kind, controller)) return;
+    master.SaveUndo(0);  // in a script this opens the step, which the tracks' own records must not miss
     for (KavSlaveControl* control : CollectRigPartControllers(master))
         AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
 }
@@ -29,7 +30,8 @@ KavelSubAnims* FindExtraTracks(KavMaster& master, INode* node) {
     return control ? control->subAnims : nullptr;
 }
 
-void SetEntry(Control& entry, int t, void* value) {
+void SetEntry(KavMaster& master, Control& entry, int t, void* value) {
+    master.SaveUndo(0);
     {
         AnimateScope animate(true);
         entry.SetValue(t, value, 1, METHOD_ABSOLUTE);
@@ -82,7 +84,7 @@ void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool w
                         return GetExtraMove(*this, owner.part, owner.link, position - place.Translation());
                     });
     }
-    SetEntry(*entry, t, &value);
+    SetEntry(*this, *entry, t, &value);
 }
 
 void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool world) {
@@ -95,14 +97,14 @@ void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool wor
             Without(*tracks, &KavelSubAnims::GetRotSubAnimParam, &KavelSubAnims::SetRotSubAnimParam, node, t,
                     [&](const Matrix3&) { return GetExtraRotation(*tracks->Owner(), *node, rotation, t); });
     }
-    SetEntry(*entry, t, &value);
+    SetEntry(*this, *entry, t, &value);
 }
 
 void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->scaleTrack) : nullptr;
     ScaleValue value = scale;
-    if (entry) SetEntry(*entry, t, &value);
+    if (entry) SetEntry(*this, *entry, t, &value);
 }
 
 void KavMaster::ClearAllSubAnimKeys() {
