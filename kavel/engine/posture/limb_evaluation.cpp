@@ -160,7 +160,7 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         const int key = FindLimbKeyAtOrBeforeTime(record, GetLimbPartId(record, limb), time);
         isAtKey = limb.keys.track->keys[key].time == time;
         EvaluateLimbPosture(record, limb, time);
-        UpdateLimbLinkMatrices(limb, record.scaledDisplay);
+        if (!isLeg) UpdateLimbLinkMatrices(limb, record.scaledDisplay);  // the forearm carries the hand
         EvaluateHandOrFoot(record, limb, time);
     }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.linkWorld[5];
