@@ -61,16 +61,6 @@ Rotations Gather(const float* const from[4]) {
     return Transposed(LoadFour(from[0]), LoadFour(from[1]), LoadFour(from[2]), LoadFour(from[3]));
 }
 
-template <int kCount>
-Vector Polynomial(const float (&coefficients)[kCount], Vector x) {
-    // Even and odd powers don't wait for each other.
-    const Vector square = x * x;
-    Vector even = Fill(coefficients[(kCount - 1) / 2 * 2]), odd = Fill(coefficients[kCount / 2 * 2 - 1]);
-    for (int i = (kCount - 1) / 2 * 2 - 2; i >= 0; i -= 2) even = even * square + coefficients[i];
-    for (int i = kCount / 2 * 2 - 3; i >= 0; i -= 2) odd = odd * square + coefficients[i];
-    return even + odd * x;
-}
-
 // Exact to the last digits of a float up to a right angle, where none of them is steep or divides by zero.
 
 // Angle / sine, by 1 - cosine.
