@@ -9,6 +9,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -133,9 +134,11 @@ unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int lin
         const unsigned clavicle = IsArmGroupPartId(part) ? LinkTrackBit(0) : 0;
         return GetPartLinkMask(record, limb) & ~clavicle;
     }
-    return keyToolOptions.keyPreviousLink && link > 0
-               ? LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true))
-               : 0;
+    const auto trackOf = [&](int other) { return LinkTrackBit(GetLinkTrackIndex(record, part, other, true)); };
+    unsigned mask = 0;
+    if (keyToolOptions.keyPreviousLink && link > 0) mask |= trackOf(link - 1);
+    if (keyToolOptions.keyNextLink && link + 1 < GetLinkCount(record, part)) mask |= trackOf(link + 1);
+    return mask;
 }
 
 static void TellCurves(KavMaster& master, int part, int t, unsigned linkTracks) {
@@ -199,6 +202,7 @@ PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(r
         EvaluateLimbInObjectSpace(record, limb, t, 1);
         if (!IsSamePose(limb.current, posed.pose)) limbs.push_back(posed);
         limb.current = posed.pose;
+        LimbForwardKinematics(limb);
     }
     RunForwardKinematics(record, true);
 }
@@ -216,7 +220,8 @@ void PosedLimbs::PutBack() {
 }
 
 static void ForgetChangedLinks() {
-    keyToolOptions.keyPreviousLink = keyToolOptions.keyWholeLimb = keyToolOptions.keyWholeBody = 0;
+    keyToolOptions.keyPreviousLink = keyToolOptions.keyNextLink = 0;
+    keyToolOptions.keyWholeLimb = keyToolOptions.keyWholeBody = 0;
 }
 
 ChangedLinksScope::ChangedLinksScope() {

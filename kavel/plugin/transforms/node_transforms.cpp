@@ -96,9 +96,10 @@ void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& 
     PosedLimbs posedLimbs(*master.records.record, part, t);
     const float q[4] = {rotation.x, rotation.y, rotation.z, rotation.w};
     SetLinkRotation(*master.records.record, part, link, q);
-    // The limb bends in the plane of its upper link, which turns along.
-    if (IsLimbPartId(part) && GetPartLinkRole(*master.records.record, part, link) == LowerLink)
-        keyToolOptions.keyPreviousLink = 1;
+    // The limb bends in the plane of its upper link, which turns along. A horse link takes the foot along.
+    const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
+    if (role == LowerLink) keyToolOptions.keyPreviousLink = 1;
+    if (role == HorseLink) keyToolOptions.keyWholeLimb = 1;
     BalanceEditedBody(*master.records.record, part, t);
     posedLimbs.PutBack();
     master.edits.editedDuringDrag = 0;

@@ -251,12 +251,18 @@ class PartTurn {
         else if (mode == SmoothTwist && drag)
             TurnChainEnds(*chain, nodeTurn, linkTurn, isTwist);
         else if (mode == TwistIndividual && drag && isTwist)
-            RotateChainLinkAndNext(*chain, link, nodeTurn);
+            TwistLink(*chain, nodeTurn);
         else
             QuatMultiply(linkTurn, chain->current.rotations[link], chain->current.rotations[link]);
 
         if (part == part::Neck) record.headCurrent.neck = chain->current;
         BalanceEditedBody(record, part, t);
+    }
+
+    // Those behind it stay.
+    void TwistLink(ChainRecord& chain, const float nodeTurn[4]) {
+        RotateChainLinkAndNext(chain, link, nodeTurn);
+        keyToolOptions.keyNextLink = 1;
     }
 
     // The first and the last link are turned, as far as they are selected; those between them share the

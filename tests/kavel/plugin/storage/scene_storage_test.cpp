@@ -198,6 +198,16 @@ TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
     ExpectSamePlaces(expected, WherePlaced());
 }
 
+TEST_F(SavedRigs, AreWholeWhereOnlyAPartWasSelected) {
+    KavMaster& rig = MakeWalkingRig();
+    const Places before = WherePlaced();
+    AddBox("Box", {0, 0, 0});
+    core->Select(rig.GetNode(part::Head, 0));
+    ASSERT_TRUE(core->SaveSelected(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    ExpectSamePlaces(before, WherePlaced());
+}
+
 TEST_F(SavedRigs, LeaveTheModesOfTheSceneThatTheyJoin) {
     MakeMovingRig().SetRootName("Guest", true);
     ASSERT_TRUE(core->SaveScene(path.c_str()));

@@ -555,6 +555,12 @@ TEST_F(Drags, AWalkFitsLegsThatWereDraggedLonger) {
 
 TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
     rig = &MakeRig({.tailLinks = 4}, {0, 0, 100});
+    SkeletonRecord& record = *rig->records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    KeyAllParts(record, 0);
+    rig->SetSeparateTracks(part::Tail, 1);
+    rig->evaluation.evalValid = 0;
+    SetAnimating(1);
     const Link second = {part::Tail, 1, "tail"}, last = {part::Tail, 3, "tail end"};
     // How far the link that is turned and the last one turn in the world.
     struct {
@@ -581,6 +587,8 @@ TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
         EXPECT_NEAR(angleBetween(before[1], Place(last)), there, 0.1f) << mode;
         ASSERT_TRUE(theHold.Undo());
     }
+
+    SetAnimating(0);
 
     // Only the ends of a chain share their twist: a link between them can't be turned so.
     modeSwitches.chainLinkMode = SingleLinks;
