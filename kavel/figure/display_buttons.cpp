@@ -84,7 +84,9 @@ void KavMaster::RefreshDisplayButtons() {
     display.displayTwistLinks = FindTwistLinkDisplay(*this);
     DisplayButton(TwistLinksButton).Check(display.displayTwistLinks);
 
-    const bool hasNoFootsteps = records.record && records.record->freeForm && !records.record->layerBelow;
+    const SkeletonRecord* record = records.record;
+    const bool hasNoFootsteps = record && record->freeForm && !record->layerBelow &&
+                                !record->footsteps.HasInactiveFootsteps();  // new ones, not yet in use
     if (hasNoFootsteps) display.showFootsteps = display.showFootstepNumbers = 0;
     if (const DisplayButton footsteps(FootstepsButton); footsteps) footsteps->Enable(!hasNoFootsteps);
     UpdateFootstepDisplayButton();

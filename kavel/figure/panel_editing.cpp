@@ -260,8 +260,10 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     } else {
         LeaveFootstepEditing(*this);
         nextKind == BodyPartController ? DropFootstepPages(use) : LeaveAllPages(*this, use);
-        FinishFootstepChanges(*this);
     }
+    // A paste floats as long as the footsteps of its rig are edited.
+    if (nextKind != FootstepController || GetControllerMaster(nextControl) != this)
+        FinishFootstepChanges(*this);
     UpdateMoFlowDeleteUser();
     SyncFloatersToSelection();
     panel.panelInterface = nullptr;

@@ -119,6 +119,11 @@ Matrix3 FrameOf(const ScriptClip& clip) {
     return Inverse(pivot) * place * pivot;
 }
 
+// In free form the only footsteps are new ones, which have no motion yet.
+bool HasFootsteps(const SkeletonRecord& record) {
+    return !record.freeForm || record.footsteps.HasInactiveFootsteps();
+}
+
 // Each track that the rig shows, with its frame.
 template <typename Action>
 void ForEachShownTrack(KavMaster& master, bool withPlacement, Action action) {
@@ -130,7 +135,7 @@ void ForEachShownTrack(KavMaster& master, bool withPlacement, Action action) {
                 action(clip.motion->footsteps, FrameOf(clip), Look{master, target, false, clip.highlight});
         return;
     }
-    if (master.records.record->freeForm) return;
+    if (!HasFootsteps(*master.records.record)) return;
     action(master.records.record->footsteps, master.placement.rigFrame, Look{master, target});
     if (withPlacement && copy.placement) action(copy.placement->footsteps, Matrix3(), Look{master, -1, true});
 }
@@ -171,7 +176,7 @@ int FootprintControl::Display(int, INode*, ViewExp* view, unsigned) {
 int FootprintControl::HitTest(int, INode* node, int type, int crossing, unsigned flags, IPoint2* point,
                               ViewExp* view) {
     constexpr int REACH = 4;
-    if (!Track() || !view || master->records.record->freeForm) return 0;
+    if (!Track() || !view || !HasFootsteps(*master->records.record)) return 0;
     const FootstepShapes shapes(*master->records.record);
     GraphicsWindow& window = *view->Graphics();
     HitRegion region;
@@ -200,7 +205,7 @@ int FootprintControl::HitTest(int, INode* node, int type, int crossing, unsigned
 }
 
 void FootprintControl::GetWorldBoundBox(int, INode*, ViewExp* view, Box3& box) {
-    if (!Track() || !master->display.showFootsteps || master->records.record->freeForm) return;
+    if (!Track() || !master->display.showFootsteps || !HasFootsteps(*master->records.record)) return;
     float numberSize = 0;
     if (master->display.showFootstepNumbers) {
         RECT area;

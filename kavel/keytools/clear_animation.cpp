@@ -1,7 +1,10 @@
 // Takes the animation away from a rig, or from its selected nodes. Both work on the current layer.
+#include <vector>
+
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
@@ -41,14 +44,28 @@ void ClearLink(SkeletonRecord& record, int part, int link) {
     if (tracks & COMTurn) ClearPartAnimation(record, part::Turn, 0);
 }
 
-void ClearSelectedLinks(KavMaster& master, int part) {
+// False when none was selected.
+bool ClearSelectedLinks(KavMaster& master, int part) {
+    bool any = false;
     for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
         const INode* node = master.GetNode(part, link);
-        if (!node) return;
+        if (!node) break;
         if (!node->Selected()) continue;
+        any = true;
         ClearLink(*master.records.record, part, link);
         KavSlaveControl* control = GetTrackControl(master, part, link);
         if (control && control->subAnims) control->subAnims->ClearTrackKeys();
+    }
+    return any;
+}
+
+// A limb that a layer lets follow the motion below does so again.
+void FollowMotionBelow(KavMaster& master) {
+    SkeletonRecord& layer = *master.records.record;
+    if (!layer.layerBelow) return;
+    for (auto limbs : {layer.Legs(), layer.Arms()}) {
+        for (const LimbRecord& limb : limbs)
+            if (limb.retargetState && limb.keys.records.empty()) return master.Retarget();
     }
 }
 
@@ -65,16 +82,22 @@ void FreeUnkeyedLimbs(SkeletonRecord& record) {
 
 }  // namespace
 
+// A layer that is cleared adds nothing. What the rig follows, and its extra tracks, belong to the base layer.
 void KavMaster::ClearAllAnimation() {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, CLEAR_ALL_UNDO);
     ClearPartAnimation(record, part::Footprints, 0);
-    RestoreFigurePose(record);
-    RunForwardKinematics(record, true);
-    DropFollowedNodes(*this);
-    ClearAllSubAnimKeys();
-    record.freeForm = record.footsteps.allFreeForm = 0;
+    if (record.layerBelow) {
+        ResetUnkeyedPartPostures(record);
+        FollowMotionBelow(*this);
+    } else {
+        RestoreFigurePose(record);
+        RunForwardKinematics(record, true);
+        DropFollowedNodes(*this);
+        ClearAllSubAnimKeys();
+        record.freeForm = record.footsteps.allFreeForm = 0;
+    }
     RefreshRollouts(false, true);
     ShowChangedMotion(*this);
 }
@@ -83,15 +106,15 @@ void KavMaster::ClearSelectedAnimation() {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, CLEAR_SELECTED_UNDO);
+    std::vector<int> cleared;
     for (int part = -1; NextPartId(record, part);) {
-        if (part != part::Footprints && part != part::Vertical && part != part::Turn)
-            ClearSelectedLinks(*this, part);
+        if (part != part::Footprints && part != part::Vertical && part != part::Turn &&
+            ClearSelectedLinks(*this, part))
+            cleared.push_back(part);
     }
+    FollowMotionBelow(*this);
     FreeUnkeyedLimbs(record);
-    if (!record.freeForm) {
-        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
-        UpdateActiveFootsteps(record);
-    }
+    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
     ShowChangedMotion(*this);
 }
 

@@ -1,8 +1,11 @@
 #include "kavel/mocap/bvh_file.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
+#include "kavel/engine/math/scalars.h"
+#include "kavel/mocap/joint_transforms.h"
 #include "kavel/mocap/name_files.h"
 
 namespace kavel {
@@ -77,6 +80,17 @@ int* FindEndSlot(Capture& capture, int joint) {
     return nullptr;
 }
 
+// Nothing for directions between the axes.
+Point3 NearestAxis(const Point3& direction) {
+    constexpr float CLOSE = 0.9f;
+    Point3 nearest;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float along = direction[axis];
+        if (std::abs(along) > CLOSE * Length(direction)) nearest[axis] = along > 0 ? 1.0f : -1.0f;
+    }
+    return nearest;
+}
+
 class BvhReader {
   public:
     BvhReader(CaptureWords& words, const CaptureReadingOptions& options, CaptureReading& reading)
@@ -86,7 +100,9 @@ class BvhReader {
         ReadHierarchy();
         CheckJoints();
         FinishJoints();
+        const Matrix3 axes = TurnSkeleton();
         ReadMotion();
+        TurnRoot(axes);
         return std::move(capture);
     }
 
@@ -228,6 +244,45 @@ class BvhReader {
         capture.hasToes = capture.legs[LEFT].toe != kNoTrack;
     }
 
+    // The skeleton before it is turned stands along y and looks along z. Other systems have it along other
+    // axes: joints then turn about those of the rig. Returns where its left, its top and its front were.
+    Matrix3 TurnSkeleton() {
+        const int neck = capture.neck, rightHip = capture.legs[RIGHT].hip, leftHip = capture.legs[LEFT].hip;
+        const Point3 left = NearestAxis(capture.Offset(rightHip, leftHip));
+        const Point3 up = NearestAxis(capture.Offset(rightHip, neck) + capture.Offset(leftHip, neck));
+        const Point3 front = CrossProd(left, up);
+        if (Length(front) == 0 || up.y < 0 || (left.x > 0 && up.y > 0)) return {};
+        const auto turned = [&](const Point3& p) { return Point3(Dot(p, left), Dot(p, up), Dot(p, front)); };
+        for (CaptureTrack& track : capture.tracks) {
+            track.offset = turned(track.offset);
+            for (CaptureChannel& channel : track.channels) {
+                if (!channel.isRotation) continue;
+                Point3 axis;
+                axis[channel.axis] = 1;
+                axis = turned(axis);
+                channel.axis = axis.x != 0 ? 0 : axis.y != 0 ? 1 : 2;
+                channel.isReversed = axis[channel.axis] < 0;
+            }
+        }
+        return Matrix3(left, up, front, {});
+    }
+
+    // Where the person, too, mostly stands along the skeleton's axis rather than along y, that is the file's
+    // way up.
+    void TurnRoot(const Matrix3& axes) {
+        capture.rootAxes = axes;
+        const Point3 y(0, 1, 0), up = axes.Row(1);
+        if (up.y != 0) return;
+        CaptureTrack& root = capture.tracks[capture.rootTrack];
+        Point3 stands;
+        for (int frame = 0; frame < capture.frameCount; ++frame)
+            stands += TransformVector(y, JointRotationMatrix(root, frame) * axes);
+        if (Dot(stands, up) <= stands.y) return;
+        const Matrix3 upright = RotAngleAxisMatrix(CrossProd(up, y), kHalfPi);
+        capture.rootAxes = axes * upright;
+        for (Point3& place : root.positions) place = TransformVector(place, upright);
+    }
+
     void ReadMotion() {
         words.Word();  // "Frames:"
         const int frames = words.WholeNumber();
@@ -257,7 +312,7 @@ class BvhReader {
             (channel.isRotation ? hasRotation : hasPosition) = true;
             const float value = words.Number();
             if (channel.isRotation)
-                rotation[channel.axis] = value;
+                rotation[channel.axis] = channel.isReversed ? -value : value;
             else
                 position[channel.axis] = value * options.scaleFactor;
         }

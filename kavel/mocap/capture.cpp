@@ -1,10 +1,14 @@
 #include "kavel/mocap/capture.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
+#include "kavel/engine/math/scalars.h"
+#include "kavel/mocap/joint_transforms.h"
 #include "kavel/mocap/marker_table.h"
+#include "platform/host/base/quat.h"
 
 namespace kavel {
 namespace {
@@ -35,33 +39,50 @@ void Repeat(std::vector<Point3>& samples, int repetitions, const Point3& travel)
         samples.push_back(samples[count > 1 ? k - count + 1 : 0] + travel);
 }
 
-Point3 WayBetween(const Point3& from, const Point3& to) {
-    return to - from;
+// Degrees about the axes that follow each other in the file; the first one acts last.
+Point3 AnglesAbout(const int axes[3], const Matrix3& rotation) {
+    const auto [a, b, c] = std::array{axes[0], axes[1], axes[2]};
+    const float sign = (b - a + 3) % 3 == 1 ? 1.0f : -1.0f;
+    const auto& m = rotation.m;
+    Point3 angles;
+    angles[a] = float(SafeAtan2(-sign * m[c][b], m[c][c]));
+    angles[b] = float(ClampedAsin(sign * m[c][a]));
+    angles[c] = float(SafeAtan2(-sign * m[b][a], m[a][a]));
+    return angles * (180 / kPi);
 }
 
-// Angles in degrees, each the shorter way. Where they leap the rotation itself may go on smoothly, but no
-// angles between them tell it.
-Point3 TurnBetween(const Point3& from, const Point3& to) {
+Point3 RotationBetween(const CaptureTrack& track, int frame, int next, float share) {
     constexpr float LEAP = 60;
+    const Point3 from = track.rotations[frame], to = track.rotations[next];
     Point3 turn;
+    bool leaps = false;
     for (int axis = 0; axis < 3; ++axis) {
         turn[axis] = std::remainder(to[axis] - from[axis], 360.0f);
-        if (std::abs(turn[axis]) > LEAP) return {};
+        leaps = leaps || std::abs(turn[axis]) > LEAP;
     }
-    return turn;
+    if (!leaps) return from + share * turn;
+
+    // The joint may go on smoothly all the same: the same rotation has several angles.
+    std::vector<int> axes;
+    for (const CaptureChannel& channel : track.channels)
+        if (channel.isRotation) axes.push_back(channel.axis);
+    if (axes.size() != 3 || axes[0] == axes[1] || axes[1] == axes[2] || axes[0] == axes[2]) return from;
+    const Quat start(JointRotationMatrix(track, frame));
+    const Quat end = MakeClosest(Quat(JointRotationMatrix(track, next)), start);
+    return AnglesAbout(axes.data(), Matrix3(Slerp(start, end, share)));
 }
 
-void Resample(std::vector<Point3>& samples, int count, double step,
-              Point3 (*difference)(const Point3&, const Point3&)) {
+// between: a sample so far from one frame to the next.
+template <typename Between>
+void Resample(std::vector<Point3>& samples, int count, double step, Between between) {
     if (samples.empty()) return;
     std::vector<Point3> resampled;
     resampled.reserve(count);
-    const size_t last = samples.size() - 1;
+    const int last = int(samples.size()) - 1;
     for (int i = 0; i < count; ++i) {
         const double place = i * step;
-        const size_t frame = std::min(size_t(place), last), next = std::min(frame + 1, last);
-        resampled.push_back(samples[frame] +
-                            float(place - double(frame)) * difference(samples[frame], samples[next]));
+        const int frame = std::min(int(place), last), next = std::min(frame + 1, last);
+        resampled.push_back(between(frame, next, float(place - frame)));
     }
     samples = std::move(resampled);
 }
@@ -73,6 +94,12 @@ int Capture::AddTrack(std::string name) {
     return int(tracks.size()) - 1;
 }
 
+int Capture::FirstFrameWith(std::initializer_list<int> ids) const {
+    int first = 0;
+    for (int id : ids) first = std::max(first, Marker(id).firstSeen);
+    return std::clamp(first, 0, std::max(frameCount - 1, 0));
+}
+
 void ResampleCaptureFrames(Capture& capture, double step) {
     constexpr double ROUNDED = 0.01;  // files tell their frame time by few digits
     const double whole = std::max(std::round(step), 1.0);
@@ -81,8 +108,13 @@ void ResampleCaptureFrames(Capture& capture, double step) {
     constexpr double NEARLY = 0.01;
     const int count = int((capture.frameCount - 1) / step + NEARLY) + 1;
     for (CaptureTrack& track : capture.tracks) {
-        Resample(track.positions, count, step, WayBetween);
-        Resample(track.rotations, count, step, TurnBetween);
+        track.firstSeen = int(std::ceil(track.firstSeen / step));
+        Resample(track.positions, count, step, [&](int frame, int next, float share) {
+            return track.positions[frame] + share * (track.positions[next] - track.positions[frame]);
+        });
+        Resample(track.rotations, count, step, [&](int frame, int next, float share) {
+            return RotationBetween(track, frame, next, share);
+        });
     }
     capture.frameCount = count;
 }
@@ -92,6 +124,7 @@ Capture CropCaptureFrames(const Capture& capture, int first, int last) {
     first = std::clamp(first, 0, capture.frameCount);
     last = std::clamp(last, first, capture.frameCount);
     cropped.frameCount = last - first;
+    for (CaptureTrack& track : cropped.tracks) track.firstSeen = std::max(track.firstSeen - first, 0);
     ForEachSampleList(cropped, [&](std::vector<Point3>& samples) {
         if (!samples.empty()) samples = std::vector(samples.begin() + first, samples.begin() + last);
     });

@@ -5,11 +5,13 @@
 #pragma once
 
 #include <array>
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "kavel/mocap/marker_table.h"
+#include "platform/host/base/matrix3.h"
 #include "platform/host/base/points.h"
 
 namespace kavel {
@@ -20,6 +22,7 @@ constexpr int kNoTrack = -1;
 struct CaptureChannel {
     bool isRotation = false;
     int axis = 0;  // 0 x, 1 y, 2 z
+    bool isReversed = false;
 };
 
 // A joint or end site of a skeleton, or a marker. One sample per frame; what the file doesn't tell has none.
@@ -31,6 +34,7 @@ struct CaptureTrack {
 
     std::string name;
     int id = -1;            // of a marker
+    int firstSeen = 0;      // a marker's place before this frame is a guess
     int parent = kNoTrack;  // the joint that carries this one; it comes before it
     Point3 offset;          // from there
     std::vector<CaptureChannel> channels;
@@ -101,6 +105,8 @@ struct Capture {
     }
     const CaptureTrack& Marker(int id) const { return Track(markers[id]); }
     bool HasMarker(int id) const { return markers[id] != kNoTrack; }
+    // By then each of these has been seen, as far as the capture has them.
+    int FirstFrameWith(std::initializer_list<int> ids) const;
     int AddTrack(std::string name);
     // From one joint to another, as the skeleton stands before it is turned.
     Point3 Offset(int from, int to) const { return PlaceAtRest(to) - PlaceAtRest(from); }
@@ -113,6 +119,7 @@ struct Capture {
 
     // Joints. Right limbs come first.
     int rootTrack = kNoTrack;
+    Matrix3 rootAxes;  // the root's rotations are followed by this one
     std::array<int, kMaxChestJoints> chest;
     int neck = kNoTrack;
     int head = kNoTrack;

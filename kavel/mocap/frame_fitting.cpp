@@ -95,6 +95,17 @@ Point3 ChoosePole(const Point3& normal, float clearness, const Point3& axis, flo
     return Normalize(weight * Normalize(normal) + (1 - weight) * Normalize(axis));
 }
 
+// The feet of a skeleton may point outwards before it is turned, and the rig's point ahead.
+Matrix3 FromStraightFoot(const Capture& capture, int side) {
+    const Capture::Leg& leg = capture.legs[side];
+    const int tip = leg.toe == kNoTrack ? leg.footEnd : leg.toe;
+    if (tip == kNoTrack) return {};
+    const Point3 toes = capture.Offset(leg.ankle, tip);
+    // Ends right below the ankle tell no direction.
+    if (toes.z < std::max(std::abs(toes.x), std::abs(toes.y) / 2)) return {};
+    return RotateYMatrix(float(SafeAtan2(toes.x, toes.z)));
+}
+
 void AlignTo(const float reference[4], float q[4]) {
     if (!(QuatDot(reference, q) > 0)) QuatNegate(q);
 }
@@ -286,7 +297,8 @@ void FrameFitter::FitToe(int side) {
 void FrameFitter::FitFoot(int side) {
     HandFootPose& pose = record.legs[side].current.pose;
     Rotation rotation, orientation;
-    RelativeRotation(record.comMatrix, FootFrame(joints.legFrames[side].foot), rotation);
+    const Matrix3 foot = FromStraightFoot(capture, side) * joints.legFrames[side].foot;
+    RelativeRotation(record.comMatrix, FootFrame(foot), rotation);
     AlignTo(pose.rotation, rotation);
     pose.rotation = rotation;
     MatrixMultiplyQuat(record.comMatrix, rotation, orientation);

@@ -18,6 +18,7 @@ class Joints {
         for (const CaptureTrack& track : capture.tracks) {
             Matrix3 joint = JointRotationMatrix(track, frame);
             const bool isRoot = track.parent == kNoTrack;
+            if (isRoot) joint = joint * capture.rootAxes;
             joint.SetTranslation(isRoot ? track.PositionAt(frame) : track.offset);
             frames.push_back(isRoot ? joint : joint * frames[track.parent]);
         }

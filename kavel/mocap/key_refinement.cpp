@@ -1,6 +1,7 @@
 #include "kavel/mocap/key_refinement.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mocap/reduced_keys.h"
@@ -34,6 +35,7 @@ class Refinement {
                 end += added;
                 if (worst.error <= tolerance || (added == 0 && wasKey)) break;
             }
+            end += PutBackWhatWasMissed(first, end, linkTrack);
         }
         return end - first;
     }
@@ -59,6 +61,28 @@ class Refinement {
             }
         }
         return worst;
+    }
+
+    // A move that begins and ends where the motion is anyway, such as a whole turn, may lie between the
+    // samples. Returns how many keys there are more.
+    int PutBackWhatWasMissed(int first, int end, int linkTrack) {
+        KeyTrack& track = keys.Track();
+        const int former = track.GetNumKeys(), frame = KavGetTicksPerFrame();
+        for (std::vector<int> missed;; missed.clear()) {
+            const int last = end + track.GetNumKeys() - former;
+            for (int key = first; key < last; ++key) {
+                if (track.separateTracks && !track.IsKeyInLinkTrack(key, linkTrack)) continue;
+                const int next = track.keys[track.NextKeyInLinkTrack(key, linkTrack)].time;
+                Worst worst{tolerance, 0};
+                for (int time = track.keys[key].time + gap; time <= next - gap; time += frame) {
+                    const float error = keys.Error(time, linkTrack);
+                    if (error > worst.error) worst = {error, time};
+                }
+                if (worst.error > tolerance) missed.push_back(worst.time);
+            }
+            if (missed.empty()) return track.GetNumKeys() - former;
+            for (int time : missed) keys.PutBack(time, linkTrack);
+        }
     }
 
     ReducedKeys& keys;

@@ -114,7 +114,7 @@ void SwitchSubAnimsForModes(KavMaster& master) {
         any.subAnims |= others.subAnims;
         any.manipulation |= others.manipulation;
     }
-    if (own.subAnims && master.GetEnableSubAnims()) {
+    if (any.subAnims && master.GetEnableSubAnims()) {
         modeSwitches.resumeSubAnims = 1;
         master.SetEnableSubAnims(false);
     }

@@ -22,6 +22,12 @@ float GravityPerTick(const SkeletonRecord& record) {
     return record.gravity / (kBlendFrame * kBlendFrame);
 }
 
+// A blend covers its first and last frame as fast as the flight beside it. At high frame rates the feet may be on
+// the ground for less than two such frames.
+float BlendFrameWithin(float duration) {
+    return std::min(kBlendFrame, duration / 2);
+}
+
 bool IsAirborneKey(const VerticalKeyRecord& key) {
     return key.phase[0] >= LiftOff && key.phase[1] >= LiftOff;
 }
@@ -59,11 +65,12 @@ float EvaluateBridge(const SkeletonRecord& record, const AirbornePeriod& flight,
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
     const VerticalKeyRecord& to = record.verticalKeys.records[next.firstAirKey];
     const float duration = float(next.liftOffTime - flight.landingTime);
-    const float startSpeed = flight.landingSpeed * kBlendFrame;
-    const float endSpeed = next.liftOffSpeed * kBlendFrame;
-    const float startScale = SolveStartTangentScale(kBlendFrame / duration, from.height, to.height,
+    const float frameLength = BlendFrameWithin(duration);
+    const float startSpeed = flight.landingSpeed * frameLength;
+    const float endSpeed = next.liftOffSpeed * frameLength;
+    const float startScale = SolveStartTangentScale(frameLength / duration, from.height, to.height,
                                                     startSpeed, endSpeed, 3, 0, kMaxTangentScale);
-    const float endScale = SolveEndTangentScale((duration - kBlendFrame) / duration, from.height, to.height,
+    const float endScale = SolveEndTangentScale((duration - frameLength) / duration, from.height, to.height,
                                                 startSpeed, endSpeed, startScale, 0, kMaxTangentScale);
     return BlendCubic((time - flight.landingTime) / duration, from.height, to.height, startSpeed, endSpeed,
                       (1 - from.ballisticTension) * startScale, (1 - to.ballisticTension) * endScale);
@@ -76,8 +83,9 @@ float EvaluateLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.firstAirKey - 1];
     const VerticalKeyRecord& to = record.verticalKeys.records[flight.firstAirKey];
     const float duration = float(window);
-    const float speed = flight.liftOffSpeed * kBlendFrame;
-    const float scale = SolveEndTangentScale((duration - kBlendFrame) / duration, from.height, to.height, 0,
+    const float frameLength = BlendFrameWithin(duration);
+    const float speed = flight.liftOffSpeed * frameLength;
+    const float scale = SolveEndTangentScale((duration - frameLength) / duration, from.height, to.height, 0,
                                              speed, 0, 0, kMaxTangentScale);
     return BlendCubic((time - (flight.liftOffTime - window)) / duration, from.height, to.height, 0, speed, 0,
                       (1 - to.ballisticTension) * scale);
@@ -91,8 +99,9 @@ float EvaluateLanding(const SkeletonRecord& record, const AirbornePeriod& flight
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
     const VerticalKeyRecord& to = record.verticalKeys.records[flight.landingKey + 1];
     const float duration = float(window);
-    const float speed = flight.landingSpeed * kBlendFrame;
-    const float scale = SolveStartTangentScale(kBlendFrame / duration, from.height, to.height, speed, 0, 0, 0,
+    const float frameLength = BlendFrameWithin(duration);
+    const float speed = flight.landingSpeed * frameLength;
+    const float scale = SolveStartTangentScale(frameLength / duration, from.height, to.height, speed, 0, 0, 0,
                                                kMaxTangentScale);
     return BlendCubic((time - flight.landingTime) / duration, from.height, to.height, speed, 0,
                       (1 - from.ballisticTension) * scale, 0);

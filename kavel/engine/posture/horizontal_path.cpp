@@ -137,21 +137,25 @@ void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnL
 
 // Leaning
 
+constexpr float kMostLean = 0.7853982f;
+
+// Where the path turns back, it has no side to lean to.
 float LeanAngleAtKey(const HorizontalKeyList& list, int key, const float facing[3]) {
-    constexpr float kMostLean = 0.7853982f;
     const float *before = PositionOf(list, key - 1), *point = PositionOf(list, key),
                 *after = PositionOf(list, key + 1);
     float direction[3], across[3];
     VecAdd(GroundDirection(before, point).value, GroundDirection(point, after).value, direction);
+    const float clearness = std::min(float(VecLength(direction)), 1.0f);
     VecNormalize(direction);
     VecCross(facing, direction, across);
-    const float lean =
-        float(ClampedAsin(VecLength(across))) * PathTurnAtPoints(before, point, after) * kMostLean;
+    const float lean = float(ClampedAsin(VecLength(across))) * PathTurnAtPoints(before, point, after) *
+                       kMostLean * clearness;
     return across[1] > 0 ? -lean : lean;
 }
 
 void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, float speedScale) {
     constexpr float kFullLeanAtSpeed = 0.2f;  // of the scale, per 160 ticks
+    constexpr float kUsualScale = 87;         // a person's legs in centimetres; figures of all sizes lean alike
     if (turnList.records.empty()) return;
     turnList.records.front().eulers[0] = turnList.records.back().eulers[0] = 0;
     for (int i = 1; i < int(turnList.records.size()) - 1; ++i) {
@@ -161,9 +165,10 @@ void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, f
         const float speed = GetHorizontalDisplacementOverFrame(list, time, displacement);
         const float factor = speedScale > 0 ? std::min(1.0f, speed / speedScale / kFullLeanAtSpeed) : 0;
         key.eulers[0] = 0;
-        if (!list.records.empty() && GetFacing(turnList, time, facing))
-            key.eulers[0] = LeanAngleAtKey(list, list.track->FindKeyAtOrBeforeTime(time), facing) * factor *
-                            factor * float(VecDot(displacement, facing));
+        if (factor == 0 || list.records.empty() || !GetFacing(turnList, time, facing)) continue;
+        const float forward = float(VecDot(displacement, facing)) / speedScale * kUsualScale;
+        const float lean = LeanAngleAtKey(list, list.track->FindKeyAtOrBeforeTime(time), facing);
+        key.eulers[0] = std::clamp(lean * factor * factor * forward, -kMostLean, kMostLean);
     }
     for (std::size_t i = 1; i + 1 < turnList.records.size(); ++i)
         EulerFieldsToQuat(turnList.records[i].eulers, turnList.records[i].rotation);

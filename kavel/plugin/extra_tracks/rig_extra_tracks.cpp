@@ -17,6 +17,7 @@ namespace {
 // Appends a copy of the controller to that track of every node.
 void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, bool onlyIfMissing) {
     if (!IsSubAnimControllerAllowed(kind, controller)) return;
+    master.SaveUndo(0);  // in a script this opens the step, which the tracks' own records must not miss
     for (KavSlaveControl* control : CollectRigPartControllers(master))
         AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
 }
@@ -73,6 +74,7 @@ void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool w
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->positionTrack) : nullptr;
     if (!entry) return;
+    SaveUndo(0);
     Point3 value = position;
     if (world) {
         value =
@@ -89,6 +91,7 @@ void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool wor
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->rotationTrack) : nullptr;
     if (!entry) return;
+    SaveUndo(0);
     Quat value = rotation;
     if (world) {
         value =
@@ -101,8 +104,10 @@ void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool wor
 void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->scaleTrack) : nullptr;
+    if (!entry) return;
+    SaveUndo(0);
     ScaleValue value = scale;
-    if (entry) SetEntry(*entry, t, &value);
+    SetEntry(*entry, t, &value);
 }
 
 void KavMaster::ClearAllSubAnimKeys() {

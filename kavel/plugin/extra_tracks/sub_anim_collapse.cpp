@@ -66,6 +66,7 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     sample(samples, owner, range);
     if (samples.samples.empty()) return;
 
+    owner.master->SaveUndo(0);  // in a script this opens the step, which the switch's own record must not miss
     switchOff();
     if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
     WithoutExtraTracks without(*owner.master);

@@ -1,11 +1,11 @@
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
 
-#include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
@@ -128,10 +128,7 @@ void KavMaster::ScaleTailKeys(float factor, int component) {
     SkeletonRecord& record = *records.record;
     const WaitCursor wait;
     const RigEdit step(*this, UNDO);
-    const KeyTrack& track = *record.tail.keys.track;
-    for (int key = 0; key < track.GetNumKeys(); ++key)
-        if (track.keys[key].selected)
-            ScaleChainKeyValues(record.tail.keys, GetLinkCount(record, part::Tail), factor, key, component);
+    ScaleSelectedTailKeys(record, factor, component);
     InvalidatePart(part::Tail, 0);
     if (record.figureMode || record.talentFigMode) return;
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);

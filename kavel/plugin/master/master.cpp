@@ -183,6 +183,7 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
 
     if (own) copy->records.record = CopyOfLayers(*own);
     copy->edits.justCloned = 1;
+    copy->display.boneDisplay = display.boneDisplay;
     copy->display.showFootsteps = display.showFootsteps;
     copy->display.showFootstepNumbers = display.showFootstepNumbers;
     copy->display.displayBuffer = display.displayBuffer;

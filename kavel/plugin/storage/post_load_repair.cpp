@@ -1,8 +1,10 @@
 #include "kavel/plugin/storage/post_load_repair.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_paste_options.h"
@@ -31,6 +33,7 @@
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
@@ -122,6 +125,8 @@ class RigRepair {
     void RepairTipControllers();
     void AddExtraTracks();
     void ReadStructureFromNodes();
+    void ReadDisplayFromNodes();
+    void EnterFigureMode();
     void ConnectMotionFlow();
     void TakePendingHostObjects();
     void DropUnwantedCollections();
@@ -152,7 +157,16 @@ void RigRepair::LeaveMoveAllMode() {
     centre->SetMoveAll(false);
 }
 
+// A rig of the scene that this one joins may show the footstep buffer. Its own motion comes back with the
+// mode's end.
+bool IsAnyRigInBufferMode() {
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    return std::any_of(rigs.begin(), rigs.end(),
+                       [](const KavMaster* rig) { return rig->modes.ownMotion != nullptr; });
+}
+
 void RigRepair::ResetState() {
+    modeSwitches.bufferMode = IsAnyRigInBufferMode();
     master.life.beingCreated = 0;
     master.sources.postLoadPending = false;
     PendingEdits& edits = master.edits;
@@ -259,12 +273,27 @@ void RigRepair::ReadStructureFromNodes() {
     ResizeAllTracksToStructure(record);
 }
 
+void RigRepair::ReadDisplayFromNodes() {
+    constexpr int OBJECTS = 1, BONES = 2, BOTH = 3;
+    const int bones = master.GetNode(part::Spine, 0) ? master.GetNode(part::Spine, 0)->BoneDisplay() : 0;
+    master.display.boneDisplay = bones == INode::BONE_ONLY          ? BONES
+                                 : bones == INode::BONE_WITH_OBJECT ? BOTH
+                                                                    : OBJECTS;
+}
+
+// The file has the footsteps hidden, as the mode does. They are to come back with its end.
+void RigRepair::EnterFigureMode() {
+    if (INode* footsteps = master.GetNode(part::Footprints, 0)) footsteps->SetHidden(false);
+    master.EnterFigureMode();
+}
+
 void RigRepair::ConnectMotionFlow() {
     MoFlow& flow = *master.sources.moflow;
     flow.LoadSnippetFiles(false, ReportNothing, false);
     if (ConvertOldSharedMoFlowList()) sceneStorage.sharedFlowsFound = 1;
     RepairSharedMoFlowsAfterLoad(master);
-    if (flow.sharedFlow || flow.NumScripts() == 0 || flow.NumSnippets() > 0 || sceneStorage.sharedFlowsFound) return;
+    if (flow.sharedFlow || flow.NumScripts() == 0 || flow.NumSnippets() > 0 || sceneStorage.sharedFlowsFound)
+        return;
     flow.DeleteAllScripts();
     Report(std::string(master.GetRootName()) + "\n\n" + LoadResourceCStr(SCRIPTS_WITHOUT_CLIPS).Data());
 }
@@ -308,10 +337,11 @@ void RigRepair::Run() {
     master.NotifyControllersStructureChanged();
     ConnectMotionFlow();
     ReadStructureFromNodes();
+    ReadDisplayFromNodes();
     for (LimbRecord& leg : record.Legs()) std::fill_n(leg.baseSize, 3, 40.0f);  // only filed
 
     StoreLinkDimensions(*master.evaluation.postMatrices, record);
-    if (figureMode) master.EnterFigureMode();
+    if (figureMode) EnterFigureMode();
     SwitchSubAnimsForModes(master);
     master.RebuildNodeRefs();
 

@@ -290,7 +290,6 @@ void RigReader::ReadNodes() {
         }
     }
     ReadTips();
-    modeSwitches.bufferMode = 0;
 }
 
 // The ends of digits and chains, of the head and, in the first version, of the head alone.

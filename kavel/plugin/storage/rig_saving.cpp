@@ -252,7 +252,6 @@ IOResult KavMaster::Save(ISave* save) {
         records.record = shown;
     }
     writer.WriteShownState();
-    if (records.record->figureMode) RestoreSubAnimFlags();
     return writer.result;
 }
 

@@ -1,10 +1,18 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -56,6 +64,18 @@ void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
     const float dx = place[0] - record.comMatrix[12] - record.comOffset[0];
     const float dz = place[2] - record.comMatrix[14] - record.comOffset[2];
     if (dx != 0 || dz != 0) OffsetComPosition(record, dx, 0, dz, t);
+}
+
+void HoldWhereItIs(SkeletonRecord& record, LimbRecord& limb) {
+    if (!IsHeld(limb)) return;
+    Point pivot;
+    float toEnd[3];
+    GetLimbPivotWorldPosition(record, limb, pivot, toEnd);
+    LimbPointToLocal(limb, record.rootMatrix, pivot, limb.current.firstPivot);
+    Rotation& orientation = limb.current.pose.orientation;
+    TakeEndOrientation(limb);
+    LimbRotationToLocal(limb, record.rootMatrix, orientation, orientation);
+    ComputeDigitRotations(limb, record.rootMatrix);
 }
 
 int GetLimbTime(const LimbRecord& limb, int t) {
@@ -114,9 +134,11 @@ unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int lin
         const unsigned clavicle = IsArmGroupPartId(part) ? LinkTrackBit(0) : 0;
         return GetPartLinkMask(record, limb) & ~clavicle;
     }
-    return keyToolOptions.keyPreviousLink && link > 0
-               ? LinkTrackBit(GetLinkTrackIndex(record, part, link - 1, true))
-               : 0;
+    const auto trackOf = [&](int other) { return LinkTrackBit(GetLinkTrackIndex(record, part, other, true)); };
+    unsigned mask = 0;
+    if (keyToolOptions.keyPreviousLink && link > 0) mask |= trackOf(link - 1);
+    if (keyToolOptions.keyNextLink && link + 1 < GetLinkCount(record, part)) mask |= trackOf(link + 1);
+    return mask;
 }
 
 static void TellCurves(KavMaster& master, int part, int t, unsigned linkTracks) {
@@ -149,8 +171,57 @@ void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks) {
     TellCurves(master, part, t, linkTracks);
 }
 
+static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
+    constexpr float SAME = 0.001f;
+    const auto isNear = [](const float* x, const float* y, int count, float size) {
+        return std::equal(x, x + count, y, [=](float p, float q) { return std::abs(p - q) <= SAME * size; });
+    };
+    const auto isTurnedAlike = [](const Rotation& x, const Rotation& y) {
+        return std::abs(QuatDot(x, y)) > 1 - SAME * SAME;
+    };
+    for (int digit = 0; digit < kMaxDigits; ++digit) {
+        const auto &x = a.pose.digits[digit].links, &y = b.pose.digits[digit].links;
+        for (size_t link = 0; link < std::size(x); ++link)
+            if (!isTurnedAlike(x[link].rotation, y[link].rotation) ||
+                !isNear(x[link].angles, y[link].angles, 3, 1))
+                return false;
+    }
+    return isNear(a.endPosition, b.endPosition, 3, float(VecLength(a.endPosition))) &&
+           isNear(a.joint, b.joint, 2, 1) && isTurnedAlike(a.pose.rotation, b.pose.rotation);
+}
+
+PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {
+    const bool movesBody =
+        IsBodyTrackPartId(editedPart) || editedPart == part::Pelvis || editedPart == part::Spine;
+    if (!movesBody || record.figureMode || record.layerBelow) return;
+    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        if (!IsHeld(limb) || limb.keys.records.empty()) continue;
+        Limb posed{part, limb.current, {}};
+        GetLinkTransform(record, part, GetLinkCount(record, part) - 1, posed.end);
+        EvaluateLimbInObjectSpace(record, limb, t, 1);
+        if (!IsSamePose(limb.current, posed.pose)) limbs.push_back(posed);
+        limb.current = posed.pose;
+        LimbForwardKinematics(limb);
+    }
+    RunForwardKinematics(record, true);
+}
+
+void PosedLimbs::PutBack() {
+    for (const auto& [part, pose, end] : limbs) {
+        GetLimbRecordOfPart(record, part)->current = pose;
+        RunForwardKinematics(record, true);
+        const Point3 place = end.Translation();
+        const float target[3] = {place.x, place.y, place.z};
+        SetLimbEndTarget(record, part, target);
+        RunForwardKinematics(record, true);
+        SetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
+    }
+}
+
 static void ForgetChangedLinks() {
-    keyToolOptions.keyPreviousLink = keyToolOptions.keyWholeLimb = keyToolOptions.keyWholeBody = 0;
+    keyToolOptions.keyPreviousLink = keyToolOptions.keyNextLink = 0;
+    keyToolOptions.keyWholeLimb = keyToolOptions.keyWholeBody = 0;
 }
 
 ChangedLinksScope::ChangedLinksScope() {

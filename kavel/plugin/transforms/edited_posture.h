@@ -4,8 +4,12 @@
 // scene shows the edited posture until it asks for another time.
 #pragma once
 
+#include <vector>
+
+#include "kavel/engine/keys/key_records.h"
+#include "platform/host/base/matrix3.h"
+
 class INode;
-class Matrix3;
 struct PartTransformRecord;
 struct Point3;
 struct Quat;
@@ -29,6 +33,8 @@ void ShowEditOfLimb(KavMaster& master, int part);
 // After a turn of the body, its pelvis or its spine; other parts leave it as it is. The body balances against the
 // bend of its spine, and the node of its centre stays where it is. Held limbs stay too.
 void BalanceEditedBody(SkeletonRecord& record, int part, int t);
+// A held limb is held where it was put, though no key has it there yet.
+void HoldWhereItIs(SkeletonRecord& record, LimbRecord& limb);
 // The time whose keys count for a limb: an anchored one keeps to that of its anchor.
 int GetLimbTime(const LimbRecord& limb, int t);
 
@@ -48,6 +54,22 @@ unsigned GetEditedLinkTracks(KavMaster& master, int part, int link);  // that su
 unsigned GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link);
 // Keys an edited part from the current posture, which stays as it is.
 void KeyEditedPart(KavMaster& master, int part, int t, unsigned linkTracks);
+
+// Edits of the body hold the limbs where their keys do. Those that were posed without a key are put back.
+class PosedLimbs {
+  public:
+    PosedLimbs(SkeletonRecord& record, int editedPart, int t);
+    void PutBack();
+
+  private:
+    struct Limb {
+        int part;
+        LimbKeyRecord pose;
+        Matrix3 end;
+    };
+    SkeletonRecord& record;
+    std::vector<Limb> limbs;
+};
 
 // While one of these lives, an edit notes which links it changes.
 class ChangedLinksScope {

@@ -93,12 +93,15 @@ class ExtraTracksOff {
 };
 
 void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
+    PosedLimbs posedLimbs(*master.records.record, part, t);
     const float q[4] = {rotation.x, rotation.y, rotation.z, rotation.w};
     SetLinkRotation(*master.records.record, part, link, q);
-    // The limb bends in the plane of its upper link, which turns along.
-    if (IsLimbPartId(part) && GetPartLinkRole(*master.records.record, part, link) == LowerLink)
-        keyToolOptions.keyPreviousLink = 1;
+    // The limb bends in the plane of its upper link, which turns along. A horse link takes the foot along.
+    const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
+    if (role == LowerLink) keyToolOptions.keyPreviousLink = 1;
+    if (role == HorseLink) keyToolOptions.keyWholeLimb = 1;
     BalanceEditedBody(*master.records.record, part, t);
+    posedLimbs.PutBack();
     master.edits.editedDuringDrag = 0;
     master.records.record->evaluatedAtTime = 0;
     ShowEditedPosture(master);
@@ -179,6 +182,7 @@ void KavMaster::SetNodeWorldRotation(const Quat& rotation, int t, INode* node, b
 void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int link, bool apply, bool key,
                                      bool compensate, bool refresh) {
     if (life.beingCreated || !records.record || !IsTurned(part)) return;
+    RigEdit step(*this, SET_KEY_UNDO);  // before the rig is posed for the edit: a pose without keys comes back
     PoseRigAt(*this, t);
     Quat wanted = rotation;
     std::optional<ExtraTracksOff> tracksOff;
@@ -188,7 +192,6 @@ void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int 
         tracksOff.emplace(*this, t);
         wanted = rotation * Inverse(shown) * GetKavelRotation(t, node, 0);
     }
-    RigEdit step(*this, SET_KEY_UNDO);
     const ChangedLinksScope changedLinks;
     if (apply) SetRotationInRig(*this, part, link, t, wanted * Quat(WorldToPosture(*this)));
     if (key && !records.record->figureMode)
@@ -210,8 +213,8 @@ void KavMaster::SetLinkWorldRotationAndKey(const Quat& rotation, int t, int part
 void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool apply) {
     int part = 0, link = 0;
     if (!records.record || !GetNodePartLink(node, part, link) || !IsTurned(part)) return;
-    PoseRigAt(*this, t);
     RigEdit step(*this, SET_KEY_UNDO);
+    PoseRigAt(*this, t);
     const ChangedLinksScope changedLinks;
     if (apply) SetRotationInRig(*this, part, link, t, rotation);
     if (!records.record->figureMode) {
@@ -231,9 +234,9 @@ void KavMaster::SetKavelPosition(const Point3& position, int t, INode* node, int
 void KavMaster::SetNodePosition(const Point3& position, int t, INode* node, bool setKey, bool update) {
     int part = 0, link = 0;
     if (life.beingCreated || !records.record || !GetNodePartLink(node, part, link) || !IsMoved(part)) return;
+    RigEdit step(*this, SET_KEY_UNDO);
     Request request = MoveTo(*this, position, t, node);
     const ExtraTracksOff tracksOff(*this, t);
-    RigEdit step(*this, SET_KEY_UNDO);
     for (int track : PositionTracks(part)) {
         PoseRigAt(*this, t);
         Request again = request;
@@ -249,7 +252,9 @@ void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int 
     if (part == part::Head) record.headCurrent.headBlend = 0;
     record.evaluatedAtTime = 0;
     const ChangedLinksScope changedLinks;
+    PosedLimbs posedLimbs(record, part, t);
     SolveMoveRelative(part, link, t, request, 1, false);
+    posedLimbs.PutBack();
     ShowEditedPosture(*this);
     if (update) {
         NotifyChangedNodes(part, link, &request, t);

@@ -135,6 +135,7 @@ class PartMove {
     Result MoveLimb() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         ShowEditOfLimb(master, part);
+        HoldWhereItIs(record, limb);
         switch (GetPartLinkRole(record, part, link)) {
             case UpperLink:
                 resizes ? MoveJoint(limb, 1) : SwingLimb(limb);
@@ -207,6 +208,7 @@ class PartMove {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (GetLinkCount(record, part) == 0) return Result::Applied;
         ShowEditOfLimb(master, part);
+        HoldWhereItIs(record, limb);
         if (!inFigure) {
             MoveLimbEnd(limb);
             return Result::Applied;

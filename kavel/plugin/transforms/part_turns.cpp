@@ -9,9 +9,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/host_axes.h"
-#include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -117,6 +115,7 @@ class PartTurn {
     void TurnLimb() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         ShowEditOfLimb(master, part);
+        HoldWhereItIs(record, limb);
         switch (GetPartLinkRole(record, part, link)) {
             case UpperLink:
                 TurnNode();
@@ -159,7 +158,7 @@ class PartTurn {
         if (!IsLegLimb(limb) && IsHeld(limb) && !record.layerBelow) KeepHandOrientation(limb);
     }
 
-    // As far as the keys hold the hand: its own rotation comes from them.
+    // As far as the hand is held.
     void KeepHandOrientation(LimbRecord& arm) {
         const int time = GetLimbTime(arm, t);
         if (GetIKObject(master, part))
@@ -167,8 +166,6 @@ class PartTurn {
         else
             arm.limbMatrix = Matrix();
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
-        if (!arm.keys.records.empty() && !record.figureMode)
-            EvaluateHandOrFootAtTime(record, arm.keys, time, arm.current, true, arm.hasExtraLink);
         UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
     }
 
@@ -212,6 +209,7 @@ class PartTurn {
     void TurnDigit() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         ShowEditOfLimb(master, part);
+        HoldWhereItIs(record, limb);
         int digit = 0, linkInDigit = 0;
         SplitLinkIndex(record, part, link, &digit, &linkInDigit);
         if (digit < 0 || digit >= limb.hand.digitCount) return;
@@ -253,12 +251,18 @@ class PartTurn {
         else if (mode == SmoothTwist && drag)
             TurnChainEnds(*chain, nodeTurn, linkTurn, isTwist);
         else if (mode == TwistIndividual && drag && isTwist)
-            RotateChainLinkAndNext(*chain, link, nodeTurn);
+            TwistLink(*chain, nodeTurn);
         else
             QuatMultiply(linkTurn, chain->current.rotations[link], chain->current.rotations[link]);
 
         if (part == part::Neck) record.headCurrent.neck = chain->current;
         BalanceEditedBody(record, part, t);
+    }
+
+    // Those behind it stay.
+    void TwistLink(ChainRecord& chain, const float nodeTurn[4]) {
+        RotateChainLinkAndNext(chain, link, nodeTurn);
+        keyToolOptions.keyNextLink = 1;
     }
 
     // The first and the last link are turned, as far as they are selected; those between them share the

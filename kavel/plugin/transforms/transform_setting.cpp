@@ -198,8 +198,10 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
         if (!record.figureMode) SetNodeWorldTransform(part, link, t, request.axis);
         return ReplantFingers(*this, t);
     }
+    PosedLimbs posedLimbs(record, part, t);
     const bool solved = Solve(*this, part, link, t, request, commit, method);
     if (solved) {
+        posedLimbs.PutBack();
         ShowEditedPosture(*this);
         NotifyChangedNodes(part, link, &request, t);
         if (record.footsteps.count == 0) ComputeGroundLevel(record, t);

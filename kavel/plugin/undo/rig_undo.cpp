@@ -139,6 +139,14 @@ void RefreshPanel(KavMaster& master, bool withOtherPages) {
     master.UpdateTwistPoseRollout();
 }
 
+// Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it and poses
+// the rig anew: it gets its state after that.
+void RestoreExtraTracks(KavMaster& master, const RigSnapshot& state, const Look& former) {
+    if (!Look(master).HasOtherPages(former)) return;
+    SwitchSubAnimsForModes(master);
+    state.RestoreTo(master);
+}
+
 // The rig has another state than before: everybody who shows it hears of that.
 void TellRestored(KavMaster& master, const Look& former) {
     SkeletonRecord* record = master.records.record;
@@ -148,7 +156,6 @@ void TellRestored(KavMaster& master, const Look& former) {
     master.FinishControllerMouseCycles();
 
     const Look look(master);
-    if (look.HasOtherPages(former)) SwitchSubAnimsForModes(master);
     if (look.HasOtherTracks(former)) {
         master.NotifyControllersStructureChanged();
         master.UpdateSelectedPart();
@@ -213,6 +220,7 @@ void KavMasterRest::Restore(int isUndo) {
     before->RestoreTo(*rig);
     nodesBefore->RestoreTo(*rig);
     curves->RestoreForUndo(*rig);
+    RestoreExtraTracks(*rig, *before, former);
 
     if (isUndo) {
         TellRestored(*rig, former);
@@ -224,10 +232,7 @@ void KavMasterRest::Restore(int isUndo) {
         return;
     }
     DropRetimedMarks(*rig);
-    if (Look(*rig).HasOtherPages(former)) {  // a mode was entered or left, which switched extra tracks too
-        SwitchSubAnimsForModes(*rig);
-        RefreshPanel(*rig, true);
-    }
+    if (Look(*rig).HasOtherPages(former)) RefreshPanel(*rig, true);
     if (flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(*rig, part::Footprints, 0));
     // The steps of a drag tell of the change themselves.
     if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(*rig, part::Horizontal, 0));
@@ -240,6 +245,7 @@ void KavMasterRest::Redo() {
     after->RestoreTo(*rig);
     nodesAfter->RestoreTo(*rig);
     curves->RestoreForRedo(*rig);
+    RestoreExtraTracks(*rig, *after, former);
     TellRestored(*rig, former);
 }
 

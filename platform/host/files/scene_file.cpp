@@ -1,10 +1,12 @@
 #include "platform/host/files/scene_file.h"
 
 #include <cstdio>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
 #include "platform/host/base/tab.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
@@ -83,7 +85,9 @@ XRefRecord* IXRefManager::Record(INode* node) {
     return found == records.end() ? nullptr : &found->second;
 }
 
-XRefRecord& IXRefManager::MarkReferenced(INode& node) { return records[node.Handle()]; }
+XRefRecord& IXRefManager::MarkReferenced(INode& node) {
+    return records[node.Handle()];
+}
 
 const std::string& SceneFileError() {
     return State().error;
@@ -153,7 +157,8 @@ bool Interface::MergeScene(const char* path, int duplicates) {
     if (duplicates != MERGE_ALONGSIDE) standIns = FindDuplicates(file.contents);
     if (duplicates == MERGE_ASK && !standIns.empty()) {
         const char* question = "The scene has objects of the same names already. Merge these objects too?";
-        bool merge = IsQuiet() || MessageBox(MainWindow(), question, "Merge", MB_YESNO | MB_ICONQUESTION) != IDNO;
+        bool merge =
+            IsQuiet() || MessageBox(MainWindow(), question, "Merge", MB_YESNO | MB_ICONQUESTION) != IDNO;
         if (merge) standIns.clear();
     }
     SceneLoader loader(file.contents, true, std::move(standIns));
@@ -179,9 +184,16 @@ bool Interface::SaveScene(const char* path) {
 bool Interface::SaveSelected(const char* path) {
     State().error = "has no name";
     if (!path || !*path) return false;
+    std::set<INode*> chosen;  // with all nodes of their rigs: a part is nothing without the others
+    for (INode* node : SceneTree::Nodes()) {
+        if (!node->Selected() || !chosen.insert(node).second) continue;
+        INodeTab system;
+        if (node->Controller()) node->Controller()->CollectSystemNodes(system, 0);
+        chosen.insert(system.begin(), system.end());
+    }
     std::vector<INode*> nodes;  // in the order of the scene, so that parents come first
     for (INode* node : SceneTree::Nodes()) {
-        if (node->Selected()) nodes.push_back(node);
+        if (chosen.contains(node)) nodes.push_back(node);
     }
     return SaveSceneFile(path, nodes, false, State().error);
 }

@@ -101,6 +101,13 @@ TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
     EXPECT_NEAR(Placement().positions[2][0] - Placement().positions[1][0], stride * ratio, 0.5f);
 }
 
+TEST_F(CopiedFootsteps, FloatForOneRigAtATime) {
+    KavMaster& other = MakeWalkingRig(4);
+    BeginFootstepPaste(rig, false);
+    core->Select(other.GetNode(part::Footprints, 0));
+    EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
+}
+
 TEST_F(CopiedFootsteps, GoNowhereFarFromFootsteps) {
     BeginFootstepPaste(rig, false);
     const RigImage before(rig);

@@ -14,6 +14,7 @@
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_rows.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/user.h"
@@ -59,6 +60,28 @@ TEST_F(Footsteps, OfEveryGaitGiveASoundMotion) {
         rig.NewFootprintKeys();
         ExpectSoundGait(*rig.records.record);
     }
+}
+
+TEST_F(Footsteps, AreSeenAsSoonAsARigInFreeFormGetsThem) {
+    KavMaster& keyed = MakeMovingRig();
+    INode* node = keyed.GetNode(part::Footprints, 0);
+    constexpr int MOTION_PANEL = 4;
+    core->Select(node);
+    HostUser::ShowTask(MOTION_PANEL);
+    const auto areSeen = [&] {
+        ViewExp* view = core->ActiveView();
+        Box3 box;
+        node->Controller()->GetWorldBoundBox(0, node, view, box);
+        core->ReleaseView(view);
+        return !box.IsEmpty();
+    };
+    EXPECT_FALSE(areSeen());
+    keyed.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    EXPECT_TRUE(areSeen());
+    keyed.NewFootprintKeys();
+    keyed.RefreshRollouts(true, true);
+    EXPECT_TRUE(areSeen());
+    ExpectSoundGait(*keyed.records.record);
 }
 
 TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {

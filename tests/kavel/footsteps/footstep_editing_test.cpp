@@ -72,6 +72,14 @@ TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
         {"each turns", 4, 9, turn(20)},
         {"the last ones come later", 6, 9, shift(4)},
         {"one comes earlier", 5, 5, shift(-1)},
+        {"a stretch of time grows, not by whole frames", 0, 9,
+         [&] {
+             MouseEdit drag("Scale Time");
+             drag.Start({&Control()});
+             drag.Step([&] { Control().ScaleTime(Interval(3 * FRAME, 25 * FRAME), 1.39f); });
+             drag.Accept();
+             EXPECT_EQ(Track().GetEndTime() % FRAME, 0);
+         }},
     };
     for (const Edit& edit : edits) {
         SCOPED_TRACE(edit.name);

@@ -1,9 +1,14 @@
+#include <vector>
+
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/ik_key_kinds.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -44,6 +49,53 @@ TEST_F(ClearAnimation, OfTheSelectionTakesTheWholeTrackOfALinkAndTheChosenTracks
     EXPECT_EQ(Keys(rig, part::Horizontal), 2);
     EXPECT_EQ(Keys(rig, part::Vertical), 2);
     EXPECT_EQ(GetLimbRecordOfPart(*rig.records.record, part::LeftArm)->current.ikBlend, 0);
+}
+
+TEST_F(ClearAnimation, OfALayerLeavesTheMotionBelowIt) {
+    KavMaster& rig = MakeMovingRig();
+    INode* ball = AddBox("Ball", {100, 0, 50});
+    core->Select(rig.GetNode(part::LeftArm, 0));
+    rig.SetOsObject(ball);
+    rig.SetIKKeyKindAtTime(0, PlantedKey, part::LeftArm, -1);
+    rig.SetHeadObject(ball);
+    rig.records.record->headKeys.records[1].headBlend = 1;
+    const auto places = [&rig] {
+        rig.evaluation.evalValid = 0;
+        std::vector<Matrix3> found;
+        for (int time : {0, TicksPerSecond / 2, TicksPerSecond})
+            for (auto [part, link] : {std::pair(part::LeftArm, 3), {part::RightArm, 3}, {part::Head, 0}})
+                found.push_back(rig.GetNode(part, link)->WorldMatrix(time));
+        return found;
+    };
+    const std::vector<Matrix3> below = places();
+    rig.CreateLayer(1, "Bow");
+    for (const auto clear : {&KavMaster::ClearAllAnimation, &KavMaster::ClearSelectedAnimation}) {
+        INode* spine = rig.GetNode(part::Spine, 1);
+        rig.SetKavelRotation(Quat(0.5f, 0.5f, 0.5f, 0.5f), 0, spine, 1);
+        core->Select(spine);
+        core->Select(rig.GetNode(part::LeftArm, 1), false);
+        ExpectStepUndoable(rig, [&] { (rig.*clear)(); });
+        const std::vector<Matrix3> found = places();
+        for (size_t i = 0; i < found.size(); ++i) EXPECT_TRUE(found[i].Equals(below[i], 0.02f)) << i;
+    }
+    EXPECT_EQ(rig.GetHeadObject(), ball);
+}
+
+TEST_F(ClearAnimation, OfAnArmLeavesEveryFootstep) {
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    SetFootsteps(record, Running, 6);
+    GenerateFootstepAnimation(record);
+    record.footsteps.freeFormSteps.Set(3);
+    for (const bool inactive : {false, true}) {
+        if (inactive) AddFootsteps(record, Running, 2);
+        const int count = record.footsteps.count;
+        core->Select(rig.GetNode(part::LeftArm, 1));
+        rig.ClearSelectedAnimation();
+        EXPECT_EQ(record.footsteps.count, count);
+        EXPECT_EQ(record.footsteps.HasInactiveFootsteps(), inactive);
+        EXPECT_TRUE(record.footsteps.freeFormSteps.Test(3));
+    }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Recordings of a person become a rig that does what the person did.
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <sstream>
 
 #include "kavel/engine/rig/footstep_phases.h"
@@ -148,6 +149,36 @@ TEST_F(Recordings, KeepTheirSpeed) {
     }
 }
 
+// The angles of a file leap where the joint goes on smoothly: here beyond a quarter turn.
+TEST_F(Recordings, TurnSmoothlyWhereTheirAnglesLeap) {
+    RecordedPerson person;
+    person.speed = 0;
+    person.spinsAt = 0.5;
+    std::istringstream lines(person.Bvh(50, 1 / 25.0));
+    std::string text;
+    bool isMotion = false;
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        const std::string channels = "Zrotation Xrotation Yrotation";
+        if (line.find("CHANNELS 6") != std::string::npos)
+            line.replace(line.find(channels), channels.size(), "Zrotation Yrotation Xrotation");
+        float x, y, z, heading;
+        int end = 0;
+        if (isMotion && std::sscanf(line.c_str(), "%f %f %f %*f %*f %f%n", &x, &y, &z, &heading, &end) == 4) {
+            heading = std::remainder(heading, 360.0f);
+            const bool isBehind = std::abs(heading) > 90;
+            const std::string side = isBehind ? " 180 " : " 0 ";
+            line = std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z) + side +
+                   std::to_string(isBehind ? 180 - heading : heading) + side + line.substr(end);
+        }
+        isMotion = isMotion || line.starts_with("Frame Time");
+    }
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    for (int frame = 15; frame < 37; ++frame)
+        ExpectAt(rig, part::LeftArm, 1, frame, person.At(frame / double(RATE)).arms[1].top, 2);
+}
+
 // With all keys, and with those that the motion needs.
 TEST_F(Recordings, StandOnFootsteps) {
     MocapImport& import = GetMocapImport();
@@ -186,6 +217,61 @@ TEST_F(Recordings, StandOnFootsteps) {
         }
         const size_t keys = rig.records.record->arms[0].keys.records.size();
         EXPECT_TRUE(reduces ? keys < 35 : keys >= 70) << keys;
+    }
+}
+
+// It begins and ends with the same pose.
+TEST_F(Recordings, KeepAWholeTurnWithFewerKeys) {
+    RecordedPerson person;
+    person.speed = 0;
+    person.spinsAt = 1.5;
+    Record(person, 4 * 120);
+    GetMocapImport().reduceKeys = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    for (int frame = 40; frame < 80; ++frame) {
+        const Point3 shoulder = person.At(frame / double(RATE)).arms[1].top;
+        ExpectAt(rig, part::LeftArm, 1, frame, shoulder, 4);
+    }
+}
+
+TEST_F(Recordings, PointTheToesAsThePersonDid) {
+    std::string text = RecordedPerson().Bvh(10, 1.0 / RATE);
+    const std::string straight = "0.00000 -8.00000 14.00000";
+    for (const char* outwards : {"-5.00000 -8.00000 12.00000", "5.00000 -8.00000 12.00000"})
+        text.replace(text.find(straight), straight.size(), outwards);
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    for (const bool left : {false, true}) {
+        const Point3 toes = RecordedPerson::InScene(Normalize(Point3(left ? 5 : -5, 0, 12)));
+        const Matrix3 foot = rig.GetNode(left ? part::LeftLeg : part::RightLeg, 2)->WorldMatrix(5 * TICKS);
+        EXPECT_GT(Dot(Normalize(Point3(foot.Row(1).x, foot.Row(1).y, 0)), toes), 0.999f) << left;
+    }
+}
+
+// Some systems have z upwards, and people who look along x.
+TEST_F(Recordings, StandUprightWhateverTheirAxes) {
+    const RecordedPerson person;
+    std::istringstream lines(person.Bvh(30, 1.0 / RATE));
+    std::string text;
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        float x, y, z;
+        if (std::sscanf(line.c_str(), " OFFSET %f %f %f", &x, &y, &z) == 3)
+            line = "OFFSET " + std::to_string(z) + " " + std::to_string(x) + " " + std::to_string(y);
+        if (line.find("CHANNELS") == std::string::npos) continue;
+        for (char& c : line)
+            if (c >= 'X' && c <= 'Z') c = c == 'Z' ? 'X' : char(c + 1);
+    }
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const auto turned = [](const Point3& p) { return Point3(p.z, p.y, -p.x); };
+    for (int frame = 0; frame < 30; frame += 5) {
+        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+        ExpectAt(rig, part::Head, 0, frame, turned(joints.head), 0.2f);
+        ExpectAt(rig, part::RightLeg, 2, frame, turned(joints.legs[0].end), 0.2f);
+        ExpectAt(rig, part::LeftArm, 3, frame, turned(joints.arms[1].end), 0.2f);
     }
 }
 

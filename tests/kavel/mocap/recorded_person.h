@@ -24,7 +24,7 @@ struct RecordedPerson {
         const Angles angles = AnglesAt(seconds);
         const Point3 root = RootAt(seconds);
         const auto place = [&](double x, double y, double z) {
-            return Turn({float(x), float(y), float(z)}) + root;
+            return Turn({float(x), float(y), float(z)}, HeadingAt(seconds)) + root;
         };
         joints.root = place(0, 0, 0);
         joints.chest = place(0, 2 * SPINE, 0);
@@ -94,11 +94,12 @@ struct RecordedPerson {
     double speed = 120;     // centimetres in a second
     double heading = 0;     // to the left, in radians
     double height = 0;      // of the floor
+    double spinsAt = -1;    // seconds: a whole turn to the left, in as many as SPIN
     bool armsHang = false;  // in the pose that the skeleton begins with; else they are stretched out
 
     static constexpr double SPINE = 18, NECK = 9, HEAD = 20, COLLAR = 3, SHOULDER = 19, UPPER_ARM = 29,
                             FOREARM = 25, HAND = 10, HIP = 9, THIGH = 43, SHIN = 42, SOLE = 8, FOOT = 14;
-    static constexpr double STRIDE = 1;  // seconds
+    static constexpr double STRIDE = 1, SPIN = 0.7;  // seconds
     static constexpr double LOWERED = 1.35, ELBOW = 0.4;
 
   private:
@@ -116,10 +117,15 @@ struct RecordedPerson {
     }
 
     double HipHeight() const { return SOLE + 0.94 * (THIGH + SHIN); }
-    Point3 RootAt(double seconds) const {
-        return Turn({0, 0, float(speed * seconds)}) + Point3(0, float(height + HipHeight()), 0);
+    double HeadingAt(double seconds) const {
+        if (spinsAt < 0) return heading;
+        const double turned = std::clamp((seconds - spinsAt) / SPIN, 0.0, 1.0), circle = 2 * std::acos(-1.0);
+        return heading + circle * turned - std::sin(circle * turned);
     }
-    Point3 Turn(const Point3& p) const {
+    Point3 RootAt(double seconds) const {
+        return Turn({0, 0, float(speed * seconds)}, heading) + Point3(0, float(height + HipHeight()), 0);
+    }
+    static Point3 Turn(const Point3& p, double heading) {
         const float c = float(std::cos(heading)), s = float(std::sin(heading));
         return {p.x * c + p.z * s, p.y, p.z * c - p.x * s};
     }
@@ -150,7 +156,7 @@ struct RecordedPerson {
     std::string Frame(double seconds) const {
         const Angles angles = AnglesAt(seconds);
         const Point3 root = RootAt(seconds);
-        std::string line = Numbers(root.x, root.y, root.z) + Numbers(0, 0, Degrees(heading));
+        std::string line = Numbers(root.x, root.y, root.z) + Numbers(0, 0, Degrees(HeadingAt(seconds)));
         for (int joint = 0; joint < 4; ++joint) line += Numbers(0, 0, 0);  // Waist, Chest, Neck, Head
         for (int side = 0; side < 2; ++side) {
             const double out = side ? 1 : -1;

@@ -56,6 +56,25 @@ TEST_F(ScriptedChanges, OfAFreeMotionCanBeUndone) {
                       });
 }
 
+// Also the first track, which changes before the rig does, and modes that are shown without them.
+TEST_F(ScriptedChanges, OfExtraTracksCanBeUndone) {
+    AddBox("Ball", {20, 3, 5});
+    KavMaster& rig = Use(MakeMovingRig({.tailLinks = 3}));
+    Run("within animate:true time:20f { (findNode \"Ball\").position = [20, 3, 15] }");
+    const char* const CREATE = "kavel.createPosSubAnims com (findNode \"Ball\").controller[1] false";
+    ExpectAllUndoable(rig, {CREATE});
+    Run(CREATE);
+    ExpectAllUndoable(rig, {
+                               "kavel.setPosSubAnim com [3, 4, 5] hand false",
+                               "kavel.setPosSubAnim com [3, 4, 5] (kavel.getNode com #lleg) true",
+                               "kavel.collapsePosSubAnims com true true hand",
+                               "kavel.setTransform spine #rotation (quat 0 0 0.1 0.99) true",
+                               "kavel.setTransform rig #pos [10, -30, 120] true",
+                               "com.motionMode = true",
+                               "com.figureMode = true",
+                           });
+}
+
 TEST_F(ScriptedChanges, OfAWalkCanBeUndone) {
     KavMaster& rig = MakeWalkingRig(6);
     Use(rig);

@@ -99,6 +99,20 @@ TEST_F(AirborneDynamics, HeightRunsOnWithoutJumpsThroughSeveralFlights) {
     }
 }
 
+// At high frame rates the feet may touch the ground for a thirtieth of a second or less.
+TEST_F(AirborneDynamics, ABriefContactTakesTheBodyNoFurtherDownThanItsSpeed) {
+    SetKeys({{0, 200, OnGround, OnGround},
+             {10, 200, LiftOff, LiftOff},
+             {20, 200, TouchDown, TouchDown},
+             {21, 200, LiftOff, LiftOff},
+             {31, 200, TouchDown, TouchDown},
+             {41, 200, OnGround, OnGround}});
+    const float speed = record_.airbornePeriods[0].landingSpeed * float(frame_);
+    EXPECT_GT(speed, 10);
+    for (int time = 20 * frame_; time <= 21 * frame_; time += frame_ / 16)
+        EXPECT_NEAR(HeightAt(time), 200, speed) << "at tick " << time;
+}
+
 TEST_F(AirborneDynamics, KeyedHeightHoldsAwayFromFlights) {
     float weight = 1;
     SetKeys({{0, 200, OnGround, InAir}, {10, 210, OnGround, LiftOff}, {20, 205, OnGround, OnGround}});

@@ -55,9 +55,9 @@ TEST(HorizontalPath, TellsWhetherTheBodyFacesItsWay) {
 
 // A path to the other side makes the body lean to the other side, a faster one makes it lean more.
 TEST(HorizontalPath, MakesTheBodyLean) {
-    const auto leanAtTurn = [](float side, float scale) {
-        Path path({{0, 0}, {100, 0}, {180, 60 * side}, {260, 120 * side}});
-        ComputeTurnLeanKeys(path.list, path.turns, scale);
+    const auto leanAtTurn = [](float side, float scale, float size = 1) {
+        Path path({{0, 0}, {100 * size, 0}, {180 * size, 60 * size * side}, {260 * size, 120 * size * side}});
+        ComputeTurnLeanKeys(path.list, path.turns, scale * size);
         EXPECT_EQ(path.turns.records.front().eulers[0], 0);
         EXPECT_EQ(path.turns.records.back().eulers[0], 0);
         return path.turns.records[1].eulers[0];
@@ -65,6 +65,11 @@ TEST(HorizontalPath, MakesTheBodyLean) {
     EXPECT_NE(leanAtTurn(1, 200), 0);
     EXPECT_NEAR(leanAtTurn(1, 200), -leanAtTurn(-1, 200), 1e-6f);
     EXPECT_GT(std::abs(leanAtTurn(1, 100)), std::abs(leanAtTurn(1, 200)));
+    EXPECT_NEAR(leanAtTurn(1, 200, 0.01f), leanAtTurn(1, 200), 1e-5f) << "in metres";
+
+    Path thereAndBack({{0, 0}, {100, 0}, {98, 0.01f}, {98, 0.01f}});
+    ComputeTurnLeanKeys(thereAndBack.list, thereAndBack.turns, 100);
+    EXPECT_NEAR(thereAndBack.turns.records[1].eulers[0], 0, 0.1f);
 }
 
 TEST(HorizontalPath, ChangesOnlyWhatItShould) {

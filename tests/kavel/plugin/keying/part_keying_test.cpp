@@ -167,6 +167,16 @@ TEST_F(PartKeying, RepeatsTheLastMoveAtEverySelectedKey) {
     EXPECT_EQ(theHold.UndoName(), step) << "nothing was done";
 }
 
+TEST_F(PartKeying, MakesAllLinksOfTheTailSwayMore) {
+    rig = &MakeMovingRig({.tailLinks = 3});
+    ChainKeyList& tail = rig->records.record->tail.keys;
+    const ChainKeyRecord before = tail.records[1];
+    tail.track->SetKeySelected(1, true);
+    rig->ScaleTailKeys(2, 0);
+    for (int i = 0; i < 9; ++i)
+        EXPECT_FLOAT_EQ(tail.records[1].eulers[i], (i % 3 == 0 ? 2 : 1) * before.eulers[i]) << i;
+}
+
 // What lies below a layer, and what extra tracks add to it, stays out of the layer's keys.
 TEST_F(PartKeying, RepeatsTheLastTurnOnALayer) {
     rig = &MakeRig({}, {0, 0, 100});

@@ -6,6 +6,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
@@ -117,7 +118,25 @@ TEST_F(SavedRigs, ComeBackInFigureMode) {
     ExpectSoundGait(*opened.records.record);
 }
 
-// The figure's height is negative then.
+// The mode hides footsteps and extra tracks until it ends. Saving ends neither.
+TEST_F(SavedRigs, ShowWhatTheyShowedBeforeFigureMode) {
+    constexpr int BONES_AND_FOOTSTEPS = 1 | 4 | 8;
+    KavMaster& rig = MakeWalkingRig();
+    rig.SetDisplaySettings(BONES_AND_FOOTSTEPS);
+    rig.EnterFigureMode();
+    ASSERT_FALSE(rig.GetEnableSubAnims());
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    EXPECT_FALSE(rig.GetEnableSubAnims());
+
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    KavMaster& opened = *CollectSceneRigs().front();
+    EXPECT_EQ(opened.GetDisplaySettings(), BONES_AND_FOOTSTEPS);
+    EXPECT_TRUE(opened.GetNode(part::Footprints, 0)->Hidden());
+    opened.ExitFigureMode(true);
+    EXPECT_FALSE(opened.GetNode(part::Footprints, 0)->Hidden());
+    EXPECT_TRUE(opened.GetEnableSubAnims());
+}
+
 TEST_F(SavedRigs, KeepAPoseWithoutKeys) {
     KavMaster& rig = MakeMovingRig();
     INode *arm = rig.GetNode(part::LeftArm, 1), *hand = rig.GetNode(part::LeftArm, 3);
@@ -137,6 +156,7 @@ TEST_F(SavedRigs, KeepAPoseWithoutKeys) {
     expectPosed("part of the motion");
 }
 
+// The figure's height is negative then.
 TEST_F(SavedRigs, ComeBackWithTheirHeadsBelowTheirFeet) {
     KavMaster& rig = MakeRig();
     rig.EnterFigureMode();
@@ -176,6 +196,38 @@ TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
     expected.merge(WherePlaced());
     ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_ALONGSIDE)) << SceneFileError();
     ExpectSamePlaces(expected, WherePlaced());
+}
+
+TEST_F(SavedRigs, AreWholeWhereOnlyAPartWasSelected) {
+    KavMaster& rig = MakeWalkingRig();
+    const Places before = WherePlaced();
+    AddBox("Box", {0, 0, 0});
+    core->Select(rig.GetNode(part::Head, 0));
+    ASSERT_TRUE(core->SaveSelected(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    ExpectSamePlaces(before, WherePlaced());
+}
+
+TEST_F(SavedRigs, LeaveTheModesOfTheSceneThatTheyJoin) {
+    MakeMovingRig().SetRootName("Guest", true);
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    core->ResetScene();
+    KavMaster &walker = MakeWalkingRig(), &figure = MakeRig();
+    const Places before = WherePlaced();
+    FootprintTrack& footsteps = walker.records.record->footsteps;
+    footsteps.startSelected.Set(1);
+    footsteps.endSelected.Set(1);
+    CopySelectedFootsteps(walker);
+    walker.EnterBufferMode();
+    figure.EnterFigureMode();
+    ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_ALONGSIDE)) << SceneFileError();
+    EXPECT_FALSE(figure.GetEnableSubAnims());
+    figure.ExitFigureMode(true);
+    EXPECT_TRUE(figure.GetEnableSubAnims());
+    CollectSceneRigs().back()->ExitBufferMode();
+    Places after = WherePlaced();
+    std::erase_if(after, [](const auto& node) { return node.first.starts_with("Guest"); });
+    ExpectSamePlaces(before, after);
 }
 
 // Whatever a scene holds of its rigs: each opens whole, or the user is told that it is damaged.

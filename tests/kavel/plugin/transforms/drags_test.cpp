@@ -401,6 +401,38 @@ TEST_F(Drags, HeldHandsAndFeetStayWhateverMovesTheBody) {
     }
 }
 
+// Before a key is set for all of them together.
+TEST_F(Drags, HeldHandsAndFeetStayWhereTheyWerePosedWithoutAKey) {
+    rig = &MakeRig({}, {0, 0, 80});
+    HoldAllEnds();
+    core->SetTime(10 * FRAME, 0);
+    core->SetTool(Interface::TOOL_ROTATE);
+    core->SetRefSystem(Interface::REF_WORLD);
+    const Link POSED[] = {{part::LeftArm, 1, "upper arm"},
+                          {part::RightArm, 3, "hand"},
+                          {part::LeftLeg, 0, "thigh"},
+                          {part::RightLeg, 2, "foot"}};
+    for (const Link& link : POSED) ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {4, -6, 5}));
+    ASSERT_TRUE(Drag(ENDS[3], Interface::TOOL_MOVE, {1, 2, 1}));
+    const Link TURNED[] = {{part::LeftFingers, 0, "thumb"},
+                           {part::LeftToes, 0, "left toe"},
+                           {part::RightToes, 1, "right toe"},
+                           {part::LeftArm, 2, "forearm"},
+                           {part::Spine, 0, "spine"},
+                           {part::Pelvis, 0, "pelvis"},
+                           BODY};
+    for (const Link& turned : TURNED) {
+        Matrix3 places[4];
+        for (int i = 0; i < 4; ++i) places[i] = Place(ENDS[i]);
+        ASSERT_TRUE(Drag(turned, Interface::TOOL_ROTATE, {2, 3, -4}));
+        for (int i = 0; i < 4; ++i) {
+            const std::string what = std::string(ENDS[i].name) + ", turned " + turned.name;
+            if (turned.part != ENDS[i].part) ExpectNear(At(ENDS[i]), places[i].Translation(), what);
+            ExpectNear(Place(ENDS[i]).Row(0) * 5, places[i].Row(0) * 5, what + " turn");
+        }
+    }
+}
+
 TEST_F(Drags, AHeldHandOrFootTurnsAboutItsPivotAndCanBeMoved) {
     rig = &MakeRig({}, {0, 0, 80});
     HoldAllEnds();
@@ -523,6 +555,12 @@ TEST_F(Drags, AWalkFitsLegsThatWereDraggedLonger) {
 
 TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
     rig = &MakeRig({.tailLinks = 4}, {0, 0, 100});
+    SkeletonRecord& record = *rig->records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    KeyAllParts(record, 0);
+    rig->SetSeparateTracks(part::Tail, 1);
+    rig->evaluation.evalValid = 0;
+    SetAnimating(1);
     const Link second = {part::Tail, 1, "tail"}, last = {part::Tail, 3, "tail end"};
     // How far the link that is turned and the last one turn in the world.
     struct {
@@ -549,6 +587,8 @@ TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
         EXPECT_NEAR(angleBetween(before[1], Place(last)), there, 0.1f) << mode;
         ASSERT_TRUE(theHold.Undo());
     }
+
+    SetAnimating(0);
 
     // Only the ends of a chain share their twist: a link between them can't be turned so.
     modeSwitches.chainLinkMode = SingleLinks;

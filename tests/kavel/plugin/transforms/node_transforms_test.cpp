@@ -76,27 +76,31 @@ TEST_F(NodeTransforms, AreKeyedAtTheirTimeOnDemand) {
 
 // On separate tracks, each link has keys of its own.
 TEST_F(NodeTransforms, LookTheSameWithAndWithoutAKey) {
-    constexpr int MIDDLE = 12 * FRAME;
+    constexpr std::pair<int, int> LINKS[] = {{part::Spine, 0},   {part::Pelvis, 0},   {part::Horizontal, 0},
+                                             {part::LeftArm, 2}, {part::RightLeg, 1}, {part::LeftLeg, 2}};
+    constexpr int AT_KEY = 30 * FRAME;
     for (const bool isHeld : {false, true}) {
-        rig = &MakeRig({}, {0, 0, 80});
+        rig = &MakeRig({.legLinks = 4}, {0, 0, 80});
         SkeletonRecord& record = *rig->records.record;
         for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
             if (isHeld) HoldEnd(record, limb);
             rig->SetSeparateTracks(limb, 1);
         }
-        for (int frame : {0, 30}) KeyAllParts(record, frame * FRAME);
-        for (const auto& [part, link] : {std::pair(int(part::Spine), 0), {part::Pelvis, 0},
-                                         {part::Horizontal, 0}, {part::LeftArm, 2}, {part::RightLeg, 1}}) {
-            SCOPED_TRACE((isHeld ? "held, part " : "part ") + std::to_string(part));
-            rig->evaluation.evalValid = 0;
-            const Quat wanted = Quat(Place(part, link, MIDDLE)) * Turn(0.1f, 0.15f, -0.2f);
-            rig->SetKavelRotation(wanted, MIDDLE, Node(part, link), 0);
-            const std::vector<Matrix3> shown = Snapshot(record);
-            ASSERT_TRUE(theHold.Undo());
-            rig->SetKavelRotation(wanted, MIDDLE, Node(part, link), 1);
-            Place(part, link, 0);
-            Place(part, link, MIDDLE);
-            ExpectSame(Snapshot(record), shown);
+        for (int time : {0, AT_KEY}) KeyAllParts(record, time);
+        for (const auto& [part, link] : LINKS) {
+            for (int time : {12 * FRAME, AT_KEY}) {
+                SCOPED_TRACE((isHeld ? "held, part " : "part ") + std::to_string(part));
+                rig->evaluation.evalValid = 0;
+                const Quat wanted = Quat(Place(part, link, time)) * Turn(0.1f, 0.15f, -0.2f);
+                rig->SetKavelRotation(wanted, time, Node(part, link), 0);
+                const std::vector<Matrix3> shown = Snapshot(record);
+                ASSERT_TRUE(theHold.Undo());
+                rig->SetKavelRotation(wanted, time, Node(part, link), 1);
+                Place(part, link, 0);
+                Place(part, link, time);
+                ExpectSame(Snapshot(record), shown);
+                ASSERT_TRUE(theHold.Undo());
+            }
         }
     }
 }
