@@ -86,12 +86,7 @@ void TakeSettings(SkeletonRecord& record) {
     record.creationDigits[2] = structure.fingerLinks;
     record.creationDigits[3] = structure.toeLinks;
 
-    const TwistPoseDefaults& defaults = GetTwistPoseDefaults();
-    for (int limbs = 0; limbs < 2; ++limbs) record.twistPoses[limbs] = defaults.lastUsed[limbs];
-    constexpr int LEFT_PARTS[] = {part::LeftForearmTwist, part::LeftCalfTwist, part::LeftHorseTwist};
-    for (int i = 0; i < 3; ++i) {
-        for (int side = 0; side < 2; ++side) SetTwistBias(record, LEFT_PARTS[i] + side, defaults.biases[i]);
-    }
+    TakeLastTwistPoses(record);
 }
 
 void ShowRootName(INode* node) {

@@ -4,9 +4,11 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/base/matrix3.h"
@@ -45,7 +47,11 @@ void KavMaster::CollapseMoveAllMode() {
     PlaceRecord(record, Matrix3());
     placement.rigFrame = placement.rigFrameInverse = Matrix3();
     evaluation.evalValid = 0;
-    kavel::ResetAllLimbKeys(record, this, true);
+    for (int part : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm}) {
+        if (!PartExists(record, part)) continue;
+        const bool followsObject = GetIKObject(*this, part);  // and stays where that is
+        ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, part), !followsObject);
+    }
 }
 
 }  // namespace kavel

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
 namespace kavel {
 namespace {
 
@@ -76,6 +80,15 @@ TwistPoseDefaults BuiltIn() {
 TwistPoseDefaults& GetTwistPoseDefaults() {
     static TwistPoseDefaults defaults = BuiltIn();
     return defaults;
+}
+
+void TakeLastTwistPoses(SkeletonRecord& record) {
+    const TwistPoseDefaults& defaults = GetTwistPoseDefaults();
+    for (int limbs = 0; limbs < 2; ++limbs) record.twistPoses[limbs] = defaults.lastUsed[limbs];
+    constexpr int LEFT_PARTS[] = {part::LeftForearmTwist, part::LeftCalfTwist, part::LeftHorseTwist};
+    for (int i = 0; i < 3; ++i) {
+        for (int side = 0; side < 2; ++side) SetTwistBias(record, LEFT_PARTS[i] + side, defaults.biases[i]);
+    }
 }
 
 }  // namespace kavel

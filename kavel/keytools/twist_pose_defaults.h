@@ -5,6 +5,8 @@
 
 namespace kavel {
 
+struct SkeletonRecord;
+
 struct TwistPoseDefaults {
     TwistPoseTable builtIn[2];  // arms, legs
     TwistPoseTable lastUsed[2];
@@ -12,5 +14,6 @@ struct TwistPoseDefaults {
 };
 
 TwistPoseDefaults& GetTwistPoseDefaults();  // made on first use; then the built-in poses are the last used
+void TakeLastTwistPoses(SkeletonRecord& record);
 
 }  // namespace kavel

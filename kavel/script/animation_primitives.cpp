@@ -1,6 +1,7 @@
 // Clearing and mirroring a rig's animation, and taking the twist out of its chains.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/at_script_time.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
@@ -58,6 +59,7 @@ Value* zeroTwist(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int chain = ChainToUntwist(rig);
     if (chain < 0) return &undefined;
+    const AtScriptTime time;
     rig->ZeroTwist(chain);
     return &ok;
 }
@@ -67,6 +69,7 @@ Value* zeroAll(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int chain = ChainToUntwist(rig);
     if (chain < 0) return &undefined;
+    const AtScriptTime time;
     rig->ZeroAll(chain);
     return &ok;
 }
@@ -77,6 +80,7 @@ Value* smoothTwist(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int chain = ChainToUntwist(rig);
     if (chain < 0) return &undefined;
+    const AtScriptTime time;
     rig->SmoothTwist(chain, args[1]->as_float());
     return &ok;
 }

@@ -3,6 +3,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/at_script_time.h"
 #include "kavel/script/copy_values.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
@@ -10,22 +11,9 @@
 #include "kavel/script/script_rig.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
-#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 namespace {
-
-// The rig copies and pastes at the host's time, scripts at theirs.
-class AtScriptTime {
-  public:
-    AtScriptTime() : former(GetCOREInterface()->GetTime()) { GetCOREInterface()->SetTime(script_time(), 0); }
-    ~AtScriptTime() { GetCOREInterface()->SetTime(former, 0); }
-    AtScriptTime(const AtScriptTime&) = delete;
-    AtScriptTime& operator=(const AtScriptTime&) = delete;
-
-  private:
-    int former;
-};
 
 // ---- The active collection.
 

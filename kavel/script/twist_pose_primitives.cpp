@@ -2,6 +2,7 @@
 #include <climits>
 
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/at_script_time.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/script/function.h"
@@ -39,6 +40,7 @@ Value* createTwistPose(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = RigToChange(args[0]);
     const int part = PartOf(rig);
+    const AtScriptTime time;
     if (!rig->CreateTwistPose(part)) return &undefined;
     rig->ApplyTwistPose(part, rig->NumTwistPoses(part) - 1, false);
     rig->RefreshRollouts();
@@ -50,6 +52,7 @@ Value* setTwistPose(Value** args, int count) {
     const ScriptRig rig = RigToChange(args[0]);
     const int part = PartOf(rig);
     const int pose = PoseArgument(args[1]);
+    const AtScriptTime time;
     if (!rig->SetTwistPose(part, pose)) return &undefined;
     rig->ApplyTwistPose(part, pose, false);
     rig->RefreshRollouts();
@@ -92,7 +95,9 @@ Value* SetPoseValue(const char* primitive, Value** args, int count,
     const ScriptRig rig = RigToChange(args[0]);
     const int part = PartOf(rig);
     const int pose = PoseArgument(args[1]);
-    if (!(rig.operator->()->*set)(part, pose, args[2]->as_float())) return &undefined;
+    const float value = args[2]->as_float();
+    const AtScriptTime time;
+    if (!(rig.operator->()->*set)(part, pose, value)) return &undefined;
     if (pose >= 0 && pose < rig->NumTwistPoses(part)) rig->ApplyTwistPose(part, pose, true);
     rig->RefreshRollouts();
     return &ok;

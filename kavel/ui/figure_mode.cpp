@@ -128,6 +128,8 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
 
 void KavMaster::EnterFigureMode() {
     if (!records.record || records.record->figureMode || xref.xrefState) return;
+    // First of all: what follows drops a pose without keys.
+    const FigureStep step(*this, ENTER_TEXT, modeSwitches.figureUndo && !fileReading.readingFile);
     UpdatePostMatrices(*records.record);
     horseLinkAdded = false;
     if (INode* steps = GetNode(part::Footprints, 0); steps && steps->Selected())
@@ -136,7 +138,6 @@ void KavMaster::EnterFigureMode() {
     ExitMixerMode(false);
     ExitMotionFlowMode();
 
-    const FigureStep step(*this, ENTER_TEXT, modeSwitches.figureUndo && !fileReading.readingFile);
     SkeletonRecord& record = *records.record;
     ReleaseAnchoredLimbs(*this);
     SkeletonRecord& base = GetBaseLayer(record);  // what layers add to: its motion is fitted afterwards

@@ -10,6 +10,7 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/euler_settings.h"
 
@@ -47,6 +48,7 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     master->records.record = record;
     record->footsteps.timeBase = KavGetTicksPerFrame();
     record->trianglePelvis = trianglePelvis;
+    TakeLastTwistPoses(*record);
 
     // The structure page shows the new rig's twists and digits, also the fingers that it has no arms for.
     const int twists[5] = {forearmTwistLinks, upperarmTwistLinks, thighTwistLinks, calfTwistLinks,

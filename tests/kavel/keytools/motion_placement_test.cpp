@@ -51,6 +51,20 @@ TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
     }
 }
 
+TEST_F(Placement, LeavesAFootOnTheObjectThatItFollows) {
+    KavMaster& rig = MakeMovingRig();
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    core->Select(foot);
+    rig.SetOsObject(AddBox("Cart", {30, 20, 10}));
+    for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, foot);
+    rig.EnterMoveAllMode();
+    Place(rig);
+    const Point3 place = PlaceOf(foot);
+    EXPECT_TRUE(rig.CollapseMoveAllMode(false));
+    EXPECT_LT(Length(PlaceOf(foot) - place), 0.1f);
+    rig.ExitMoveAllMode();
+}
+
 TEST_F(Placement, LeavesASomersaultInTheAir) {
     KavMaster& rig = MakeMovingRig();
     rig.SetEulerActive(part::Turn, 0);

@@ -35,6 +35,7 @@ TEST_F(NewRig, HasTheStructureThatWasAskedFor) {
     EXPECT_EQ(rig.propExists[2], 1);
     EXPECT_EQ(rig.props[0].second.posSpace, 2) << "in the right hand";
     EXPECT_EQ(rig.twistsOn, 1);
+    EXPECT_EQ(master->NumTwistPoses(part::LeftArm), 6) << "by which its upper arms twist";
 }
 
 TEST_F(NewRig, KeepsTheFingersInMindThatItHasNoArmsFor) {

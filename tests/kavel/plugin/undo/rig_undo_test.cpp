@@ -300,6 +300,8 @@ TEST_F(Undo, KeepsAPoseThatWasNotKeyed) {
     turn(part::Spine);
     const RigImage first(rig);
     turn(part::Head);
+    ExpectStepUndoable(rig, [&] { rig.EnterFigureMode(); });
+    theHold.Undo();
     theHold.Undo();
     ExpectSame(first, RigImage(rig));
     theHold.Undo();
