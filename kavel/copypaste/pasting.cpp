@@ -347,10 +347,10 @@ bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     SyncLinkTrackCounts(record);
 
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
-    if (!record.freeForm) {
-        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
-        UpdateActiveFootsteps(record);
-    }
+    std::vector<int> changed;
+    for (const PastedPart& part : parts)
+        if (options.Includes(part.source)) changed.push_back(part.target);
+    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
     UpdateMotionRange(record);
     master.UpdateDependentIKObjectKeys(0, true);
     master.RefreshKeyInfoUI();

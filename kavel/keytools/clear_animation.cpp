@@ -1,9 +1,7 @@
 // Takes the animation away from a rig, or from its selected nodes. Both work on the current layer.
-#include <algorithm>
 #include <vector>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -17,7 +15,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"
@@ -60,19 +57,6 @@ bool ClearSelectedLinks(KavMaster& master, int part) {
         if (control && control->subAnims) control->subAnims->ClearTrackKeys();
     }
     return any;
-}
-
-// Footsteps are found anew where the feet or their way have changed. All others stay as the user laid them,
-// and so do those that have no motion yet.
-void FollowClearedParts(SkeletonRecord& record, const std::vector<int>& parts) {
-    if (record.freeForm || record.footsteps.count == 0 || record.footsteps.HasInactiveFootsteps()) return;
-    const auto has = [&parts](auto isMeant) { return std::any_of(parts.begin(), parts.end(), isMeant); };
-    if (has([](int part) { return IsLegGroupPartId(part) || IsBodyTrackPartId(part); })) {
-        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
-    } else if (has(DoKeysMoveBody)) {
-        RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-    }
-    UpdateActiveFootsteps(record);
 }
 
 // A limb that a layer lets follow the motion below does so again.
@@ -130,7 +114,7 @@ void KavMaster::ClearSelectedAnimation() {
     }
     FollowMotionBelow(*this);
     FreeUnkeyedLimbs(record);
-    FollowClearedParts(record, cleared);
+    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
     ShowChangedMotion(*this);
 }
 

@@ -94,6 +94,12 @@ int Capture::AddTrack(std::string name) {
     return int(tracks.size()) - 1;
 }
 
+int Capture::FirstFrameWith(std::initializer_list<int> ids) const {
+    int first = 0;
+    for (int id : ids) first = std::max(first, Marker(id).firstSeen);
+    return std::clamp(first, 0, std::max(frameCount - 1, 0));
+}
+
 void ResampleCaptureFrames(Capture& capture, double step) {
     constexpr double ROUNDED = 0.01;  // files tell their frame time by few digits
     const double whole = std::max(std::round(step), 1.0);
@@ -102,6 +108,7 @@ void ResampleCaptureFrames(Capture& capture, double step) {
     constexpr double NEARLY = 0.01;
     const int count = int((capture.frameCount - 1) / step + NEARLY) + 1;
     for (CaptureTrack& track : capture.tracks) {
+        track.firstSeen = int(std::ceil(track.firstSeen / step));
         Resample(track.positions, count, step, [&](int frame, int next, float share) {
             return track.positions[frame] + share * (track.positions[next] - track.positions[frame]);
         });
@@ -117,6 +124,7 @@ Capture CropCaptureFrames(const Capture& capture, int first, int last) {
     first = std::clamp(first, 0, capture.frameCount);
     last = std::clamp(last, first, capture.frameCount);
     cropped.frameCount = last - first;
+    for (CaptureTrack& track : cropped.tracks) track.firstSeen = std::max(track.firstSeen - first, 0);
     ForEachSampleList(cropped, [&](std::vector<Point3>& samples) {
         if (!samples.empty()) samples = std::vector(samples.begin() + first, samples.begin() + last);
     });

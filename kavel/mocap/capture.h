@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <vector>
@@ -33,6 +34,7 @@ struct CaptureTrack {
 
     std::string name;
     int id = -1;            // of a marker
+    int firstSeen = 0;      // a marker's place before this frame is a guess
     int parent = kNoTrack;  // the joint that carries this one; it comes before it
     Point3 offset;          // from there
     std::vector<CaptureChannel> channels;
@@ -103,6 +105,8 @@ struct Capture {
     }
     const CaptureTrack& Marker(int id) const { return Track(markers[id]); }
     bool HasMarker(int id) const { return markers[id] != kNoTrack; }
+    // By then each of these has been seen, as far as the capture has them.
+    int FirstFrameWith(std::initializer_list<int> ids) const;
     int AddTrack(std::string name);
     // From one joint to another, as the skeleton stands before it is turned.
     Point3 Offset(int from, int to) const { return PlaceAtRest(to) - PlaceAtRest(from); }

@@ -237,7 +237,10 @@ std::unique_ptr<SkeletonRecord> BuildFigure(const BodyLengths& body, bool scaled
 
 BodyLengths MeasureMarkers(const Capture& capture) {
     using namespace marker;
-    const auto P = [&](int id) { return capture.Marker(id).PositionAt(0); };
+    const int frame =
+        capture.FirstFrameWith({LFHD, LBHD, RBHD, RFHD, C7,   CLAV, LSHO, RSHO, LELB, LWRE, LWRI,
+                                LWRA, LWRB, LFWT, LBWT, RBWT, RFWT, LKNE, LANK, LHEL, LTOE});
+    const auto P = [&](int id) { return capture.Marker(id).PositionAt(frame); };
     const auto distance = [](const Point3& a, const Point3& b) { return Length(a - b); };
     const MarkerGroups groups(capture);
     BodyLengths body{};

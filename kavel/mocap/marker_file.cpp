@@ -38,7 +38,8 @@ constexpr MeasurementName MEASUREMENT_NAMES[] = {
 };
 
 // A marker is where it was before and will be after a gap, on a smooth path between.
-void FillGaps(std::vector<Point3>& samples) {
+void FillGaps(CaptureTrack& track) {
+    std::vector<Point3>& samples = track.positions;
     const int count = int(samples.size());
     const auto isSeen = [&](int i) { return i >= 0 && i < count && samples[i].x != DROPOUT; };
     int previous = -1;
@@ -50,6 +51,7 @@ void FillGaps(std::vector<Point3>& samples) {
         int next = i;
         while (next < count && !isSeen(next)) ++next;
         if (previous < 0 && next == count) return;
+        if (previous < 0) track.firstSeen = next;
         const Point3 from = samples[previous < 0 ? next : previous],
                      to = samples[next == count ? previous : next];
         const Point3 before = isSeen(previous - 1) ? samples[previous - 1] : from;
@@ -84,7 +86,7 @@ class MarkerReader {
         CheckMarkers();
         const double step = hasFields ? ReadFields() : ReadSamples();
         if (capture.frameCount < 1) throw CaptureError{CaptureText::NoFrames, {}};
-        for (CaptureTrack& track : capture.tracks) FillGaps(track.positions);
+        for (CaptureTrack& track : capture.tracks) FillGaps(track);
         ResampleCaptureFrames(capture, step);
         DropUnseenMarkers();
         CheckMarkers();

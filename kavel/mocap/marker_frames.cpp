@@ -178,12 +178,16 @@ void ComputeMarkerBodyFrames(const Capture& capture, int frame, const MarkerSolv
 }
 
 void ComputeMarkerReferenceAngles(const Capture& capture, ReferenceAngles& out) {
-    const FrameMarkers at(capture, 0);
-    out.pelvisForwardTilt = Tilt(at.Forward());
-    out.pelvisSideTilt = Tilt(at.ToTheRight());
+    using namespace marker;
+    const FrameMarkers waist(capture, capture.FirstFrameWith({LFWT, LBWT, RBWT, RFWT}));
+    out.pelvisForwardTilt = Tilt(waist.Forward());
+    out.pelvisSideTilt = Tilt(waist.ToTheRight());
     for (int side : {RIGHT, LEFT}) {
+        const SideMarkers& m = MARKERS[side];
+        const FrameMarkers at(capture, capture.FirstFrameWith({m.knee, m.ankle, m.heel, m.fifthMetatarsal,
+                                                               m.innerMetatarsal, m.toe}));
         const Point3 heel = at.Heel(side), outward = at.FifthMetatarsal(side) - heel;
-        const Point3 forward = Normalize(at.P(MARKERS[side].toe) - heel);
+        const Point3 forward = Normalize(at.P(m.toe) - heel);
         out.footRoll[side] = Tilt(outward - Dot(outward, forward) * forward);
         out.toeAngle[side] = at.ToeAngle(side);
     }

@@ -2,12 +2,14 @@
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -61,6 +63,22 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);
+    UpdateActiveFootsteps(record);
+}
+
+void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                   const std::vector<int>& parts) {
+    if (record.freeForm || record.footsteps.count == 0 || record.footsteps.HasInactiveFootsteps()) return;
+    bool feetMove = false, hipsMove = false;
+    for (int part : parts) {
+        feetMove |= IsLegGroupPartId(part) || IsBodyTrackPartId(part);
+        hipsMove |= part == part::Spine || part == part::Pelvis;
+    }
+    if (feetMove) {
+        UpdateAnimationAfterFootstepEdit(record, search, true);
+    } else if (hipsMove) {
+        RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    }
     UpdateActiveFootsteps(record);
 }
 

@@ -1,6 +1,8 @@
 // Footsteps that follow the leg keys: after a leg was keyed otherwise, its footsteps lie where the foot is.
 #pragma once
 
+#include <vector>
+
 namespace kavel {
 
 struct FootstepSearchSettings;
@@ -10,6 +12,11 @@ struct SkeletonRecord;
 // gait changed, or with force, the footsteps are found anew in the motion.
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force);
+
+// Run it after these parts got other tracks, or none. Only where the feet or their way have changed footsteps
+// are found anew: all others stay as the user laid them, and so do those that have no motion yet.
+void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                   const std::vector<int>& parts);
 
 // Which footsteps have leg keys of their own.
 void UpdateActiveFootsteps(SkeletonRecord& record);

@@ -5,6 +5,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/pasted_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -16,6 +17,7 @@
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -221,6 +223,21 @@ TEST_F(Pasting, OnFootstepsKeepsTheFeetOnThem) {
         ExpectSoundGait(*rig.records.record);
         rig.evaluation.evalValid = 0;
     }
+}
+
+TEST_F(Pasting, AnArmLeavesEveryFootstep) {
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    SetFootsteps(record, Running, 6);
+    GenerateFootstepAnimation(record);
+    record.footsteps.freeFormSteps.Set(3);
+    INode* arm = rig.GetNode(part::LeftArm, 0);
+    const INodeTab nodes = Nodes({arm});
+    CopyInfo* copy = rig.CopyToCollection(Collection(), TrackCopy, &nodes, kSnapNone, false);
+    AddFootsteps(record, Running, 2);
+    EXPECT_TRUE(Paste(rig, *copy, kOpposite));
+    EXPECT_TRUE(record.footsteps.HasInactiveFootsteps());
+    EXPECT_TRUE(record.footsteps.freeFormSteps.Test(3));
 }
 
 TEST_F(Pasting, IsUndoneInOneStep) {

@@ -74,7 +74,9 @@ class Markers : public RigTest {
             text << frame + 1;
             for (const Marker& marker : Wear(person, frame / double(RATE))) {
                 const Point3 place = RecordedPerson::InScene(marker.place) * 10;
-                const bool isLost = frame > 20 && frame < 25 && std::string(marker.name) == "LKNE";
+                const std::string name = marker.name;
+                const bool isLost = (frame > 20 && frame < 25 && name == "LKNE") ||
+                                    (frame < lostAtFirst && (name == "LKNE" || name == "C7"));
                 if (isLost)
                     text << " D";
                 else
@@ -94,6 +96,7 @@ class Markers : public RigTest {
     }
 
     std::string file = TemporaryFolder() + "/person.qmr";
+    int lostAtFirst = 0;  // frames
 };
 
 TEST_F(Markers, MoveARigAndItsProp) {
@@ -119,6 +122,20 @@ TEST_F(Markers, MoveARigAndItsProp) {
             ExpectAt(rig, part::Prop1, 0, frame, joints.arms[1].end, 0.1f);
         }
         EXPECT_NEAR(rig.records.record->props[0].size[1], 60 * INCHES, 0.1f);
+    }
+}
+
+// The figure gets the measures of a frame that shows the whole person.
+TEST_F(Markers, MayBeLostAtFirst) {
+    lostAtFirst = 8;
+    const RecordedPerson person;
+    Record(person, 60);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
+    for (int frame = 12; frame < 60; frame += 6) {
+        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+        ExpectAt(rig, part::LeftLeg, 1, frame, joints.legs[1].middle, 4);
+        ExpectAt(rig, part::Head, 0, frame, joints.head, 5);
     }
 }
 
