@@ -7,6 +7,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/scroll_bars.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"
@@ -141,31 +142,6 @@ void TakeComboKeys(HWND combo) {
 }
 
 // ---- Panes that only carry others, and the ruler
-
-int ScrolledTo(int position, int last, WPARAM wParam) {
-    const auto by = [&](int step) {
-        return position + step >= 0 && position + step <= last ? position + step : position;
-    };
-    switch (LOWORD(wParam)) {
-        case SB_LINEUP:
-            return by(-1);
-        case SB_LINEDOWN:
-            return by(1);
-        case SB_PAGEUP:
-            return by(-10);
-        case SB_PAGEDOWN:
-            return by(10);
-        case SB_THUMBTRACK:
-        case SB_THUMBPOSITION:
-            return std::clamp(HIWORD(wParam), 0, last);
-        case SB_TOP:
-            return 0;
-        case SB_BOTTOM:
-            return last;
-        default:
-            return position;
-    }
-}
 
 // The editor's field for the window is set as long as it lives.
 template <HWND MixerWindows::*Field>
