@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
@@ -69,26 +70,11 @@ int SelectionActionOf(unsigned mouseFlags) {
 // ---- Messages
 
 LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) {
-        SetWindowLong(window, GWL_USERDATA, lParam);
-        reinterpret_cast<MixerMain*>(lParam)->windows.trackPane = window;
-        return 1;
-    }
-    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::trackPane);
     if (!editor) return 0;
     switch (message) {
         case WM_PAINT:
             editor->PaintTrackPane();
-            return 1;
-        case WM_SIZE:
-            InvalidateRect(window, nullptr, 0);
-            return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
-        case WM_DESTROY:
-            editor->EndDrag();
-            editor->windows.trackPane = nullptr;
             return 1;
         case WM_MOUSEMOVE:
         case WM_LBUTTONDOWN:
@@ -100,7 +86,7 @@ LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
             editor->OnTrackPaneMessage(message, wParam, lParam);
             return 1;
         default:
-            return 0;
+            return message == WM_INITDIALOG;
     }
 }
 
@@ -487,7 +473,6 @@ void MixerMain::OnTrackPaneRelease(POINT point, unsigned mouseFlags) {
             DeselectEverything();
             SelectHitItem(SelectAlone);
         }
-        EndDragStep(ClickText(hit.hitKind));
     } else if (drag.dragState == SelectionBand) {
         ReleaseBand(mouseFlags);
     } else if (drag.dragState == EditDrag) {
