@@ -20,7 +20,8 @@ bool IsOrder(int order) {
     return order >= 0 && order < 6;
 }
 
-void InvalidateCurvesWithPartner(KavMaster& master, int part) {
+void InvalidateWithPartner(KavMaster& master, int part) {
+    master.evaluation.evalValid = 0;  // between its keys the part turns another way
     master.InvalidatePartCurves(part, true);
     int partner = -1;
     if (IsFingersPartId(part) || IsToesPartId(part)) partner = part & ~2;
@@ -91,7 +92,7 @@ bool KavMaster::SetEulerActive(int part, int order) {
     if (order == KEEP) order = GetEulerOrder(part);
     SetPartEulerSettings(part, 1, order);
     if (!SetPartRotationMode(*records.record, part, 1, order)) return false;
-    InvalidateCurvesWithPartner(*this, part);
+    InvalidateWithPartner(*this, part);
     return true;
 }
 
@@ -100,7 +101,7 @@ bool KavMaster::SetQuaternionActive(int part) {
     SaveUndo(0);
     SetPartEulerSettings(part, 0, KEEP);
     if (!SetPartRotationMode(*records.record, part, 0, KEEP)) return false;
-    InvalidateCurvesWithPartner(*this, part);
+    InvalidateWithPartner(*this, part);
     return true;
 }
 
@@ -111,7 +112,7 @@ bool KavMaster::SetEulerOrder(int part, int order) {
     // Naming the mode makes the keys' angles those of the new order.
     const int mode = GetEulerActive(part) ? 1 : KEEP;
     if (!SetPartRotationMode(*records.record, part, mode, order)) return false;
-    InvalidateCurvesWithPartner(*this, part);
+    InvalidateWithPartner(*this, part);
     return true;
 }
 

@@ -30,8 +30,7 @@ KavelSubAnims* FindExtraTracks(KavMaster& master, INode* node) {
     return control ? control->subAnims : nullptr;
 }
 
-void SetEntry(KavMaster& master, Control& entry, int t, void* value) {
-    master.SaveUndo(0);
+void SetEntry(Control& entry, int t, void* value) {
     {
         AnimateScope animate(true);
         entry.SetValue(t, value, 1, METHOD_ABSOLUTE);
@@ -75,6 +74,7 @@ void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool w
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->positionTrack) : nullptr;
     if (!entry) return;
+    SaveUndo(0);
     Point3 value = position;
     if (world) {
         value =
@@ -84,27 +84,30 @@ void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool w
                         return GetExtraMove(*this, owner.part, owner.link, position - place.Translation());
                     });
     }
-    SetEntry(*this, *entry, t, &value);
+    SetEntry(*entry, t, &value);
 }
 
 void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool world) {
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->rotationTrack) : nullptr;
     if (!entry) return;
+    SaveUndo(0);
     Quat value = rotation;
     if (world) {
         value =
             Without(*tracks, &KavelSubAnims::GetRotSubAnimParam, &KavelSubAnims::SetRotSubAnimParam, node, t,
                     [&](const Matrix3&) { return GetExtraRotation(*tracks->Owner(), *node, rotation, t); });
     }
-    SetEntry(*this, *entry, t, &value);
+    SetEntry(*entry, t, &value);
 }
 
 void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->scaleTrack) : nullptr;
+    if (!entry) return;
+    SaveUndo(0);
     ScaleValue value = scale;
-    if (entry) SetEntry(*this, *entry, t, &value);
+    SetEntry(*entry, t, &value);
 }
 
 void KavMaster::ClearAllSubAnimKeys() {

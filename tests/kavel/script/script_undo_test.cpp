@@ -66,6 +66,7 @@ TEST_F(ScriptedChanges, OfExtraTracksCanBeUndone) {
     Run(CREATE);
     ExpectAllUndoable(rig, {
                                "kavel.setPosSubAnim com [3, 4, 5] hand false",
+                               "kavel.setPosSubAnim com [3, 4, 5] (kavel.getNode com #lleg) true",
                                "kavel.collapsePosSubAnims com true true hand",
                                "kavel.setTransform spine #rotation (quat 0 0 0.1 0.99) true",
                                "kavel.setTransform rig #pos [10, -30, 120] true",

@@ -48,6 +48,20 @@ TEST_F(RotationKeys, KeepTheirPosesInEveryOrder) {
     ExpectSame(KeyedPoses(rig), poses);
 }
 
+TEST_F(RotationKeys, AreSeenBetweenTheKeysAtOnce) {
+    KavMaster& rig = MakeMovingRig();
+    const int shown = TicksPerSecond / 3;
+    core->SetTime(shown);
+    const auto elbow = [&] { return rig.GetNode(part::LeftArm, 2)->WorldMatrix(shown).Translation(); };
+    const Point3 before = elbow();
+    rig.SetEulerActive(part::LeftArm, 0);
+    const Point3 changed = elbow();
+    EXPECT_GT(Length(changed - before), 0.1f);
+    core->SetTime(0);
+    core->SetTime(shown);
+    EXPECT_LT(Length(elbow() - changed), 0.001f);
+}
+
 TEST_F(RotationKeys, ChangeOnlyWhereTheyMay) {
     KavMaster& rig = MakeMovingRig();
     ExpectUndoable(rig, [&] { rig.SetEulerActive(part::LeftLeg, 4); });
