@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <limits>
 #include <memory>
 #include <random>
 #include <vector>
@@ -38,6 +39,8 @@ void Pose(SkeletonRecord& rig, int key, bool held) {
         for (int k = 0; k < chain->entryCount / 3; ++k)
             QuatRotateByEuler(chain->current.rotations[k] = Rotation(), turn);
     for (LimbRecord* limb : {&rig.legs[0], &rig.legs[1], &rig.arms[0], &rig.arms[1]}) {
+        QuatRotateByEuler(limb->current.upperRotation = limb->second.upperRotation, turn);
+        QuatRotateByEuler(limb->current.pose.rotation = limb->second.pose.rotation, turn);
         limb->current.joint[0] = 2.5f + angle;
         limb->current.ikSpace = held ? 2 : 0;
         limb->current.ikBlend = held;
@@ -86,31 +89,31 @@ Matrix operator*(const Matrix& a, const Matrix& b) {
     return product;
 }
 
-// What the products of the rig's links take, in seconds of this processor at this moment.
-double SecondsOfProducts(const SkeletonRecord& rig) {
-    constexpr int kRounds = 20, kRepeats = 2000;
-    const Matrix turn = {{{0.6f, 0.8f, 0, 0}, {-0.8f, 0.6f, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
-    std::vector<Matrix> matrices(CountLinks(rig), turn);
-    std::clock_t shortest = 0;
+// What a run of the work takes, in seconds of this processor. The shortest round counts: other programs that
+// run at the same time only add to it.
+template <class Work>
+double Seconds(Work work) {
+    constexpr int kRounds = 50, kRuns = 1024;
+    std::clock_t shortest = std::numeric_limits<std::clock_t>::max();
     for (int round = 0; round < kRounds; ++round) {
         const std::clock_t start = std::clock();
-        for (int i = 0; i < kRepeats; ++i) {
-            for (Matrix& matrix : matrices) matrix = matrix * turn;
-            benchmark::ClobberMemory();
-        }
-        const std::clock_t taken = std::clock() - start;
-        shortest = round == 0 ? taken : std::min(shortest, taken);
+        for (int i = 0; i < kRuns; ++i) work();
+        shortest = std::min(shortest, std::clock() - start);
     }
-    return double(shortest) / CLOCKS_PER_SEC / kRepeats;
+    return double(shortest) / CLOCKS_PER_SEC / kRuns;
 }
 
 // Repeats the work and tells what it takes, in units of the rig's products too.
 template <class Work>
 void Measure(benchmark::State& state, const SkeletonRecord& rig, Work work) {
-    const std::clock_t start = std::clock();
     for (auto _ : state) work();
-    const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC / double(state.iterations());
-    state.counters["products"] = seconds / SecondsOfProducts(rig);
+    const Matrix turn = {{{0.6f, 0.8f, 0, 0}, {-0.8f, 0.6f, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+    std::vector<Matrix> matrices(CountLinks(rig), turn);
+    const auto multiply = [&] {
+        for (Matrix& matrix : matrices) matrix = matrix * turn;
+        benchmark::ClobberMemory();
+    };
+    state.counters["products"] = Seconds(work) / Seconds(multiply);
 }
 
 std::vector<int> Frames(bool played) {

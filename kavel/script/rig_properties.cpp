@@ -229,8 +229,10 @@ void SetNumber(Rig& rig, const NumberProperty& row, Name* property, Value* value
     row.set(rig, number);
 }
 
+// A mode that may not be entered now can still be left.
 void SetMode(Rig& rig, int mode, Value* value) {
-    if (!rig.MayEnterMode(mode)) RaiseError(TextModeNotNow);
+    const bool isOn = rig.GetActiveModes() & mode;
+    if (!rig.MayEnterMode(mode) && !(isOn && !value->as_bool())) RaiseError(TextModeNotNow);
     if (value->as_bool())
         rig.EnterMode(mode, true);
     else

@@ -304,8 +304,9 @@ TCBFactors KeyTrack::GetTCBFactors(int previous, int key, int next, int linkTrac
         // A break in continuity also breaks the adjustment to uneven times.
         const float broken = std::abs(factors.continuity);
         const auto blend = [broken](double factor) { return float(factor + broken - factor * broken); };
-        factors.inFactor = blend(2 * before / (before + after));
-        factors.outFactor = blend(2 * after / (before + after));
+        const double perTick = 2 / (before + after);
+        factors.inFactor = blend(before * perTick);
+        factors.outFactor = blend(after * perTick);
     }
     return factors;
 }

@@ -1,6 +1,7 @@
 // Finding keys by time, and checking their times.
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <limits>
 
 #include "kavel/engine/keys/key_track.h"
@@ -37,12 +38,23 @@ void ExpandRange(const KeyTrack& track, int first, int last, int from, int to, i
 // The whole track
 
 int KeyTrack::FindKeyAtOrAfterTime(int time) const {
-    // The place found last or the one behind it, as in playback?
     const int count = GetNumKeys();
+    const auto isPlace = [&](int i) {
+        return (i == 0 || keys[i - 1].time < time) && (i == count || keys[i].time >= time);
+    };
+    // The place found last or the one behind it, as in playback?
     for (int i = lastFound; i <= lastFound + 1 && i <= count; ++i)
-        if ((i == 0 || keys[i - 1].time < time) && (i == count || keys[i].time >= time)) return lastFound = i;
+        if (isPlace(i)) return lastFound = i;
 
-    const auto found = std::lower_bound(keys.begin(), keys.end(), time,
+    // Where it would be among evenly spaced keys? Else on one side of that.
+    int from = 0, to = count;
+    if (count > 0 && time > keys.front().time && time <= keys.back().time) {
+        const double start = keys.front().time, length = keys.back().time - start;
+        const int even = int(std::ceil((time - start) / length * (count - 1)));
+        if (isPlace(even)) return lastFound = even;
+        (keys[even].time < time ? from : to) = even;
+    }
+    const auto found = std::lower_bound(keys.begin() + from, keys.begin() + to, time,
                                         [](const Key& key, int searched) { return key.time < searched; });
     return lastFound = int(found - keys.begin());
 }

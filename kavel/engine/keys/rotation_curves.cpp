@@ -61,13 +61,6 @@ Rotations Gather(const float* const from[4]) {
     return Transposed(LoadFour(from[0]), LoadFour(from[1]), LoadFour(from[2]), LoadFour(from[3]));
 }
 
-template <int kCount>
-Vector Polynomial(const float (&coefficients)[kCount], Vector x) {
-    Vector sum = Fill(coefficients[kCount - 1]);
-    for (int i = kCount - 2; i >= 0; --i) sum = sum * x + coefficients[i];
-    return sum;
-}
-
 // Exact to the last digits of a float up to a right angle, where none of them is steep or divides by zero.
 
 // Angle / sine, by 1 - cosine.

@@ -25,6 +25,19 @@ inline void StoreFrame(const Frame& frame, float m[16]) {
     std::memcpy(m, &frame, sizeof frame);
 }
 
+// Gives a vector (w = 0) the length 1; a zero vector stays as it is.
+inline Frame::Column Unit(Frame::Column v) {
+    const Frame::Column squares = v * v;
+    const float length = std::sqrt(squares[0] + squares[1] + squares[2]);
+    return length > 0 ? v / length : v;
+}
+
+// a x b, right-handed
+inline Frame::Column Cross(Frame::Column a, Frame::Column b) {
+    const auto next = [](Frame::Column v) { return __builtin_shufflevector(v, v, 1, 2, 0, 3); };  // y, z, x
+    return next(a * next(b) - next(a) * b);
+}
+
 // A direction within the frame, as it is seen from outside.
 inline Frame::Column Along(const Frame& frame, float x, float y, float z) {
     return frame.x * x + frame.y * y + frame.z * z;

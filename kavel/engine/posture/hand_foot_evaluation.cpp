@@ -158,12 +158,17 @@ void EvaluateToes(const SkeletonRecord& record, const LimbKeyList& list, int tim
 
 void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
                               LimbKeyRecord& out, bool isArm, bool hasHorseLink) {
-    if (list.records.empty()) return;
+    RotationCurves curves;
+    EvaluateHandOrFootAtTime(record, list, time, out, isArm, hasHorseLink, curves);
+}
+
+void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
+                              LimbKeyRecord& out, bool isArm, bool hasHorseLink, RotationCurves& curves) {
+    if (list.records.empty()) return curves.Finish();
     const HandOrFootLink end(record, isArm, hasHorseLink);
     const Surroundings around(list, time, end.linkTrack);
     const SegmentShape shape = isArm ? around.Shape() : around.ShapeOfFoot();
     HandFootPose& pose = out.pose;
-    RotationCurves curves;
     const auto rotationOf = [](const LimbKeyRecord& key) { return key.pose.rotation.value; };
     const auto orientationOf = [](const LimbKeyRecord& key) { return key.pose.orientation.value; };
     if (list.eulerMode)

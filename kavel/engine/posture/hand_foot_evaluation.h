@@ -6,9 +6,13 @@ namespace kavel {
 struct LimbKeyList;
 struct LimbKeyRecord;
 struct SkeletonRecord;
+class RotationCurves;
 
 // The rotations, and on a leg the angles that follow from them.
 void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
                               LimbKeyRecord& out, bool isArm, bool hasHorseLink);
+// The same together with other rotations that were added to the curves, which are finished then.
+void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
+                              LimbKeyRecord& out, bool isArm, bool hasHorseLink, RotationCurves& curves);
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -73,8 +74,9 @@ void UpdateTargetFromEnd(LimbRecord& limb) {
     MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
 }
 
-void EvaluateHandOrFoot(const SkeletonRecord& record, LimbRecord& limb, int time) {
-    EvaluateHandOrFootAtTime(record, limb.keys, time, limb.current, !IsLegLimb(limb), limb.hasExtraLink);
+void EvaluateHandOrFoot(const SkeletonRecord& record, LimbRecord& limb, int time, RotationCurves& curves) {
+    EvaluateHandOrFootAtTime(record, limb.keys, time, limb.current, !IsLegLimb(limb), limb.hasExtraLink,
+                             curves);
 }
 
 void UpdateFootOrientation(const SkeletonRecord& record, LimbRecord& leg) {
@@ -103,16 +105,18 @@ void EvaluateObjectTarget(const SkeletonRecord& record, LimbRecord& limb, int ti
     MatrixTransformVec4(toRig, pose.ikTarget, pose.ikTarget);
 }
 
-// The limb from its keys. One that is held in object space gets its target only.
+// The limb and its hand or foot from their keys. One that is held in object space gets its target only.
 void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int time) {
     constexpr float kHeld = 0.002f, kFree = 0.0001f;
     LimbKeyRecord& pose = limb.current;
+    RotationCurves curves;
     if (record.layerBelow && !limb.retargetState) {
         EvaluateLayerOffset(limb, time);
-        if (IsLegLimb(limb)) return;
+        if (IsLegLimb(limb)) return EvaluateHandOrFoot(record, limb, time, curves);
     }
     UpdateWorldBase(record, limb);
-    EvaluateLimbAtTime(record, limb, time);
+    EvaluateLimbAtTime(record, limb, time, curves);
+    EvaluateHandOrFoot(record, limb, time, curves);
     LimbForwardKinematics(limb);
 
     const bool followsObject = HasLimbIKObjectMatrix(limb);
@@ -160,8 +164,7 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         const int key = FindLimbKeyAtOrBeforeTime(record, GetLimbPartId(record, limb), time);
         isAtKey = limb.keys.track->keys[key].time == time;
         EvaluateLimbPosture(record, limb, time);
-        UpdateLimbLinkMatrices(limb, record.scaledDisplay);
-        EvaluateHandOrFoot(record, limb, time);
+        if (!isLeg) UpdateLimbLinkMatrices(limb, record.scaledDisplay);  // the forearm carries the hand
     }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.linkWorld[5];
     UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, true);
@@ -189,7 +192,6 @@ void PoseLeg(SkeletonRecord& record, LimbRecord& leg, int time, int mode) {
     UpdateLimbKeyStateAtTime(record, leg, TimeOfLimb(leg, time));
     if (IsHeldInObjectSpace(leg)) return HoldLimb(record, leg, time, mode);
     EvaluateLimbPosture(record, leg, TimeOfLimb(leg, time));
-    EvaluateHandOrFoot(record, leg, TimeOfLimb(leg, time));
     UpdateFootOrientation(record, leg);
 }
 
@@ -197,7 +199,6 @@ void PoseArm(SkeletonRecord& record, LimbRecord& arm, int time) {
     UpdateArmKeyState(record, arm, TimeOfLimb(arm, time));
     if (IsHeldInObjectSpace(arm)) return HoldLimb(record, arm, time, kKeepPivots);
     EvaluateLimbPosture(record, arm, TimeOfLimb(arm, time));
-    EvaluateHandOrFoot(record, arm, TimeOfLimb(arm, time));
 }
 
 // True when one is held.

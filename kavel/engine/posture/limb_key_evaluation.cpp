@@ -3,6 +3,7 @@
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/limb_record.h"
@@ -94,6 +95,11 @@ void InterpolatePivot(const LimbKeyList& list, const KeySegment& s, int link, fl
 }  // namespace
 
 void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time) {
+    RotationCurves curves;
+    EvaluateLimbAtTime(record, limb, time, curves);
+}
+
+void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time, RotationCurves& curves) {
     const LimbKeyList& list = limb.keys;
     if (list.records.empty()) return;
     const auto& keys = list.records;
@@ -122,8 +128,8 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
         InterpolateEulerKeysBezier(track, keys[s.first].upperEuler, keys[s.second].upperEuler,
                                    list.eulerOrder, upper, s, pose.upperRotation, pose.upperEuler);
     else
-        InterpolateTCBQuat(shared.shape, keys[s.previous].upperRotation, keys[s.first].upperRotation,
-                           keys[s.second].upperRotation, keys[s.following].upperRotation, pose.upperRotation);
+        curves.Add(shared.shape, keys[s.previous].upperRotation, keys[s.first].upperRotation,
+                   keys[s.second].upperRotation, keys[s.following].upperRotation, pose.upperRotation);
     pose.joint[0] = InterpolateAngle(list, segmentOf(lower), kBendComponent,
                                      [](const LimbKeyRecord& key) { return key.joint[0]; });
 

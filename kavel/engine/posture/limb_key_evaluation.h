@@ -9,6 +9,7 @@ struct LimbKeyList;
 struct LimbKeyRecord;
 struct LimbRecord;
 struct SkeletonRecord;
+class RotationCurves;
 
 // In Euler mode an angle that stands alone has its tangents in a component of its own, which curves show, and
 // not in the place that an Euler order would give it. Bend and horse angle take the first, the clavicle's two
@@ -19,6 +20,8 @@ constexpr int kClavicleComponents[2] = {2, 1};
 // The angles, the upper rotation, the IK blend and the swivel, into the limb's current posture. Run its
 // forward kinematics afterwards. Without keys nothing changes.
 void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time);
+// The same, but the upper link has its rotation once the curves are finished.
+void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time, RotationCurves& curves);
 void InterpolateLimbKeyScalars(const LimbKeyList& list, int time, float clavicle[2]);
 
 // Where the end is held, and its pivot. Both are in the IK object's space. False without keys.

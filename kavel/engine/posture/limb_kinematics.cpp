@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/math/frames.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/two_bone_ik.h"
@@ -246,14 +247,11 @@ void MeasureLimbFromJoints(LimbRecord& limb) {
 }
 
 void BuildLimbLinkMatrix(LimbRecord& limb, int link) {
-    float* m = limb.links[link].local;
-    MatrixIdentity(m);
-    LinkDirection(limb, link, m);
-    VecCopy(limb.current.pole, m + 8);
-    VecNormalize(m + 8);
-    VecCross(m, m + 8, m + 4);  // a mirror image: the base of the limb's matrices is one too
-    VecNormalize(m + 4);
-    VecCopy(limb.joints[link], m + 12);
+    const auto load = [](const float v[3], float w) { return Frame::Column{v[0], v[1], v[2], w}; };
+    const Frame::Column start = load(limb.joints[link], 1), end = load(limb.joints[link + 1], 1);
+    const Frame::Column x = Unit(end - start), z = Unit(load(limb.current.pole, 0));
+    // A mirror image: the base of the limb's matrices is one too.
+    StoreFrame({x, Unit(Cross(x, z)), z, start}, limb.links[link].local);
 }
 
 void InitLimbPose(LimbRecord& limb, float rootX, float rootZ) {

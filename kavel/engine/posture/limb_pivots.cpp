@@ -47,8 +47,8 @@ void RunLimb(SkeletonRecord& record, LimbRecord& limb) {
         MatrixMultiply(record.comMatrix, record.spine.baseOffset, record.spine.baseWorld);
         RunChainForwardKinematics(record.spine);
         UpdateArmWorldBase(record, limb);
+        UpdateLimbLinkMatrices(limb, record.scaledDisplay);  // the forearm carries the hand
     }
-    UpdateLimbLinkMatrices(limb, record.scaledDisplay);
     Point end;
     GetLimbEndPosition(limb, end);
     PlaceHandFoot(limb, IsLegLimb(limb) ? record.comMatrix : limb.linkWorld[5], end);

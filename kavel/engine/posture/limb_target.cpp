@@ -39,15 +39,19 @@ void MirrorRotation(const LimbRecord& limb, float q[4]) {
     if (limb.limbSide == kLeftSide) QuatMirror(q);
 }
 
-// How a digit is mounted on the hand or foot as it stands now.
-Rotation DigitMount(const LimbRecord& limb, int digit) {
-    Matrix base = limb.hand.digits[digit].base;
-    if (limb.limbSide == kLeftSide) NegateColumnZ(base);
+Matrix EndRotation(const LimbRecord& limb) {
     Matrix turn;
     MatrixSetRotationFromQuat(limb.current.pose.orientation, turn);
-    MatrixMultiply(turn, base, turn);
+    return turn;
+}
+
+// How a digit is mounted on the hand or foot as it stands now.
+Rotation DigitMount(const LimbRecord& limb, const Matrix& endRotation, int digit) {
+    Matrix base = limb.hand.digits[digit].base;
+    if (limb.limbSide == kLeftSide) NegateColumnZ(base);
+    MatrixMultiply(endRotation, base, base);
     Rotation mount;
-    MatrixToQuat(turn, mount);
+    MatrixToQuat(base, mount);
     return mount;
 }
 
@@ -108,23 +112,23 @@ void MirrorHandRotation(LimbRecord& limb, const float m[16]) {
 }
 
 void ComputeDigitRotations(LimbRecord& limb, const float frame[16]) {
-    const Matrix toObject = InverseObjectFrame(limb, frame);
+    const Matrix toObject = InverseObjectFrame(limb, frame), endRotation = EndRotation(limb);
     for (int digit = 0; digit < limb.hand.digitCount; ++digit) {
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
         Rotation local = link.rotation;
         MirrorRotation(limb, local);
-        QuatMultiplyRev(DigitMount(limb, digit), local, local);
+        QuatMultiplyRev(DigitMount(limb, endRotation, digit), local, local);
         MatrixMultiplyQuat(toObject, local, link.derivedRotation);
     }
 }
 
 void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const float frame[16]) {
-    const Matrix fromObject = ObjectFrame(limb, frame);
+    const Matrix fromObject = ObjectFrame(limb, frame), endRotation = EndRotation(limb);
     for (int digit = 0; digit < limb.hand.digitCount; ++digit) {
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
         Rotation held;
         MatrixMultiplyQuat(fromObject, link.derivedRotation, held);
-        QuatMultiplyInverse(held, DigitMount(limb, digit), link.rotation);
+        QuatMultiplyInverse(held, DigitMount(limb, endRotation, digit), link.rotation);
         MirrorRotation(limb, link.rotation);
     }
 }

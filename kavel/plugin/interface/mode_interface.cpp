@@ -148,6 +148,7 @@ int KavMaster::MayEnterMode(int mode) {
 
 void KavMaster::EnterMode(int entered, int redraw) {
     if (!records.record) return;
+    const OneStep step;
     if (entered & ModeFigure) EnterFigureMode();
     if (entered & ModeFootstep) EnterFootstepMode(*this);
     if (entered & ModeMotionFlow) EnterMotionFlowMode();
@@ -169,6 +170,7 @@ void KavMaster::EnterMode(int entered, int redraw) {
 
 void KavMaster::ExitMode(int left, int redraw) {
     if (!records.record) return;
+    const OneStep step;
     if (left & ModeFigure) ExitFigureMode(redraw);
     if (left & ModeFootstep) LeaveFootstepMode(*this);
     if (left & ModeMotionFlow) {

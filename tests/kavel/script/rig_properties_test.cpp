@@ -76,4 +76,13 @@ TEST_F(RigProperties, RefuseWhatDoesNotFit) {
     EXPECT_EQ(GetLinkCount(*rig.records.record, part::Tail), 0);
 }
 
+TEST_F(RigProperties, LeaveModesThatCannotBeEnteredNow) {
+    Use(MakeWalkingRig());
+    EXPECT_EQ(Run("com.footstepMode = true; kavel.convertToFreeForm com; com.footstepMode = false"), "false");
+    EXPECT_EQ(Run("com.footstepMode"), "false");
+    EXPECT_EQ(Run("com.footstepMode = false"), "1: This mode can't be switched now.") << "it isn't on";
+    Run("com.figureMode = true; com.rubberBandMode = true; com.figureMode = false");
+    EXPECT_EQ(Run("com.rubberBandMode = false; com.rubberBandMode"), "false");
+}
+
 }  // namespace

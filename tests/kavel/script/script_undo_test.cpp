@@ -33,6 +33,7 @@ TEST_F(ScriptedChanges, OfAFreeMotionCanBeUndone) {
                           "kavel.setTransform rig #pos [10, -30, 120] true",
                           "kavel.setTransform head #rotation (quat 0 0 0.1 0.99) true",
                           "within time:10f { kavel.setKey hand false false false }",
+                          "within time:10f { kavel.setKey rig true true true }",
                           "within time:10f { kavel.setPlantedKey foot }",
                           "kavel.setFreeKey hand",
                           "kavel.addNewKey head.controller 12f #interpolate",
@@ -139,6 +140,7 @@ TEST_F(ScriptedChanges, OfAFigureCanBeUndone) {
                                "kavel.createXtraOpposite wing false",
                                "kavel.attachXtra wing spine",
                                "kavel.deleteXtra wing",
+                              "com.motionMode = true",
                            });
 }
 
