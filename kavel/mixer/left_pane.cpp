@@ -7,6 +7,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/pane_editor.h"
+#include "kavel/ui/areas.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/menu.h"
 #include "platform/windows/window.h"
@@ -15,10 +16,6 @@ namespace kavel {
 namespace {
 
 enum UndoText { SelectionStep = 40060, CopyGroupsStep = 40194, MoveGroupsStep = 40195, MuteStep = 40212 };
-
-bool Holds(const RECT& area, POINT point) {
-    return point.x >= area.left && point.x <= area.right && point.y >= area.top && point.y <= area.bottom;
-}
 
 }  // namespace
 
@@ -115,13 +112,13 @@ void MixerMain::HitLeftPane(POINT point, bool acts) {
     };
     for (int i = 0; i < NumMixers(); ++i) {
         BaseMixer& mixer = *GetMixer(i);
-        if (Holds(mixer.nameRect, point)) return found(HitKind::MixerName, mixer, nullptr);
-        if (Holds(mixer.expandRect, point)) {
+        if (Contains(mixer.nameRect, point)) return found(HitKind::MixerName, mixer, nullptr);
+        if (Contains(mixer.expandRect, point)) {
             if (acts) fold(mixer.minimized);
             return found(HitKind::Box, mixer, nullptr);
         }
         if (mixer.minimized) continue;
-        if (mixerOptions.showBalance && !mixer.IsTavoMixer() && Holds(mixer.balanceBoxRect, point)) {
+        if (mixerOptions.showBalance && !mixer.IsTavoMixer() && Contains(mixer.balanceBoxRect, point)) {
             if (acts) {
                 const EditorStep step(*this, MuteStep);
                 mixer.SetBalanceMute(!mixer.balanceMute);
@@ -129,15 +126,15 @@ void MixerMain::HitLeftPane(POINT point, bool acts) {
             return found(HitKind::Box, mixer, nullptr);
         }
         for (const auto& group : mixer.trackgroups) {
-            if (Holds(group->nameRect, point)) return found(HitKind::TrackgroupName, mixer, group.get());
-            if (Holds(group->expandRect, point)) {
+            if (Contains(group->nameRect, point)) return found(HitKind::TrackgroupName, mixer, group.get());
+            if (Contains(group->expandRect, point)) {
                 if (acts) fold(group->minimized);
                 return found(HitKind::Box, mixer, group.get());
             }
             if (group->minimized) continue;
             for (const auto& track : group->tracks) {
-                const bool isMute = Holds(track->muteRect, point);
-                if (!isMute && !Holds(track->soloRect, point)) continue;
+                const bool isMute = Contains(track->muteRect, point);
+                if (!isMute && !Contains(track->soloRect, point)) continue;
                 if (acts) {
                     isMute ? track->SetMute(!track->mute) : track->SetSolo(!track->solo);
                     InvalidateSidePanes();
@@ -228,10 +225,6 @@ int EndOf(const MXtrackgroup& group) {
 int EndOf(const BaseMixer& mixer) {
     return mixer.minimized || mixer.trackgroups.empty() ? mixer.nameRect.bottom
                                                         : EndOf(*mixer.trackgroups.front());
-}
-
-bool IsBetween(int y, int top, int bottom) {
-    return y >= top && y <= bottom;
 }
 
 }  // namespace

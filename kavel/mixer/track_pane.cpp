@@ -9,6 +9,7 @@
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/areas.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
@@ -580,8 +581,7 @@ void MixerMain::ResetDrag() {
 // ---- The selection band
 
 RECT MixerMain::GetSelectionBand() const {
-    const POINT &a = drag.pressPoint, &b = drag.currentPoint;
-    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+    return AreaBetween(drag.pressPoint, drag.currentPoint);
 }
 
 // Drawn twice the rectangle is gone again.
