@@ -54,6 +54,9 @@ class KavMasterRest : public RestoreObj {
     std::unique_ptr<ValueCurveUndoRedo> curves;
 };
 
+// Before the first change that a script's undo step has to hold. Nothing happens outside scripts.
+void BeginScriptedStep();
+
 // An edit of a rig that can be undone: a step of its own, or part of the one that the caller has open.
 class RigEdit {
   public:
