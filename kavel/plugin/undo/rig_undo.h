@@ -67,8 +67,8 @@ class RigEdit {
     bool isOwnStep;
 };
 
-// Several edits that are one step to undo, under the name of the last. A mode that is entered from another one
-// leaves that first, for instance.
+// Several edits that are one step to undo, under the name of the last. A mode that is entered from another
+// one leaves that first, for instance.
 class OneStep {
   public:
     OneStep() { theHold.SuperBegin(); }
