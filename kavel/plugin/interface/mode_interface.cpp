@@ -50,11 +50,12 @@ void EnterFootstepMode(KavMaster& master) {
     if (node && node->Hidden()) node->SetHidden(false);
     SelectAlone(node);
     GetCOREInterface()->SetLevel(FOOTSTEPS);
-    master.modes.footstepMode = 1;  // scripts edit footsteps without an open panel too
+    SetFootstepMode(master, true);  // scripts edit footsteps without an open panel too
     Redraw();
 }
 
 void LeaveFootstepMode(KavMaster& master) {
+    if (master.modes.footstepMode) master.SaveUndo(0);
     LeaveFootsteps(master);
     if (GetMotionPanel().panelInterface) GetMotionPanel().beginKindOverride = BodyPartController;
     SelectAlone(master.GetNode(part::Horizontal, 0));

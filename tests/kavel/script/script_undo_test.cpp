@@ -57,6 +57,22 @@ TEST_F(ScriptedChanges, OfAFreeMotionCanBeUndone) {
                       });
 }
 
+// A motion can't be saved in footstep mode, so the mode may not outlive its step.
+TEST_F(ScriptedChanges, OfTheFootstepModeCanBeUndone) {
+    Use(MakeWalkingRig());
+    const auto expectMode = [&](const char* mode) { EXPECT_EQ(Run("com.footstepMode"), mode); };
+    Run("com.footstepMode = true");
+    theHold.Undo();
+    expectMode("false");
+    theHold.Redo();
+    expectMode("true");
+    Run("com.footstepMode = false");
+    theHold.Undo();
+    expectMode("true");
+    theHold.Redo();
+    expectMode("false");
+}
+
 // Also the first track, which changes before the rig does, and modes that are shown without them.
 TEST_F(ScriptedChanges, OfExtraTracksCanBeUndone) {
     AddBox("Ball", {20, 3, 5});
