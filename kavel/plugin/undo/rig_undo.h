@@ -70,4 +70,14 @@ class RigEdit {
     bool isOwnStep;
 };
 
+// Several edits that are one step to undo, under the name of the last. A mode that is entered from another
+// one leaves that first, for instance.
+class OneStep {
+  public:
+    OneStep() { theHold.SuperBegin(); }
+    ~OneStep() { theHold.SuperAccept(""); }
+    OneStep(const OneStep&) = delete;
+    OneStep& operator=(const OneStep&) = delete;
+};
+
 }  // namespace kavel
