@@ -136,7 +136,7 @@ class Baking {
                 CopyStructureAndPosture(source, motion, true);
                 CopyPostureKeys(source, motion);
                 CarryClipKeyState(*options.trackgroup, motion, source, at);
-                break;
+                return;
             }
             case BakeSource::Track:
                 master.sources.mixer->EvaluateTransitionTrack(time, *options.trackgroup, *options.track,
@@ -148,14 +148,15 @@ class Baking {
                 break;
             case BakeSource::Shown:
             case BakeSource::ShownSegment:
-                if (master.IsDrivenByMotionFlow()) {
-                    master.sources.moflow->EvaluateScriptAtTime(source, time, true);
-                    source.horizontalCurrent.supportState = kFreeFormSupport;
-                } else {
+                if (!master.IsDrivenByMotionFlow()) {
                     keyEveryFrame = true;
-                    PoseRigItself(time);
+                    return PoseRigItself(time);
                 }
+                master.sources.moflow->EvaluateScriptAtTime(source, time, true);
+                source.horizontalCurrent.supportState = kFreeFormSupport;
         }
+        // The clips balance the body, whatever the rig's own keys do.
+        source.horizontalCurrent.balanceFactor = source.balanceFactor;
     }
 
     void PoseRigItself(int time) {

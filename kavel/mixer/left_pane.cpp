@@ -6,6 +6,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/pane_editor.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/menu.h"
 #include "platform/windows/window.h"
@@ -22,26 +23,11 @@ bool Holds(const RECT& area, POINT point) {
 }  // namespace
 
 LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) {
-        SetWindowLong(window, GWL_USERDATA, lParam);
-        reinterpret_cast<MixerMain*>(lParam)->windows.leftPane = window;
-        return 1;
-    }
-    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::leftPane);
     if (!editor) return 0;
     switch (message) {
         case WM_PAINT:
             editor->PaintLeftPane();
-            return 1;
-        case WM_SIZE:
-            InvalidateRect(window, nullptr, 0);
-            return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
-        case WM_DESTROY:
-            editor->EndDrag();
-            editor->windows.leftPane = nullptr;
             return 1;
         case WM_MOUSEMOVE:
         case WM_LBUTTONDOWN:
@@ -51,7 +37,7 @@ LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam
             editor->OnLeftPaneMessage(message, wParam, lParam);
             return 1;
         default:
-            return 0;
+            return message == WM_INITDIALOG;
     }
 }
 

@@ -210,6 +210,19 @@ TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
     }
 }
 
+TEST_F(Mixing, IsKeyedAsItIsOnARigThatHadNoMotion) {
+    const std::string walk = SaveMotion(MakeWalkingRig(6), "mix_walk.kav");
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(walk.c_str(), 1, 0));
+    rig.EnterMixerMode(true);
+    const auto places = [&] { return Places(rig, {part::Horizontal, part::Pelvis}, 0, 9600); };
+    const std::vector<Point3> mixed = places();
+    ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
+    mixer.SetMixdownMode();
+    EXPECT_LT(Farthest(mixed, places()), 0.05f);
+}
+
 // An upper body that bows over the feet of another clip: the hips go back, and the feet stay where they are.
 TEST_F(Mixing, BalanceKeepsABowingBodyOverItsFeet) {
     KavMaster& rig = MakeWalkingRig(6);
