@@ -140,7 +140,7 @@ TEST_F(ScriptedChanges, OfAFigureCanBeUndone) {
                                "kavel.createXtraOpposite wing false",
                                "kavel.attachXtra wing spine",
                                "kavel.deleteXtra wing",
-                              "com.motionMode = true",
+                               "com.motionMode = true",
                            });
 }
 
