@@ -85,13 +85,10 @@ Interval WidenToNeighbours(const NodeKeys& keys, const Interval& range) {
     Interval wide = Interval::AllTime();
     if (!keys) return wide;
     const std::vector<Key>& all = keys.track->keys;
-    const auto isBefore = [](const Key& key, int t) { return key.time < t; };
-    const auto isAfter = [](int t, const Key& key) { return t < key.time; };
     int left = 2, right = 2;
-    for (auto key = std::lower_bound(all.begin(), all.end(), range.Start(), isBefore);
-         key != all.begin() && left;)
+    for (auto key = std::ranges::lower_bound(all, range.Start(), {}, &Key::time); key != all.begin() && left;)
         if (keys.Has(int(--key - all.begin())) && --left == 0) wide.SetStart(key->time);
-    for (auto key = std::upper_bound(all.begin(), all.end(), range.End(), isAfter); key != all.end() && right;
+    for (auto key = std::ranges::upper_bound(all, range.End(), {}, &Key::time); key != all.end() && right;
          ++key)
         if (keys.Has(int(key - all.begin())) && --right == 0) wide.SetEnd(key->time);
     return wide;

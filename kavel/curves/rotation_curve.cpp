@@ -24,9 +24,8 @@ void FCurve::BuildLabel() {
 // Angles that go on past half a turn look like the motion.
 void FCurve::ReadSamples() {
     samples.samples.clear();
-    const RigSampleCache& cache = *controller->master->evaluation.curveRegistry;
     const QuatTime* rotations =
-        const_cast<RigSampleCache&>(cache).GetQuatSamples(controller->part, controller->link);
+        controller->master->evaluation.curveRegistry->GetQuatSamples(controller->part, controller->link);
     if (!rotations) return;
     samples.start = rotations->start;
     samples.end = rotations->end;

@@ -20,23 +20,20 @@ Record* KeyOf(KeyList<Record>& list, int key) {
     return key >= 0 && key < int(list.records.size()) ? &list.records[key] : nullptr;
 }
 
-int PropIndex(int part) {
-    return IsPropPartId(part) ? part - part::Prop1 : -1;
-}
-
-// Both choose by part: whoever adds a part thinks of keys and postures.
-template <typename Limb, typename Chain, typename Head, typename Pelvis, typename Turn, typename Vertical,
-          typename Horizontal, typename Prop>
-PartPose ForPart(SkeletonRecord& record, int part, Limb limb, Chain chain, Head head, Pelvis pelvis,
-                 Turn turn, Vertical vertical, Horizontal horizontal, Prop prop) {
-    if (part == part::Head || part == part::Neck) return head(record);
-    if (LimbRecord* of = GetLimbRecordOfPart(record, part)) return limb(*of);
-    if (ChainRecord* of = GetChainRecord(record, part)) return chain(*of);
-    if (part == part::Pelvis) return pelvis(record);
-    if (part == part::Turn) return turn(record);
-    if (part == part::Vertical) return vertical(record);
-    if (part == part::Horizontal) return horizontal(record);
-    if (const int i = PropIndex(part); i >= 0) return prop(record.props[i]);
+// The part's present pose and its keys, of which `pick` chooses one.
+template <typename Pick>
+PartPose PickPose(SkeletonRecord& record, int part, Pick pick) {
+    if (part == part::Head || part == part::Neck) return pick(record.headCurrent, record.headKeys);
+    if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) return pick(limb->current, limb->keys);
+    if (ChainRecord* chain = GetChainRecord(record, part)) return pick(chain->current, chain->keys);
+    if (part == part::Pelvis) return pick(record.pelvisCurrent, record.pelvisKeys);
+    if (part == part::Turn) return pick(record.turnCurrent, record.turnKeys);
+    if (part == part::Vertical) return pick(record.verticalCurrent, record.verticalKeys);
+    if (part == part::Horizontal) return pick(record.horizontalCurrent, record.horizontalKeys);
+    if (IsPropPartId(part)) {
+        PropRecord& prop = record.props[part - part::Prop1];
+        return pick(prop.current, prop.keys);
+    }
     return static_cast<LimbKeyRecord*>(nullptr);
 }
 
@@ -60,27 +57,11 @@ bool HasRotationSamples(KavSlaveControl& track) {
 }
 
 PartPose GetCurrentPose(SkeletonRecord& record, int part) {
-    return ForPart(
-        record, part, [](LimbRecord& limb) { return &limb.current; },
-        [](ChainRecord& chain) { return &chain.current; },
-        [](SkeletonRecord& rig) { return &rig.headCurrent; },
-        [](SkeletonRecord& rig) { return &rig.pelvisCurrent; },
-        [](SkeletonRecord& rig) { return &rig.turnCurrent; },
-        [](SkeletonRecord& rig) { return &rig.verticalCurrent; },
-        [](SkeletonRecord& rig) { return &rig.horizontalCurrent; },
-        [](PropRecord& prop) { return &prop.current; });
+    return PickPose(record, part, [](auto& current, auto&) { return &current; });
 }
 
 PartPose GetKeyPose(SkeletonRecord& record, int part, int key) {
-    return ForPart(
-        record, part, [key](LimbRecord& limb) { return KeyOf(limb.keys, key); },
-        [key](ChainRecord& chain) { return KeyOf(chain.keys, key); },
-        [key](SkeletonRecord& rig) { return KeyOf(rig.headKeys, key); },
-        [key](SkeletonRecord& rig) { return KeyOf(rig.pelvisKeys, key); },
-        [key](SkeletonRecord& rig) { return KeyOf(rig.turnKeys, key); },
-        [key](SkeletonRecord& rig) { return KeyOf(rig.verticalKeys, key); },
-        [key](SkeletonRecord& rig) { return KeyOf(rig.horizontalKeys, key); },
-        [key](PropRecord& prop) { return KeyOf(prop.keys, key); });
+    return PickPose(record, part, [key](auto&, auto& keys) { return KeyOf(keys, key); });
 }
 
 bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link) {

@@ -235,7 +235,8 @@ bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[256], con
 
 static void ProposeFileName(const std::string& name, const char* extension) {
     FileDialogs& dialogs = GetFileDialogs();
-    CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, name + "." + extension);
+    CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath,
+             name.empty() ? name : name + "." + extension);
 }
 
 bool ChooseFileToWrite(const std::string& name, const char* extension) {

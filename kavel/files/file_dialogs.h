@@ -95,8 +95,8 @@ bool CheckDialogFileKind(FileKindCode& kind, bool figureMode);
 // The same for a dialog of the caller's own.
 bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[256], const char* extension);
 
-// Run a dialog that is prepared, for files with one extension. It proposes a name, which comes without that;
-// the chosen path is the current one then. Reading asks again until there is such a file.
+// Run a dialog that is prepared, for files with one extension. It proposes a name, which comes without that,
+// or none; the chosen path is the current one then. Reading asks again until there is such a file.
 bool ChooseFileToWrite(const std::string& name, const char* extension);
 bool ChooseFileToRead(const std::string& name, const char* extension);
 

@@ -94,6 +94,7 @@ class HostObjectAnims {
     // What it brought goes into the scene, and then to the rig. Gives the names of what is missing.
     std::vector<std::string> MergeHostObjectScene();
     void ApplyLoadedHostObjects();
+    bool BringsObjects() const { return applyFlag && blockFound && loadHostObjects; }
     bool IsWanted(INode* node) const;  // a load may be told to take some objects only
 
     struct Object {

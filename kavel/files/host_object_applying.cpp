@@ -240,7 +240,7 @@ class HostObjectLoad {
 }  // namespace
 
 void HostObjectAnims::ApplyLoadedHostObjects() {
-    if (!applyFlag || !loadHostObjects || !blockFound || !master->records.record) return;
+    if (!BringsObjects() || !master->records.record) return;
     if (motionLoadOptions.MatchFileStructure) motionLoadOptions.RetargetChoice = 0;
     HostObjectLoad load(*this);
     // The rig is where it belongs before anything comes to it.

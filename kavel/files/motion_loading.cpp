@@ -44,6 +44,8 @@ namespace {
 // From which version on a file holds what.
 constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
 
+constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};  // as in IKObjects
+
 int LayerToRead() {
     return layerFile.LayerFileMode ? layerFile.layer : kAllLayers;
 }
@@ -77,8 +79,7 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer) {
                    part::Tail, part::Pony1, part::Pony2})
         master.SetSeparateTracks(id, 0);
     for (int i = 0; i < GetXtraCount(layer); ++i) master.SetSeparateTracks(XtraIndexToId(i), 0);
-    for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-        ClearLimbObjectSpaceKeys(layer, id);
+    for (int id : LIMBS) ClearLimbObjectSpaceKeys(layer, id);
     layer.footsteps.Clear();
     layer.freeForm = layer.footsteps.allFreeForm = 1;
     ResizeAllTracksToStructure(layer);
@@ -87,7 +88,6 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer) {
 
 // Limbs that follow an object, or another motion, get their keys from there.
 void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
-    constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
     for (int limb = 0; limb < 4; ++limb) {
         const bool isLeg = limb >= 2, isLeft = limb % 2 == 0;
         int& isRetargeted = master.retarget.limbRetargetState[isLeg][isLeft];
@@ -174,7 +174,6 @@ class KeptGrips {
     }
 
   private:
-    static constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
     struct Grip {
         int time;
         LimbKeyRecord key;
@@ -186,10 +185,6 @@ void ChooseHostObjects(HostObjectAnims& table) {
     const bool mayLoad = !motionLoadOptions.NoHostObjectLoad;
     table.loadHostObjects = mayLoad && motionLoadOptions.LoadHostObjects;
     table.loadControllers = mayLoad && motionLoadOptions.LoadControllers;
-}
-
-bool TakesHostObjects(const HostObjectAnims& table) {
-    return table.applyFlag && table.blockFound && table.loadHostObjects;
 }
 
 void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
@@ -226,7 +221,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
         // What the limbs follow takes over the file's animation only later.
-        if (TakesHostObjects(table)) following.emplace(master, true);
+        if (table.BringsObjects()) following.emplace(master, true);
         FitToFigure(master, isOld);
     }
     AfterMotionLoadUpdate(master);

@@ -20,8 +20,6 @@ namespace {
 constexpr int kUsualGapFrames = 5;
 constexpr int kAppendClip = 219, kReplaceSource = 40428;
 
-enum Scope : int { kThisClip = 1, kSameSource = 2, kSameFile = 3 };
-
 int UsualGap() {
     return kUsualGapFrames * KavGetTicksPerFrame();
 }
@@ -55,12 +53,12 @@ int MXtrack::AppendTavoClip(const char* file, const char* mapFile, int gap) {
 int MXclip::LoadTavoAnimationFile(int option, const char* file, const char* mapFile) {
     const AssetUser asset = AssetOf(file), map = AssetOf(mapFile);
     const auto replacement = FindSource(*mixer, asset, map);
-    if (!replacement || option < kThisClip || option > kSameFile) return 0;
+    if (!replacement || option < ClipAlone || option > ClipsOfFile) return 0;
     const std::shared_ptr<BaseRsvrClip> former = source;
     const auto isMeant = [&](const MXclip& clip) {
         if (&clip == this) return true;
-        if (!former || !clip.source || option == kThisClip) return false;
-        return option == kSameSource ? clip.source == former : clip.source->file == former->file;
+        if (!former || !clip.source || option == ClipAlone) return false;
+        return option == ClipsOfSource ? clip.source == former : clip.source->file == former->file;
     };
     const bool isOwnStep = !theHold.Holding();
     if (isOwnStep) theHold.Begin();

@@ -31,8 +31,8 @@ enum ChainTwistButton : int {
 
 // Presses a button. 0 for other ids.
 int ChainTwistCommand(KavMaster& master, int button);
-// Smooths, untwists or straightens every chain of the rig that has a selected node.
-void ApplyChainTwistToSelection(KavMaster& master, int button);
+// Smooths, untwists or straightens every chain of the rig that has a selected node. False when there is none.
+bool ApplyChainTwistToSelection(KavMaster& master, int button);
 
 void UpdateChainTwistButtons(KavMaster& master);
 LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);

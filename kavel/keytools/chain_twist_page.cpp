@@ -66,7 +66,8 @@ void OnBiasSpinner(KavMaster& master, unsigned message, bool isAccepted) {
         biasIsDragged = false;
         if (isAccepted) {
             TakeBias();
-            ApplyChainTwistToSelection(master, SmoothTwistButton);
+            if (ApplyChainTwistToSelection(master, SmoothTwistButton) && Animating())
+                KeyWholeChains(master, -1);
             RedrawNow();
             AcceptUndo(BIAS_UNDO);
         } else {
@@ -78,7 +79,7 @@ void OnBiasSpinner(KavMaster& master, unsigned message, bool isAccepted) {
 
 }  // namespace
 
-void ApplyChainTwistToSelection(KavMaster& master, int button) {
+bool ApplyChainTwistToSelection(KavMaster& master, int button) {
     Interface* host = GetCOREInterface();
     std::set<int> chains;
     PoseRigAt(master, host->GetTime());
@@ -90,6 +91,7 @@ void ApplyChainTwistToSelection(KavMaster& master, int button) {
         if (button == ZeroTwistButton) ZeroChainTwist(master, part, false);
         if (button == ZeroAllButton) ZeroChainRotations(master, part);
     }
+    return !chains.empty();
 }
 
 int ChainTwistCommand(KavMaster& master, int button) {

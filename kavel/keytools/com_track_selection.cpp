@@ -1,7 +1,8 @@
 #include "kavel/keytools/com_track_selection.h"
 
-#include <set>
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -61,10 +62,17 @@ class SelectionStep {
     bool any = false;
 };
 
-bool FindSidedPart(INode* node, int& part, int& link) {
-    return GetMasterPartLink(node, &part, &link) && part != part::Footprints &&
-           (IsStandardPartId(part) || IsXtraId(part));
-}
+struct BodyLink {
+    KavMaster* rig;  // null: no part of a body
+    int part, link;
+
+    explicit BodyLink(INode* node) : rig(GetMasterPartLink(node, &part, &link)) {
+        const bool isBody = rig && part != part::Footprints && (IsStandardPartId(part) || IsXtraId(part));
+        if (!isBody || !rig->records.record) rig = nullptr;
+    }
+    int OppositePart() const { return GetMirrorPart(*rig->records.record, part, link); }
+    INode* Opposite() const { return rig->GetNode(OppositePart(), link); }
+};
 
 // The tool that edits the tracks, along the axes that it needs.
 void ApplyTrackLevelTool(int level) {
@@ -174,17 +182,20 @@ int IsCOMTrackActionChecked(KavMaster& master, int action) {
 }
 
 void SelectOppositeParts(KavMaster& master) {
-    if (!master.records.record) return;
     Interface* host = GetCOREInterface();
-    std::set<std::pair<int, int>> selected;
-    int part = 0, link = 0;
-    for (int i = 0; i < host->SelectedCount(); ++i)
-        if (FindSidedPart(host->SelectedNode(i), part, link)) selected.insert({part, link});
+    std::vector<BodyLink> selected;
+    for (int i = 0; i < host->SelectedCount(); ++i) {
+        const BodyLink link(host->SelectedNode(i));
+        if (link.rig) selected.push_back(link);
+    }
+    std::stable_sort(selected.begin(), selected.end(), [](const BodyLink& a, const BodyLink& b) {
+        return std::pair(a.part, a.link) < std::pair(b.part, b.link);
+    });
 
     SelectionStep step;
     bool isFirst = true;
-    for (const auto& [ofPart, ofLink] : selected) {
-        INode* node = master.GetNode(GetMirrorPart(*master.records.record, ofPart, ofLink), ofLink);
+    for (const BodyLink& link : selected) {
+        INode* node = link.Opposite();
         if (!node) continue;
         step.Select(node, isFirst);
         isFirst = false;
@@ -193,14 +204,12 @@ void SelectOppositeParts(KavMaster& master) {
 }
 
 void SelectSymmetricalParts(KavMaster& master) {
-    if (!master.records.record) return;
     Interface* host = GetCOREInterface();
     SelectionStep step;
     for (int i = 0; i < host->SelectedCount(); ++i) {
-        int part = 0, link = 0;
-        if (!FindSidedPart(host->SelectedNode(i), part, link)) continue;
-        const int opposite = GetMirrorPart(*master.records.record, part, link);
-        INode* node = opposite == part ? nullptr : master.GetNode(opposite, link);
+        const BodyLink link(host->SelectedNode(i));
+        if (!link.rig || link.OppositePart() == link.part) continue;
+        INode* node = link.Opposite();
         if (node && !node->Selected()) step.Select(node, false);
     }
     step.Finish(master);

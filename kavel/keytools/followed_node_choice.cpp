@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 
@@ -89,6 +90,7 @@ void KavMaster::UpdateIKObjectMatrixForPart(int part, int t) {
 
 void KavMaster::SetHeadObject(INode* node) {
     if (!records.record || node == ik.headTarget || (node && node == GetNode(part::Head, 0))) return;
+    BeginScriptedStep();
     if (!Follow(*this, part::Head, node)) return;
     SaveUndo(0);
     ClearHeadTargetBlends(*records.record);

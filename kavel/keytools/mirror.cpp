@@ -56,7 +56,7 @@ void MirrorCentreOfMass(SkeletonRecord& record) {
         if (record.turnKeys.eulerMode) MirrorEulerAngles(key.eulers, record.turnKeys.eulerOrder);
     }
     FollowTurnedKeys(record.turnKeys);
-    for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
+    for (int track : {part::Horizontal, part::Turn}) MirrorLinkTangents(record, track, 0);
 }
 
 // An Xtra without a partner of its own length is mirrored where it is.

@@ -25,7 +25,9 @@ void MoveMotion(SkeletonRecord& record, const float matrix[16]) {
         key.height += matrix[13];
     }
     FollowTurnedKeys(record.turnKeys);
-    for (int track : {part::Turn, part::Horizontal, part::Vertical}) RecomputePartTangents(record, track, false);
+    TurnPathTangents(record, matrix);
+    for (int track : {part::Turn, part::Horizontal, part::Vertical})
+        RecomputePartTangents(record, track, false);
 
     Matrix3 world;
     Matrix4ToMatrix3SwapYZ(matrix, world);

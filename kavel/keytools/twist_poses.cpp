@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
@@ -79,6 +80,7 @@ int KavMaster::CreateTwistPose(int part) {
 bool KavMaster::SetTwistPose(int part, int index) {
     TwistPoseTable* table = GetTwistPoseTable(part);
     if (!table || !PartExists(*records.record, part)) return false;
+    PoseRigAt(*this, GetCOREInterface()->GetTime());
     const LimbDirections lies = GetLimbDirections(*records.record, part);
     const float axis[3] = {lies.axis.x, lies.axis.y, lies.axis.z};
     const float side[3] = {lies.side.x, lies.side.y, lies.side.z};
@@ -140,6 +142,7 @@ float KavMaster::GetTwistPoseBias(int part, int index) {
 void KavMaster::ApplyTwistPose(int part, int index, int oppositeToo) {
     const TwistPose* pose = FindPose(*this, part, index);
     if (!pose || !PartExists(*records.record, part)) return;
+    PoseRigAt(*this, GetCOREInterface()->GetTime());
     LimbRecord& limb = *GetLimbRecordOfPart(*records.record, part);
     limb.current.upperRotation = pose->limbRotation;
     LimbForwardKinematics(limb);

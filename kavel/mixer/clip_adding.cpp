@@ -37,10 +37,9 @@ bool MixerMain::AddClipFilesToTrack() {
     if (place.mixer->IsTavoMixer()) return AddTavoClipFilesToTrack(place);
     const ClipMotionDialog options;
     const std::vector<std::string> paths = ShowMultiFileOpenDialog(MultiFileKind::Motion, MixerHistory);
-    const ClipLoadOptions load = {motionLoadOptions.ZeroFootHeight != 0, 0, motionLoadOptions.LoadControllers != 0};
     const WaitCursor wait;
     bool isAdded = false;
-    for (const std::string& path : paths) isAdded = AddClip(place, ClipFile(path), load) || isAdded;
+    for (const std::string& path : paths) isAdded = AddClip(place, ClipFile(path), options.Chosen()) || isAdded;
     if (isAdded) ShowNewClips(place);
     return isAdded;
 }

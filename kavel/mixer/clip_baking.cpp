@@ -31,21 +31,14 @@ namespace {
 
 constexpr int kTransitionStep = 40425, kClipStep = 40426, kOwnMotionStep = 40427;
 
-// In the folder of another file, numbered.
-std::string NewFileBeside(const std::string& file) {
+std::string NewClipFileBeside(const std::string& file) {
     constexpr int kBaseName = 350;
-    std::string folder;
-    SplitFilename(file, &folder, nullptr, nullptr);
-    const std::string path = GetReservoir().MakeNumberedFileName(folder, LoadResourceCStr(kBaseName).Data());
-    return IPathConfigMgr::Get().Normalise(path);
+    return NewFileBeside(file, LoadResourceCStr(kBaseName).Data());
 }
 
 // Empty: not written.
 std::string WriteWithDialog(SkeletonRecord& motion, const std::string& proposal) {
-    SetCurrentFilePath(proposal);
-    const std::string path =
-        IPathConfigMgr::Get().Normalise(ShowMixerMotionSaveDialog(GetCOREInterface()->MainWindow(), false));
-    RestoreCurrentFilePath();
+    const std::string path = ChooseFileToSave(GetCOREInterface()->MainWindow(), proposal);
     if (path.empty() || !MayChangeFileOfOtherClips(ClipAlone, path, nullptr)) return "";
     return WriteClipMotion(motion, path) ? path : "";
 }
@@ -131,7 +124,7 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
         return false;
     }
     keys.freeForm = keys.footsteps.allFreeForm = 1;
-    const std::string path = WriteWithDialog(keys, NewFileBeside(from.source->file.FileName()));
+    const std::string path = WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()));
     if (path.empty()) return false;
 
     EditorStep step(GetMixerMain(), kTransitionStep, UndoSources);
@@ -210,7 +203,7 @@ class DestinationFileDialog {
         PlaceWindowNearCursor(dialog);
         ShowReplacement(dialog, clipReplacement);
         EnableControl(dialog, TakeClipFile, sharesFile);
-        ShowText(dialog, File, sharesFile ? clipFile.c_str() : NewFileBeside(clipFile).c_str());
+        ShowText(dialog, File, sharesFile ? clipFile.c_str() : NewClipFileBeside(clipFile).c_str());
         const HWND list = GetDlgItem(dialog, Rigs);
         for (KavMaster* rig : rigs) SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(rig->GetRootName()));
         SendMessage(list, LB_SETCURSEL, firstRig, 0);
@@ -228,14 +221,12 @@ class DestinationFileDialog {
 
     void OnCommand(int id) {
         if (ChangeReplacement(dialog, clipReplacement, id)) {
-            if (!sharesFile && IsClipFile(Path())) ShowText(dialog, File, NewFileBeside(clipFile).c_str());
+            if (!sharesFile && IsClipFile(Path())) ShowText(dialog, File, NewClipFileBeside(clipFile).c_str());
         } else if (id == TakeClipFile) {
             ShowText(dialog, File, clipFile.c_str());
         } else if (id == Browse) {
-            SetCurrentFilePath(Path());
-            const std::string path = ShowMixerMotionSaveDialog(dialog, false);
-            RestoreCurrentFilePath();
-            if (!path.empty()) ShowText(dialog, File, IPathConfigMgr::Get().Normalise(path).c_str());
+            const std::string path = ChooseFileToSave(dialog, Path());
+            if (!path.empty()) ShowText(dialog, File, path.c_str());
         } else if (id == IDOK) {
             WriteAndReplace();
         } else if (id == IDCANCEL) {

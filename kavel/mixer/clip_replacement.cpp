@@ -162,14 +162,6 @@ bool AskHowToReplace(HWND owner) {
     return DialogBoxParam(resourceLibrary, kDialog, owner, ReplaceOptionsDlgProc, 0) == 1;
 }
 
-std::string ChooseTavoFile() {
-    constexpr int kDescription = 511;
-    auto* files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
-    return files ? ShowTypedOpenDialog(files->AnimationExtension(), files->AnimationFolder().c_str(),
-                                       LoadResourceCStr(kDescription).Data())
-                 : "";
-}
-
 }  // namespace
 
 bool MixerMain::ReplaceClipSourcesWithFile() {
@@ -177,13 +169,14 @@ bool MixerMain::ReplaceClipSourcesWithFile() {
     CountSelectedClips(&tracks);
     if ((tracks.rig > 0) == (tracks.host > 0)) return false;
     const ClipMotionDialog options;
-    const std::string path = tracks.rig ? ChooseMotionFilePath("") : ChooseTavoFile();
-    if (path.empty() || !AskHowToReplace(windows.window)) return false;
-    const ClipLoadOptions load = {motionLoadOptions.ZeroFootHeight != 0, 0, motionLoadOptions.LoadControllers != 0};
+    const std::vector<std::string> paths =
+        tracks.rig ? std::vector{ChooseMotionFilePath("")} : ChooseTavoFiles(false, "");
+    if (paths.empty() || paths[0].empty() || !AskHowToReplace(windows.window)) return false;
+    const AssetUser file = ClipFile(paths[0]);
     const WaitCursor wait;
     const bool isReplaced =
-        tracks.rig ? ReplaceSelectedClipSources(*this, clipReplacement.scope, ClipFile(path), load)
-                   : ReplaceSelectedTavoClipSources(*this, clipReplacement.scope, ClipFile(path));
+        tracks.rig ? ReplaceSelectedClipSources(*this, clipReplacement.scope, file, options.Chosen())
+                   : ReplaceSelectedTavoClipSources(*this, clipReplacement.scope, file);
     if (isReplaced) FitReplacedClips(*this);
     return isReplaced;
 }

@@ -3,18 +3,15 @@
 #include <cstdlib>
 
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/ui/areas.h"
 
 namespace kavel {
 namespace {
 
 constexpr int kHandle = 4, kNear = 3, kMixdownBar = 15;
 
-bool IsBetween(int value, int low, int high) {
-    return value >= low && value <= high;
-}
-
 HitPart HitRangeBar(const RECT& bar, POINT point) {
-    if (!IsBetween(point.x, bar.left, bar.right) || !IsBetween(point.y, bar.top, bar.bottom)) return HitPart::None;
+    if (!Contains(bar, point)) return HitPart::None;
     if (point.x <= bar.left + kHandle) return HitPart::Start;
     return point.x >= bar.right - kHandle ? HitPart::End : HitPart::Body;
 }
@@ -137,10 +134,7 @@ class HitTest {
     bool FindTransition() {
         ForEachTrackHere([&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
             for (const ClipTransition& transition : track.GetTransitions()) {
-                const RECT band = TransitionBand(track, transition);
-                if (IsFound() || !IsBetween(point.x, band.left, band.right) ||
-                    !IsBetween(point.y, band.top, band.bottom))
-                    continue;
+                if (IsFound() || !Contains(TransitionBand(track, transition), point)) continue;
                 Take(HitKind::Transition, mixer, &group, &track, transition.from);
             }
         });

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "kavel/curves/curve_texts.h"
 #include "kavel/mixer/clip_replacement.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/motionflow/clip_files.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
@@ -103,37 +103,14 @@ LRESULT ChooseFileGroupsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LP
     return EndsChoice(dialog, *choice, message, wParam);
 }
 
-// ---- Files that a mix misses
-
 template <class Groups>
-void AddMissingFiles(HWND list, const Groups& groups, const BaseMixer& mixer) {
-    for (const auto& group : groups) {
-        const bool isMissing = std::any_of(group->sources.begin(), group->sources.end(), [&](const auto& source) {
-            return source->unloaded && mixer.UsesSource(*source);
-        });
-        if (isMissing) SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(group->file.FileName()));
-    }
-}
-
-LRESULT MissingMotionFilesDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    constexpr int kTitle = 566, kFiles = 1659;
-    if (message == WM_INITDIALOG) {
-        BaseMixer& mixer = *reinterpret_cast<BaseMixer*>(lParam);
-        SetWindowText(dialog, LoadResourceCStr(kTitle).Data());
-        PlaceWindowNearCursor(dialog);
-        const HWND list = GetDlgItem(dialog, kFiles);
-        if (mixer.IsTavoMixer()) {
-            AddMissingFiles(list, GetReservoir().tavoGroups, mixer);
-        } else {
-            AddMissingFiles(list, GetReservoir().motionGroups, mixer);
-        }
-        FitListBoxHorizontalExtent(list, false, {});
-        return 1;
-    }
-    if (message == WM_CLOSE) return EndDialog(dialog, 0);
-    if (message != WM_COMMAND) return 0;
-    if (LOWORD(wParam) == IDOK) EndDialog(dialog, 1);
-    return 1;
+std::vector<std::string> MissingFiles(const Groups& groups, const BaseMixer& mixer) {
+    std::vector<std::string> files;
+    for (const auto& group : groups)
+        if (std::any_of(group->sources.begin(), group->sources.end(),
+                        [&](const auto& source) { return source->unloaded && mixer.UsesSource(*source); }))
+            files.push_back(group->file.FileName());
+    return files;
 }
 
 }  // namespace
@@ -153,9 +130,9 @@ std::vector<SourceFile*> ChooseFileGroups(HWND owner, bool rigs) {
 }
 
 void MixerMain::ShowMissingMotionFiles(BaseMixer& mixer) {
-    constexpr int kDialog = 636;
-    DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), MissingMotionFilesDlgProc,
-                   reinterpret_cast<LPARAM>(&mixer));
+    constexpr int kTitle = 566;
+    TellMissingFiles(kTitle, mixer.IsTavoMixer() ? MissingFiles(GetReservoir().tavoGroups, mixer)
+                                                 : MissingFiles(GetReservoir().motionGroups, mixer));
 }
 
 }  // namespace kavel

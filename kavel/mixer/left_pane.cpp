@@ -6,6 +6,8 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/pane_editor.h"
+#include "kavel/ui/areas.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/menu.h"
 #include "platform/windows/window.h"
@@ -15,33 +17,14 @@ namespace {
 
 enum UndoText { SelectionStep = 40060, CopyGroupsStep = 40194, MoveGroupsStep = 40195, MuteStep = 40212 };
 
-bool Holds(const RECT& area, POINT point) {
-    return point.x >= area.left && point.x <= area.right && point.y >= area.top && point.y <= area.bottom;
-}
-
 }  // namespace
 
 LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) {
-        SetWindowLong(window, GWL_USERDATA, lParam);
-        reinterpret_cast<MixerMain*>(lParam)->windows.leftPane = window;
-        return 1;
-    }
-    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::leftPane);
     if (!editor) return 0;
     switch (message) {
         case WM_PAINT:
             editor->PaintLeftPane();
-            return 1;
-        case WM_SIZE:
-            InvalidateRect(window, nullptr, 0);
-            return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
-        case WM_DESTROY:
-            editor->EndDrag();
-            editor->windows.leftPane = nullptr;
             return 1;
         case WM_MOUSEMOVE:
         case WM_LBUTTONDOWN:
@@ -51,7 +34,7 @@ LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam
             editor->OnLeftPaneMessage(message, wParam, lParam);
             return 1;
         default:
-            return 0;
+            return message == WM_INITDIALOG;
     }
 }
 
@@ -129,13 +112,13 @@ void MixerMain::HitLeftPane(POINT point, bool acts) {
     };
     for (int i = 0; i < NumMixers(); ++i) {
         BaseMixer& mixer = *GetMixer(i);
-        if (Holds(mixer.nameRect, point)) return found(HitKind::MixerName, mixer, nullptr);
-        if (Holds(mixer.expandRect, point)) {
+        if (Contains(mixer.nameRect, point)) return found(HitKind::MixerName, mixer, nullptr);
+        if (Contains(mixer.expandRect, point)) {
             if (acts) fold(mixer.minimized);
             return found(HitKind::Box, mixer, nullptr);
         }
         if (mixer.minimized) continue;
-        if (mixerOptions.showBalance && !mixer.IsTavoMixer() && Holds(mixer.balanceBoxRect, point)) {
+        if (mixerOptions.showBalance && !mixer.IsTavoMixer() && Contains(mixer.balanceBoxRect, point)) {
             if (acts) {
                 const EditorStep step(*this, MuteStep);
                 mixer.SetBalanceMute(!mixer.balanceMute);
@@ -143,15 +126,15 @@ void MixerMain::HitLeftPane(POINT point, bool acts) {
             return found(HitKind::Box, mixer, nullptr);
         }
         for (const auto& group : mixer.trackgroups) {
-            if (Holds(group->nameRect, point)) return found(HitKind::TrackgroupName, mixer, group.get());
-            if (Holds(group->expandRect, point)) {
+            if (Contains(group->nameRect, point)) return found(HitKind::TrackgroupName, mixer, group.get());
+            if (Contains(group->expandRect, point)) {
                 if (acts) fold(group->minimized);
                 return found(HitKind::Box, mixer, group.get());
             }
             if (group->minimized) continue;
             for (const auto& track : group->tracks) {
-                const bool isMute = Holds(track->muteRect, point);
-                if (!isMute && !Holds(track->soloRect, point)) continue;
+                const bool isMute = Contains(track->muteRect, point);
+                if (!isMute && !Contains(track->soloRect, point)) continue;
                 if (acts) {
                     isMute ? track->SetMute(!track->mute) : track->SetSolo(!track->solo);
                     InvalidateSidePanes();
@@ -242,10 +225,6 @@ int EndOf(const MXtrackgroup& group) {
 int EndOf(const BaseMixer& mixer) {
     return mixer.minimized || mixer.trackgroups.empty() ? mixer.nameRect.bottom
                                                         : EndOf(*mixer.trackgroups.front());
-}
-
-bool IsBetween(int y, int top, int bottom) {
-    return y >= top && y <= bottom;
 }
 
 }  // namespace

@@ -5,8 +5,10 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/pane_editor.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/scroll_bars.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"
@@ -142,47 +144,9 @@ void TakeComboKeys(HWND combo) {
 
 // ---- Panes that only carry others, and the ruler
 
-int ScrolledTo(int position, int last, WPARAM wParam) {
-    const auto by = [&](int step) {
-        return position + step >= 0 && position + step <= last ? position + step : position;
-    };
-    switch (LOWORD(wParam)) {
-        case SB_LINEUP:
-            return by(-1);
-        case SB_LINEDOWN:
-            return by(1);
-        case SB_PAGEUP:
-            return by(-10);
-        case SB_PAGEDOWN:
-            return by(10);
-        case SB_THUMBTRACK:
-        case SB_THUMBPOSITION:
-            return std::clamp(HIWORD(wParam), 0, last);
-        case SB_TOP:
-            return 0;
-        case SB_BOTTOM:
-            return last;
-        default:
-            return position;
-    }
-}
-
-// The editor's field for the window is set as long as it lives.
-template <HWND MixerWindows::*Field>
-MixerMain* PaneEditor(HWND window, unsigned message, LPARAM lParam) {
-    if (message == WM_INITDIALOG) SetWindowLong(window, GWL_USERDATA, lParam);
-    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
-    if (!editor) return nullptr;
-    if (message == WM_INITDIALOG) editor->windows.*Field = window;
-    if (message == WM_DESTROY) editor->windows.*Field = nullptr;
-    if (message == WM_SIZE) InvalidateRect(window, nullptr, 0);
-    if (message == WM_CLOSE) DestroyWindow(window);
-    return editor;
-}
-
 LRESULT OutlinePaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr int kLast = 1000;
-    MixerMain* editor = PaneEditor<&MixerWindows::outlinePane>(window, message, lParam);
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::outlinePane);
     if (!editor) return 0;
     if (message == WM_INITDIALOG) {
         SetScrollRange(window, SB_VERT, 0, kLast, 0);
@@ -196,7 +160,7 @@ LRESULT OutlinePaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPa
 
 LRESULT HScrollHostProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr int kLast = 500;
-    MixerMain* editor = PaneEditor<&MixerWindows::hScrollHost>(window, message, lParam);
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::hScrollHost);
     if (!editor) return 0;
     if (message == WM_INITDIALOG) {
         SetScrollRange(window, SB_HORZ, 0, kLast, 0);
@@ -212,11 +176,11 @@ LRESULT HScrollHostProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPa
 }
 
 LRESULT TrackPaneHostProc(HWND window, unsigned message, WPARAM, LPARAM lParam) {
-    return PaneEditor<&MixerWindows::trackPaneHost>(window, message, lParam) && message == WM_INITDIALOG;
+    return PaneEditor(window, message, lParam, &MixerWindows::trackPaneHost) && message == WM_INITDIALOG;
 }
 
 LRESULT TimeRulerProc(HWND window, unsigned message, WPARAM, LPARAM lParam) {
-    MixerMain* editor = PaneEditor<&MixerWindows::timeRuler>(window, message, lParam);
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::timeRuler);
     if (editor && message == WM_PAINT) editor->PaintRuler();
     return editor && (message == WM_INITDIALOG || message == WM_PAINT);
 }
@@ -254,6 +218,20 @@ int FindViewPanel(HWND window, LPARAM found) {
 }
 
 }  // namespace
+
+MixerMain* PaneEditor(HWND window, unsigned message, LPARAM lParam, HWND MixerWindows::*pane) {
+    if (message == WM_INITDIALOG) SetWindowLong(window, GWL_USERDATA, lParam);
+    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    if (!editor) return nullptr;
+    if (message == WM_INITDIALOG) editor->windows.*pane = window;
+    if (message == WM_DESTROY) {
+        editor->EndDrag();
+        editor->windows.*pane = nullptr;
+    }
+    if (message == WM_SIZE) InvalidateRect(window, nullptr, 0);
+    if (message == WM_CLOSE) DestroyWindow(window);
+    return editor;
+}
 
 void RegisterMixerView() {
     static MixerViewWindow view;

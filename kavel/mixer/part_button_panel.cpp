@@ -6,6 +6,7 @@
 #include "kavel/mixer/pane_canvas.h"
 #include "kavel/mixer/trackgroup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/areas.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/window.h"
@@ -132,12 +133,8 @@ void PartButtonPanel::Initialise(HWND window) {
 }
 
 int PartButtonPanel::HitTest(POINT point) const {
-    for (int part = 0; part < kParts; ++part) {
-        const RECT& button = buttons[part];
-        if (kPlaceholders[part] && point.x >= button.left && point.x <= button.right &&
-            point.y >= button.top && point.y <= button.bottom)
-            return part;
-    }
+    for (int part = 0; part < kParts; ++part)
+        if (kPlaceholders[part] && Contains(buttons[part], point)) return part;
     return -1;
 }
 

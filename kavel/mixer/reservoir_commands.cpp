@@ -19,11 +19,6 @@
 namespace kavel {
 namespace {
 
-// The dialog's options as they apply to clips.
-ClipLoadOptions ChosenOptions() {
-    return {motionLoadOptions.ZeroFootHeight != 0, 0, motionLoadOptions.LoadControllers != 0};
-}
-
 const ReservoirRow* FirstSelected(const std::vector<ReservoirRow>& rows) {
     const auto found = std::find_if(rows.begin(), rows.end(), [](const auto& row) { return row.IsSelected(); });
     return found == rows.end() ? nullptr : &*found;
@@ -34,17 +29,6 @@ bool IsWithSelected(const ReservoirRow& row) {
 }
 
 // ---- Adding and reading again
-
-std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder) {
-    constexpr int kDescription = 511;
-    auto* files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
-    if (!files) return {};
-    const std::string start = folder.empty() ? files->AnimationFolder() : folder;
-    const CStr description = LoadResourceCStr(kDescription);
-    if (several) return ShowTypedMultiOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
-    const std::string path = ShowTypedOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
-    return path.empty() ? std::vector<std::string>() : std::vector{path};
-}
 
 bool AddFiles(ReservoirWindow&, bool rigs) {
     const ClipMotionDialog options;
@@ -57,8 +41,8 @@ bool AddFiles(ReservoirWindow&, bool rigs) {
         const AssetUser file = ClipFile(path);
         if (!rigs) {
             reservoir.FindOrAddTavoGroup(file);
-        } else if (!reservoir.FindMotionGroup(file, ChosenOptions())) {
-            reservoir.LoadMotionIntoSource(reservoir.AddMotionGroup(file, ChosenOptions()), nullptr, AskUser);
+        } else if (!reservoir.FindMotionGroup(file, options.Chosen())) {
+            reservoir.LoadMotionIntoSource(reservoir.AddMotionGroup(file, options.Chosen()), nullptr, AskUser);
         }
     }
     return true;
@@ -114,8 +98,8 @@ bool ReplaceMotionFile(const ReservoirRow& row) {
     if (path.empty()) return false;
     const ReadingFromWindow reading;
     if (row.source)
-        return MoveClipsToFile(*row.motions, static_cast<RsvrClip&>(*row.source), path, ChosenOptions());
-    static_cast<ClipLoadOptions&>(*row.motions) = ChosenOptions();
+        return MoveClipsToFile(*row.motions, static_cast<RsvrClip&>(*row.source), path, options.Chosen());
+    static_cast<ClipLoadOptions&>(*row.motions) = options.Chosen();
     return RelinkGroup(*row.motions, path);
 }
 

@@ -5,6 +5,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/picking.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"
@@ -90,27 +91,15 @@ void ShowWeight(const WeightRow& row, int t, bool editable) {
 }  // namespace
 
 LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) {
-        SetWindowLong(window, GWL_USERDATA, lParam);
-        reinterpret_cast<MixerMain*>(lParam)->windows.rightPane = window;
-        return 1;
-    }
-    auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::rightPane);
     if (!editor) return 0;
     const HWND control = reinterpret_cast<HWND>(lParam);
     switch (message) {
         case WM_PAINT:
             editor->PaintRightPane();
             return 1;
-        case WM_SIZE:
-            InvalidateRect(window, nullptr, 0);
-            return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
         case WM_DESTROY:
             editor->ReleaseRowControls();
-            editor->windows.rightPane = nullptr;
             return 1;
         case WM_COMMAND:
             editor->OnCurveButton(control);
@@ -121,7 +110,7 @@ LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
             editor->OnWeightSpinner(control, message, HIWORD(wParam));
             return 1;
         default:
-            return 0;
+            return message == WM_INITDIALOG;
     }
 }
 

@@ -21,6 +21,7 @@
 #include "platform/host/base/cstr.h"
 #include "platform/windows/runtime.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/files/anim_files.h"
 #include "platform/host/files/folders.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/dialog.h"
@@ -33,12 +34,6 @@ constexpr int kTitle = 12, kNameTaken = 40267;
 void TellNameTaken(HWND owner, const std::string& path) {
     MessageBox(owner, FormatText(kNameTaken, {path}).c_str(), LoadResourceCStr(kTitle).Data(),
                MB_OK | MB_ICONINFORMATION);
-}
-
-std::string FolderOf(const std::string& path) {
-    std::string folder;
-    SplitFilename(path, &folder, nullptr, nullptr);
-    return folder;
 }
 
 bool IsSamePath(const std::string& a, const std::string& b) {
@@ -62,16 +57,14 @@ SharedMotion ReadFileOf(RsvrFileGroup& group) {
 // Asks until the name is free, or that of the present file.
 std::string SaveMotionWithDialog(const std::string& start, SkeletonRecord& motion, const RsvrFileGroup* group) {
     const HWND owner = GetCOREInterface()->MainWindow();
-    SetCurrentFilePath(start);
-    std::string path;
+    std::string path = start;
     for (;;) {
-        path = IPathConfigMgr::Get().Normalise(ShowMixerMotionSaveDialog(owner, false));
+        path = ChooseFileToSave(owner, path);
         if (path.empty() || (group && IsSamePath(path, group->file.FileName())) ||
             GetReservoir().IsMotionFileNameFree(path))
             break;
         TellNameTaken(owner, path);
     }
-    RestoreCurrentFilePath();
     return !path.empty() && WriteClipMotion(motion, path) ? path : "";
 }
 
@@ -92,6 +85,34 @@ ClipMotionDialog::~ClipMotionDialog() {
     const int zeroFootHeight = motionLoadOptions.ZeroFootHeight;  // a setting of the user's
     motionLoadOptions = former;
     motionLoadOptions.ZeroFootHeight = zeroFootHeight;
+}
+
+ClipLoadOptions ClipMotionDialog::Chosen() const {
+    return {motionLoadOptions.ZeroFootHeight != 0, 0, motionLoadOptions.LoadControllers != 0};
+}
+
+std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder) {
+    constexpr int kDescription = 511;
+    auto* files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    if (!files) return {};
+    const std::string start = folder.empty() ? files->AnimationFolder() : folder;
+    const CStr description = LoadResourceCStr(kDescription);
+    if (several) return ShowTypedMultiOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
+    const std::string path = ShowTypedOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
+    return path.empty() ? std::vector<std::string>() : std::vector{path};
+}
+
+std::string ChooseFileToSave(HWND owner, const std::string& proposal) {
+    SetCurrentFilePath(proposal);
+    const std::string path = ShowMixerMotionSaveDialog(owner, false);
+    RestoreCurrentFilePath();
+    return IPathConfigMgr::Get().Normalise(path);
+}
+
+std::string NewFileBeside(const std::string& file, const std::string& name) {
+    std::string folder;
+    SplitFilename(file, &folder, nullptr, nullptr);
+    return IPathConfigMgr::Get().Normalise(GetReservoir().MakeNumberedFileName(folder, name));
 }
 
 std::string ChooseMotionFilePath(const std::string& start) {
@@ -116,10 +137,7 @@ bool WriteClipMotion(SkeletonRecord& motion, const std::string& path) {
 std::string SaveSourceWithDialog(RsvrFileGroup& group, RsvrClip* source) {
     const std::string file = group.file.FileName();
     if (source && source->unloaded) return "";  // there is nothing to save
-    if (source) {
-        const std::string proposal = GetReservoir().MakeNumberedFileName(FolderOf(file), source->name);
-        return SaveMotionWithDialog(IPathConfigMgr::Get().Normalise(proposal), *source->motion, nullptr);
-    }
+    if (source) return SaveMotionWithDialog(NewFileBeside(file, source->name), *source->motion, nullptr);
     const SharedMotion motion = ReadFileOf(group);
     return motion ? SaveMotionWithDialog(file, *motion, &group) : "";
 }

@@ -3,12 +3,15 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "kavel/files/motion_load_options.h"
 #include "platform/host/files/assets.h"
+#include "platform/windows/handles.h"
 
 namespace kavel {
 
+struct ClipLoadOptions;
 struct RsvrClip;
 struct RsvrFileGroup;
 struct SkeletonRecord;
@@ -23,12 +26,16 @@ class ClipMotionDialog {
     ~ClipMotionDialog();
     ClipMotionDialog(const ClipMotionDialog&) = delete;
     ClipMotionDialog& operator=(const ClipMotionDialog&) = delete;
+    ClipLoadOptions Chosen() const;  // by the user
 
   private:
     const MotionLoadOptions former;
 };
 
 std::string ChooseMotionFilePath(const std::string& start);
+std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder);  // of host objects
+std::string ChooseFileToSave(HWND owner, const std::string& proposal);
+std::string NewFileBeside(const std::string& file, const std::string& name);  // in its folder, numbered
 
 bool WriteClipMotion(SkeletonRecord& motion, const std::string& path);  // false: the user was told
 // The source's motion goes to a new file, or without a source a copy of the group's file.

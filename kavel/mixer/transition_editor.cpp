@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/hostmixer/host_transition_editor.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/motionflow/focus_list.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
@@ -53,10 +53,6 @@ constexpr TransitionDialog::Spinner kSpinners[] = {
 
 constexpr int kPlainControls[] = {1293, 1294, 1295, 1296, PreserveHeight, Focus};
 
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
 Interval PreviewRange(const EditorPlace& at) {
     const RangePreview& preview = GetRangePreview();
     return Interval(at.clip->GlobalInpoint() - preview.TimeBefore(), at.next->GlobalOutpoint() + preview.TimeAfter());
@@ -94,32 +90,17 @@ void MixTransitionEditor::ShowNothing() {
     ShowCheck(window, PreserveHeight, false);
     const HWND list = GetDlgItem(window, Focus);
     SendMessage(list, CB_RESETCONTENT, 0, 0);
-    SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(Text(kAutomatic).c_str()));
+    SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(LoadResourceCStr(kAutomatic).Data()));
     SendMessage(list, CB_SETCURSEL, 0, 0);
 }
 
 void MixTransitionEditor::Fill(const EditorPlace& at) {
     ShowSpinnerInRange(Angle, -1e30, 1e30, at.clip->transAngle);
     ShowCheck(window, PreserveHeight, at.clip->preserveHeight == 2);
-    FillFocusList(at);
+    FillFocusList(GetDlgItem(window, Focus), at.clip->transFocus,
+                  FindAutomaticFocus(at.clip->GlobalInpoint(), at.next->GlobalOutpoint(), at.clip->footPlantStart));
     SyncInspectedTimes(at);
     ShowLegStates(at);
-}
-
-// The first line tells what the mixer chooses by itself.
-void MixTransitionEditor::FillFocusList(const EditorPlace& at) {
-    constexpr int kAutomatic = 40404, kLines[] = {40280, 40277, 40278, 40279};
-    const int end = at.next->GlobalOutpoint();
-    int planted[2];
-    for (int i = 0; i < 2; ++i) planted[i] = at.clip->footPlantStart[i] == -1 ? end : at.clip->footPlantStart[i];
-    const int kind = int(GetTransitionKind(at.clip->GlobalInpoint(), end, planted[0], planted[1]));
-    const HWND list = GetDlgItem(window, Focus);
-    SendMessage(list, CB_RESETCONTENT, 0, 0);
-    const std::string automatic = Text(kAutomatic) + " (" + Text(kLines[std::clamp(kind, 1, 4) - 1]) + ")";
-    SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(automatic.c_str()));
-    for (int line : kLines) SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(Text(line).c_str()));
-    const int focus = at.clip->transFocus;
-    SendMessage(list, CB_SETCURSEL, focus >= 0 && focus <= 4 ? focus : 1, 0);
 }
 
 // The ghosts follow the scene's time until the user stops one at a frame of its own.
@@ -210,8 +191,7 @@ void MixTransitionEditor::OnFocusList(const EditorPlace& at, int notification) {
     if (notification == CBN_SETFOCUS) DisableAccelerators();
     if (notification == CBN_KILLFOCUS) EnableAccelerators();
     if (notification != CBN_SELCHANGE) return;
-    const int chosen = int(SendMessage(GetDlgItem(window, Focus), CB_GETCURSEL, 0, 0));
-    Edit(at, [&] { at.clip->transFocus = chosen >= 0 && chosen <= 4 ? chosen : 1; });
+    Edit(at, [&] { at.clip->transFocus = ReadFocusList(GetDlgItem(window, Focus)); });
 }
 
 void MixTransitionEditor::SwitchPreview(const EditorPlace& at) {

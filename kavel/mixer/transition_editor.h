@@ -34,7 +34,6 @@ class MixTransitionEditor : public TransitionDialog {
     void OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted) override;
     bool OnCommand(const EditorPlace& at, int control, int notification) override;
 
-    void FillFocusList(const EditorPlace& at);
     void ShowLegStates(const EditorPlace& at);
     void SyncInspectedTimes(const EditorPlace& at);
     void TakeInspectedFrame(const EditorPlace& at, bool ofEntered);

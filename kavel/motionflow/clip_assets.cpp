@@ -7,6 +7,7 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/clip_files.h"
+#include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
@@ -107,18 +108,20 @@ void ListFiles(MoFlow* flow, GlobalMoFlow* shared, const ClipList& clips, AssetE
     }
 }
 
-void FillMissingFiles(HWND dialog, const ClipList& clips) {
-    SetWindowText(dialog, Text(kMissingTitle).c_str());
-    PlaceWindowNearCursor(dialog);
-    const HWND list = GetDlgItem(dialog, kMissingFilesList);
-    for (const auto& clip : clips)
-        if (!clip->loaded)
-            SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(clip->fileName.FileName()));
-    FitListBoxHorizontalExtent(list, false, {});
-}
+struct MissingFiles {
+    int titleText;
+    const std::vector<std::string>& files;
+};
 
-LRESULT MissingClipFilesDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) FillMissingFiles(dialog, *reinterpret_cast<const ClipList*>(lParam));
+LRESULT MissingMotionFilesDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        const auto& missing = *reinterpret_cast<const MissingFiles*>(lParam);
+        SetWindowText(dialog, Text(missing.titleText).c_str());
+        PlaceWindowNearCursor(dialog);
+        const HWND list = GetDlgItem(dialog, kMissingFilesList);
+        for (const std::string& file : missing.files) AddLine(list, file);
+        FitListBoxHorizontalExtent(list, false, {});
+    }
     if (message == WM_CLOSE) EndDialog(dialog, 0);
     if (message == WM_COMMAND && LOWORD(wParam) == IDOK) EndDialog(dialog, 1);
     return message == WM_CLOSE || message == WM_COMMAND;
@@ -134,9 +137,17 @@ void GlobalMoFlow::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
     ListFiles(nullptr, this, clips, callback, flags);
 }
 
+void TellMissingFiles(int titleText, const std::vector<std::string>& files) {
+    const MissingFiles missing = {titleText, files};
+    DialogBoxParam(resourceLibrary, kMissingFilesDialog, GetCOREInterface()->MainWindow(), MissingMotionFilesDlgProc,
+                   reinterpret_cast<LPARAM>(&missing));
+}
+
 void TellMissingClipFiles(const ClipList& clips) {
-    DialogBoxParam(resourceLibrary, kMissingFilesDialog, GetCOREInterface()->MainWindow(),
-                   MissingClipFilesDlgProc, reinterpret_cast<LPARAM>(&clips));
+    std::vector<std::string> files;
+    for (const auto& clip : clips)
+        if (!clip->loaded) files.push_back(clip->fileName.FileName());
+    TellMissingFiles(kMissingTitle, files);
 }
 
 bool WarnModifiedClips(const ClipList& clips) {

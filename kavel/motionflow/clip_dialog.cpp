@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/fields.h"
@@ -40,15 +41,6 @@ constexpr int kLoadUndo = 97, kUnreadable = 108, kEditUndo = 221, kActiveUndo = 
 Interval MotionRange(const Snippet& clip) {
     return clip.motion ? Interval(GetMotionStartTime(*clip.motion), GetMotionEndTime(*clip.motion))
                        : Interval(0, 0);
-}
-
-void SetUpSpinner(HWND dialog, int id, int edit, int kind, float step) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
-    if (!spinner) return;
-    spinner->AttachEdit(GetDlgItem(dialog, edit), kind);
-    spinner->SetStep(step);
-    if (id == StartWeight) spinner->SetRange(0, 100);
-    ReleaseISpinner(spinner);
 }
 
 void ShowTime(HWND dialog, int id, Interval range, int value) {
@@ -158,9 +150,9 @@ void Rename(MoFlow& flow, Snippet& clip, HWND dialog) {
 void Initialise(HWND dialog) {
     GetClipDialog().window = dialog;
     SetDlgFont(dialog);
-    SetUpSpinner(dialog, StartSpinner, 1195, SPINNER_TIME, 10);
-    SetUpSpinner(dialog, EndSpinner, 1197, SPINNER_TIME, 10);
-    SetUpSpinner(dialog, StartWeight, 1199, SPINNER_POSITIVE_INT, 1);
+    SetUpSpinner(dialog, StartSpinner, 1195, 0, 0, 10, SPINNER_TIME);  // the clip gives their range
+    SetUpSpinner(dialog, EndSpinner, 1197, 0, 0, 10, SPINNER_TIME);
+    SetUpSpinner(dialog, StartWeight, 1199, 0, 100, 1, SPINNER_POSITIVE_INT);
     RefreshClipDialog();
     PlaceWindowNearCursor(dialog);
     GetCOREInterface()->AddDialogWindow(dialog);

@@ -1,6 +1,9 @@
 // The motion files of clips, whether a rig's own or shared ones.
 #pragma once
 
+#include <string>
+#include <vector>
+
 namespace kavel {
 
 class ClipList;
@@ -21,5 +24,6 @@ void RefitClips(ClipList& clips, const SkeletonRecord& figure);  // their motion
 
 bool WarnModifiedClips(const ClipList& clips);     // whose files lack edits
 void TellMissingClipFiles(const ClipList& clips);  // in a dialog
+void TellMissingFiles(int titleText, const std::vector<std::string>& files);
 
 }  // namespace kavel

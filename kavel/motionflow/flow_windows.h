@@ -76,4 +76,7 @@ void ShowChangedScript(MoFlow& flow);
 
 void AddLine(HWND list, const std::string& line);
 
+// Which scripts use what is selected in the graph; empty: none does. ask: whether they may be deleted.
+bool TellScriptsUsingSelection(const std::string& names, bool ask);
+
 }  // namespace kavel

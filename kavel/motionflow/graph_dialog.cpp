@@ -390,8 +390,7 @@ void MoFlow::DeleteGraphSelection() {
     if (sharedFlow) return sharedFlow->DeleteGraphSelection();
     if (editing) return;
     const std::vector<bool> marked = CountScriptsUsingSelection();
-    const bool isUsed = std::find(marked.begin(), marked.end(), true) != marked.end();
-    if (isUsed && !ConfirmScriptsUsingSelection(marked, 1)) return;
+    if (!ConfirmScriptsUsingSelection(marked, 1)) return;
     FlowEdit step(*this, true);
     DeleteAffectedScripts(marked, 1);
     DeleteSelectedSnippets();

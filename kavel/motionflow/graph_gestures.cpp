@@ -15,6 +15,7 @@
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/areas.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/window.h"
 
@@ -72,10 +73,6 @@ void SelectClip(MoFlow& flow, Snippet& clip, bool on) {
 
 // The frame, drawn by inverting: twice is as if never.
 
-RECT GetFrame(POINT a, POINT b) {
-    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
-}
-
 void BeginFrame() {
     GraphGesture& gesture = GetGraphWindow().gesture;
     gesture.drag = GraphGesture::Frame;
@@ -91,7 +88,7 @@ void DrawFrame() {
     const int mix = SetROP2(dc, R2_XORPEN);
     SetBkMode(dc, TRANSPARENT);
     for (POINT corner : {gesture.frameCorner, gesture.now}) {
-        const RECT frame = GetFrame(gesture.press, corner);
+        const RECT frame = AreaBetween(gesture.press, corner);
         if (frame.right > frame.left || frame.bottom > frame.top)
             Rectangle(dc, frame.left, frame.top, frame.right + 1, frame.bottom + 1);
     }
@@ -330,7 +327,7 @@ void OnGraphLeftRelease(MoFlow& flow, Keys keys) {
     const GraphGesture gesture = GetGraphWindow().gesture;
     if (Mode() == CreateClip || Mode() == PanGraph || Mode() == ZoomGraph) return;
     if (gesture.drag == GraphGesture::Frame) {
-        TakeFrame(flow, GetFrame(gesture.press, gesture.now), keys);
+        TakeFrame(flow, AreaBetween(gesture.press, gesture.now), keys);
         return Refresh(flow);
     }
     Snippet* clip = FindClipAtPoint(flow, gesture.now);

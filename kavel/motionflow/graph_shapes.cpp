@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kavel/motionflow/moflow.h"
+#include "kavel/ui/areas.h"
 
 namespace kavel {
 namespace {
@@ -43,10 +44,6 @@ POINT LeaveBox(POINT from, const RECT& box, POINT to) {
                                            std::pair(false, box.top), std::pair(false, box.bottom)})
         if (const auto found = crossing(isVertical, edge)) return *found;
     return from;
-}
-
-bool Contains(const RECT& area, POINT point) {
-    return point.x >= area.left && point.x <= area.right && point.y >= area.top && point.y <= area.bottom;
 }
 
 bool SegmentTouchesRect(POINT a, POINT b, const RECT& area) {

@@ -9,6 +9,7 @@
 #include "kavel/motionflow/graph_shapes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/scroll_bars.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"
@@ -177,37 +178,11 @@ void Paint(MoFlow& flow, HWND view) {
 }
 
 // A bar moves the clips, not a window over them.
-void Scroll(MoFlow& flow, HWND view, int bar, int code, int thumb) {
-    constexpr int kLast = 100, kPage = 10, kStep = 10;
+void Scroll(MoFlow& flow, HWND view, int bar, WPARAM wParam) {
+    constexpr int kLast = 100, kStep = 10;
     int& position = moflowGraphSettings.scroll[bar];
-    int wanted = position;
-    switch (code) {
-        case SB_LINEUP:
-            wanted -= 1;
-            break;
-        case SB_LINEDOWN:
-            wanted += 1;
-            break;
-        case SB_PAGEUP:
-            wanted -= kPage;
-            break;
-        case SB_PAGEDOWN:
-            wanted += kPage;
-            break;
-        case SB_THUMBPOSITION:
-        case SB_THUMBTRACK:
-            wanted = thumb;
-            break;
-        case SB_TOP:
-            wanted = 0;
-            break;
-        case SB_BOTTOM:
-            wanted = kLast;
-            break;
-        default:
-            return;
-    }
-    if (wanted < 0 || wanted > kLast) return;
+    const int wanted = ScrolledTo(position, kLast, wParam);
+    if (wanted == position) return;
     const int shift = (position - wanted) * kStep;
     position = wanted;
     for (const auto& clip : flow.Clips()) (bar == SB_HORZ ? clip->posX : clip->posY) += shift;
@@ -264,7 +239,7 @@ LRESULT GraphViewProc(HWND view, unsigned message, WPARAM wParam, LPARAM lParam)
             return 1;
         case WM_HSCROLL:
         case WM_VSCROLL:
-            Scroll(*flow, view, message == WM_HSCROLL ? SB_HORZ : SB_VERT, LOWORD(wParam), HIWORD(wParam));
+            Scroll(*flow, view, message == WM_HSCROLL ? SB_HORZ : SB_VERT, wParam);
             break;
         case WM_MOUSEMOVE:
         case WM_LBUTTONDOWN:

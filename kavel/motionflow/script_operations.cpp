@@ -2,6 +2,7 @@
 // selection.
 #include <algorithm>
 
+#include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -94,13 +95,18 @@ std::string MoFlow::FormatAffectedScriptNames(const std::vector<bool>& marked) c
 }
 
 int MoFlow::ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int ask) {
-    if (std::none_of(marked.begin(), marked.end(), [](bool mark) { return mark; })) {
+    const bool isUsed = std::find(marked.begin(), marked.end(), true) != marked.end();
+    return TellScriptsUsingSelection(isUsed ? FormatAffectedScriptNames(marked) : "", ask != 0);
+}
+
+bool TellScriptsUsingSelection(const std::string& names, bool ask) {
+    if (names.empty()) {
         if (!ask) ShowResourceMessage(kNoScriptUsesSelection, 1);
-        return 1;
+        return true;
     }
     std::string text = LoadResourceCStr(kScriptsUseSelection).Data();
     if (ask) text += std::string("\n") + LoadResourceCStr(kDeleteThemToo).Data();
-    text += "\n\n" + FormatAffectedScriptNames(marked);
+    text += "\n\n" + names;
     const int answer =
         MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(kTitle).Data(),
                    ask ? MB_OKCANCEL | MB_ICONQUESTION : MB_OK | MB_ICONINFORMATION);

@@ -24,8 +24,7 @@ namespace kavel {
 namespace {
 
 constexpr int kClassName = 457, kFirstName = 453, kParameterName = 433;
-constexpr int kTitle = 12, kDeleteUndo = 229;
-constexpr int kNoScriptUsesSelection = 234, kScriptsUseSelection = 235, kDeleteThemToo = 236;
+constexpr int kDeleteUndo = 229;
 
 enum Parameter { kName, kFigureLoaded, kRigs };
 
@@ -284,16 +283,7 @@ bool GlobalMoFlow::AskAboutScripts(const std::vector<std::vector<bool>>& marked,
         if (std::find(marked[i].begin(), marked[i].end(), true) != marked[i].end())
             names += std::string(rigs[i]->GetRootName()) + ": " +
                      FlowOf(*rigs[i]).FormatAffectedScriptNames(marked[i]);
-    if (names.empty()) {
-        if (!ask) ShowResourceMessage(kNoScriptUsesSelection, 1);
-        return true;
-    }
-    std::string text = LoadResourceCStr(kScriptsUseSelection).Data();
-    if (ask) text += std::string("\n") + LoadResourceCStr(kDeleteThemToo).Data();
-    const int answer = MessageBox(GetCOREInterface()->MainWindow(), (text + "\n\n" + names).c_str(),
-                                  LoadResourceCStr(kTitle).Data(),
-                                  ask ? MB_OKCANCEL | MB_ICONQUESTION : MB_OK | MB_ICONINFORMATION);
-    return ask && answer == IDOK;
+    return TellScriptsUsingSelection(names, ask);
 }
 
 void GlobalMoFlow::ReportScriptsUsingSelection() {

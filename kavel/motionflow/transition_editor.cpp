@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/motionflow/focus_list.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_commands.h"
@@ -141,10 +142,6 @@ std::string RangeText(const Snippet* clip) {
     return clip ? TimeToString(clip->start) + " - " + TimeToString(clip->end) : "";
 }
 
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
 // The item that the edited transition enters; null when it was opened in the graph.
 const ScriptItem* EnteredItem(const MoFlow& flow) {
     const int item = GetTransitionEditor().item;
@@ -152,27 +149,12 @@ const ScriptItem* EnteredItem(const MoFlow& flow) {
     return &flow.activeScript->items[item + 1];
 }
 
-// The first line tells what the script finds out by itself.
-void FillFocusBox(const MoFlow& flow, const Transition& transition) {
-    constexpr int kAutomatic = 40404, kLines[] = {40280, 40277, 40278, 40279};
-    const HWND box = GetDlgItem(GetTransitionEditor().window, FocusBox);
-    std::string automatic = Text(kAutomatic);
-    if (const ScriptItem* entered = EnteredItem(flow)) {
-        const ScriptItem& left = flow.activeScript->items[GetTransitionEditor().item];
-        const int end = entered->startTime + transition.length;
-        int planted[2];
-        for (int i = 0; i < 2; ++i) planted[i] = left.footPlantStart[i] == -1 ? end : left.footPlantStart[i];
-        const int kind = GetTransitionKind(entered->startTime, end, planted[0], planted[1]);
-        automatic += " (" + Text(kLines[kind - 1]) + ")";
-    }
-    SendMessage(box, CB_RESETCONTENT, 0, 0);
-    const auto add = [box](const std::string& line) {
-        SendMessage(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
-    };
-    add(automatic);
-    for (int line : kLines) add(Text(line));
-    const bool isKnown = transition.focus >= 0 && transition.focus <= 4;
-    SendMessage(box, CB_SETCURSEL, WPARAM(isKnown ? transition.focus : FocusCentreOfMass), 0);
+void ShowFocus(const MoFlow& flow, const Transition& transition) {
+    int automatic = 0;
+    if (const ScriptItem* entered = EnteredItem(flow))
+        automatic = FindAutomaticFocus(entered->startTime, entered->startTime + transition.length,
+                                       flow.activeScript->items[GetTransitionEditor().item].footPlantStart);
+    FillFocusList(GetDlgItem(GetTransitionEditor().window, FocusBox), transition.focus, automatic);
 }
 
 void FillTransitionFields(MoFlow& flow, const Transition& transition) {
@@ -198,7 +180,7 @@ void FillTransitionFields(MoFlow& flow, const Transition& transition) {
     EnableToolbarButton(dialog, WayBar, DeleteWay, ways >= 2);
     EnableToolbarButton(dialog, WayBar, NextWay, way < ways - 1);
     EnableToolbarButton(dialog, WayBar, FormerWay, way > 0);
-    FillFocusBox(flow, transition);
+    ShowFocus(flow, transition);
     const ScriptItem* entered = EnteredItem(flow);
     ShowText(dialog, ScriptTime, entered ? TimeToString(entered->startTime).c_str() : "");
 }
@@ -382,8 +364,7 @@ void OnFocusBox(MoFlow& flow, Transition& transition, HWND box, int notification
     if (notification == CBN_KILLFOCUS) EnableAccelerators();
     if (notification == CBN_CLOSEUP) SendMessage(box, CB_SETEDITSEL, 0, 0);
     if (notification != CBN_SELCHANGE) return;
-    const int line = int(SendMessage(box, CB_GETCURSEL, 0, 0));
-    transition.focus = line >= 0 && line <= 4 ? line : int(FocusCentreOfMass);
+    transition.focus = ReadFocusList(box);
     transition.TransitionToInfo(transition.currentTranInfo);
     flow.ComputeScriptAnimation();
     RedrawNow();

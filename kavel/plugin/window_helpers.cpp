@@ -4,6 +4,7 @@
 
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/panels/custom_control.h"
+#include "platform/host/panels/look.h"
 #include "platform/windows/window.h"
 
 namespace kavel {
@@ -44,6 +45,12 @@ void PlaceWindowBelowCursor(HWND window) {
     int y = place.cursor.y + kDistance;
     if (y > place.LowestY()) y = place.cursor.y - kDistance - place.height;
     MoveWindow(window, place.ClampX(place.cursor.x - place.width / 2), y, place.width, place.height, 1);
+}
+
+void FitDropList(HWND list) {
+    RECT area{};
+    if (GetClientRect(list, &area))
+        SetWindowPos(list, nullptr, 0, 0, area.right, GetListHieght(list), SWP_NOMOVE | SWP_NOZORDER);
 }
 
 WaitCursor::WaitCursor(bool show) : shown(show) {

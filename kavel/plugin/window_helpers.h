@@ -13,6 +13,9 @@ void PlaceWindowNearCursor(HWND window);
 // Puts it below the pointer, or above where there is no room below.
 void PlaceWindowBelowCursor(HWND window);
 
+// A list that drops down becomes as high as its entries need.
+void FitDropList(HWND list);
+
 // Shows the wait cursor as long as it lives.
 class WaitCursor {
   public:

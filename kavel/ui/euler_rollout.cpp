@@ -7,10 +7,10 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
-#include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
@@ -77,10 +77,7 @@ void FillEulerOrderList(HWND page) {
         const CStr name = LoadResourceCStr(text);
         SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(name.Data()));
     }
-    RECT area;
-    GetClientRect(list, &area);
-    constexpr unsigned KEEP_PLACE = SWP_NOMOVE | SWP_NOZORDER;
-    SetWindowPos(list, nullptr, 0, 0, area.right - area.left, GetListHieght(list), KEEP_PLACE);
+    FitDropList(list);
 }
 
 void Command(KavMaster& master, HWND page, int control, int notification) {

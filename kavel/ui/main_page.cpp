@@ -180,15 +180,6 @@ void Convert(KavMaster& master) {
         master.ConvertToFreeForm();
 }
 
-// A mode that is entered from another one leaves that first: for who clicks it is one step.
-class OneStep {
-  public:
-    OneStep() { theHold.SuperBegin(); }
-    ~OneStep() { theHold.SuperAccept(""); }
-    OneStep(const OneStep&) = delete;
-    OneStep& operator=(const OneStep&) = delete;
-};
-
 int RunButton(KavMaster& master, int button, int notification) {
     std::optional<OneStep> step;
     if (button == FigureMode || button == FootstepMode || button == MotionFlowMode || button == MixerMode)

@@ -12,6 +12,7 @@
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
+#include "platform/host/edit/hold.h"
 
 namespace kavel {
 namespace {
@@ -26,6 +27,23 @@ Unwanted UnwantedBy(const KavMaster& master) {
     const bool both = (record && record->figureMode) || master.modes.motionFlowMode;
     return {both, both || master.modes.mixerMode};
 }
+
+// With an open panel the selection, which comes back too, tells the mode. Scripts have it without a panel.
+class FootstepModeRest : public RestoreObj {
+  public:
+    explicit FootstepModeRest(KavMaster& master) : master(&master), before(master.modes.footstepMode) {}
+
+    void Restore(int) override { Set(before); }
+    void Redo() override { Set(!before); }
+
+  private:
+    void Set(bool on) {
+        if (auto* rig = static_cast<KavMaster*>(master.Get())) SetFootstepMode(*rig, on);
+    }
+
+    WeakReference master;
+    bool before;
+};
 
 }  // namespace
 
@@ -65,6 +83,7 @@ BehindPanel::~BehindPanel() {
 
 void SetFootstepMode(KavMaster& master, bool on) {
     constexpr int TOOLBAR = 3042, BUTTON = 2027;
+    if (theHold.Holding() && (master.modes.footstepMode != 0) != on) theHold.Put(new FootstepModeRest(master));
     master.modes.footstepMode = on;
     ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, on);
 }

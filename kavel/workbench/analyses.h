@@ -17,6 +17,7 @@ class INode;
 namespace kavel {
 
 class KavSlaveControl;
+struct KneeWobbleSearch;
 struct LimbRecord;
 struct QuatTime;
 
@@ -79,10 +80,7 @@ class SpikeDetector : public NoiseAnalysis {
     explicit SpikeDetector(float deviation) : NoiseAnalysis({true, 0, deviation}, nullptr) {}
 
   protected:
-    void Sift(std::vector<int>& times, const QuatTime& rotations) const override { KeepReversals(times, rotations); }
-
-  private:
-    static void KeepReversals(std::vector<int>& times, const QuatTime& rotations);
+    void Sift(std::vector<int>& times, const QuatTime& rotations) const override;
 };
 
 // The leg whose knee this track moves; null for all but calves.
@@ -92,6 +90,8 @@ LimbRecord* GetKneeLimbRecord(KavSlaveControl& track);
 struct KneeWobbleLimits {
     int frameThreshold = 15;
     float fluctuationThreshold = 0.1f;  // degrees
+
+    KneeWobbleSearch Among(int firstKey, int lastKey) const;
 };
 class KneeWobbleDetector : public OurBaseAnalysis {
   public:

@@ -20,6 +20,7 @@ namespace {
 
 constexpr int kFramesInLine = 10;
 constexpr int kFoldersPanel = 406;
+constexpr char kExtension[] = "anl";
 constexpr int kFilter = 40179, kLoadTitle = 40180, kSaveTitle = 40181;
 
 // Of tracks that bear the same name the last one.
@@ -63,7 +64,6 @@ void PrepareDialog(unsigned flags, int title) {
     PrepareFileDialog(kFoldersPanel, HistoryHookProc, flags);
     dialogs.FileDialogRecord.lpstrTitle = titleText.c_str();
     InitFileHistoryList(AnalysisHistory);
-    dialogs.CurrentFilePath[0] = 0;
 }
 
 // The other dialogs have titles of the host's.
@@ -112,27 +112,16 @@ bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl
 
 void SaveAnalysisFileDialog(const std::vector<NamedMarks>& tracks) {
     PrepareDialog(SAVE_FLAGS, kSaveTitle);
-    FileDialogs& dialogs = GetFileDialogs();
-    char(&path)[256] = dialogs.CurrentFilePath;
-    const bool isChosen =
-        GetSaveFileNameA(&dialogs.FileDialogRecord) && CheckChosenFileExtension(dialogs.FileDialogRecord, path, "anl");
-    if (isChosen && (!FileExists(path) || ConfirmOverwrite(path)) && !WriteAnalysisFile(path, tracks))
-        ReportFileError(path);
+    const char* path = GetFileDialogs().CurrentFilePath;
+    if (ChooseFileToWrite("", kExtension) && !WriteAnalysisFile(path, tracks)) ReportFileError(path);
     EndDialog();
 }
 
 void LoadAnalysisFileDialog(const std::vector<KavSlaveControl*>& tracks) {
     PrepareDialog(OPEN_FLAGS, kLoadTitle);
-    FileDialogs& dialogs = GetFileDialogs();
-    char(&path)[256] = dialogs.CurrentFilePath;
-    while (GetOpenFileNameA(&dialogs.FileDialogRecord)) {
-        if (!CheckChosenFileExtension(dialogs.FileDialogRecord, path, "anl")) continue;
-        if (std::ifstream(path)) {
-            for (KavSlaveControl* track : tracks) track->curveHandler->SetAnalysisResult(nullptr);
-            ReadAnalysisFile(path, tracks);
-            break;
-        }
-        ReportFileError(path);
+    if (ChooseFileToRead("", kExtension)) {
+        for (KavSlaveControl* track : tracks) track->curveHandler->SetAnalysisResult(nullptr);
+        ReadAnalysisFile(GetFileDialogs().CurrentFilePath, tracks);
     }
     EndDialog();
 }

@@ -6,13 +6,9 @@
 
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
-#include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
-#include "kavel/workbench/workbench_toolbar.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/resources.h"
@@ -44,13 +40,6 @@ void ShowKind() {
 template <int Space>
 bool IsMeasuredFrom() {
     return curveDisplay.positionSpace == Space;
-}
-
-void SwitchExtraTrackEdits() {
-    const std::vector<KavMaster*> rigs = CollectSceneRigs();
-    if (rigs.empty()) return;
-    rigs[0]->SetManipSubAnims(!rigs[0]->GetManipSubAnims());
-    RedrawNow();
 }
 
 // The host keeps the ids with the user's shortcuts and menus, the negative one too.

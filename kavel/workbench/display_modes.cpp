@@ -3,6 +3,9 @@
 #include "kavel/curves/base_curve.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/mode_steps.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
@@ -38,6 +41,15 @@ void SetPositionSpace(PositionSpace space, PositionReferenceMode mode) {
     ForEachTrack([mode](TVCurveHandler& handler) {
         handler.SetReferenceSpace(mode, curveDisplay.ReferenceNode());
     });
+}
+
+// Any of them changes the option that they share.
+template <class Switch>
+void SwitchForAllRigs(Switch change) {
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    if (rigs.empty()) return;
+    change(*rigs[0]);
+    RedrawNow();
 }
 
 }  // namespace
@@ -85,6 +97,14 @@ void SetCurveKind(int kind) {
 void SetRotationOrder(int order) {
     curveDisplay.rotationOrder = order;
     ShowAnglesAnew();
+}
+
+void SwitchExtraTracks() {
+    SwitchForAllRigs([](KavMaster& rig) { rig.SetEnableSubAnims(!rig.GetEnableSubAnims()); });
+}
+
+void SwitchExtraTrackEdits() {
+    SwitchForAllRigs([](KavMaster& rig) { rig.SetManipSubAnims(!rig.GetManipSubAnims()); });
 }
 
 void SetPositionSpaceWorld() {

@@ -20,6 +20,10 @@ void ToggleLimit180();
 void SetCurveKind(int kind);       // CurveKind
 void SetRotationOrder(int order);  // 0 to 5
 
+// For all rigs: whether extra tracks count, and whether edits go to them.
+void SwitchExtraTracks();
+void SwitchExtraTrackEdits();
+
 // What positions are measured from.
 void SetPositionSpaceWorld();
 void SetPositionSpaceRigRoot();

@@ -37,8 +37,7 @@ constexpr int SET_KEY_UNDO = 94;
 
 int FindKey(const NodeKeys& keys, int t) {
     const std::vector<Key>& all = keys.track->keys;
-    const auto isBefore = [](const Key& key, int time) { return key.time < time; };
-    for (auto key = std::lower_bound(all.begin(), all.end(), t, isBefore); key != all.end() && key->time == t;
+    for (auto key = std::ranges::lower_bound(all, t, {}, &Key::time); key != all.end() && key->time == t;
          ++key)
         if (keys.Has(int(key - all.begin()))) return int(key - all.begin());
     return -1;

@@ -16,10 +16,8 @@ constexpr float kDegree = 0.017453277f;
 // The keys of a leg in a range, first and last. The same twice where there are less than two.
 std::pair<int, int> KeysWithin(const LimbRecord& leg, const Interval& range) {
     const std::vector<Key>& keys = leg.keys.track->keys;
-    const auto isBefore = [](const Key& key, int t) { return key.time < t; };
-    const auto isAfter = [](int t, const Key& key) { return t < key.time; };
-    const int first = int(std::lower_bound(keys.begin(), keys.end(), range.Start(), isBefore) - keys.begin());
-    const int behind = int(std::upper_bound(keys.begin(), keys.end(), range.End(), isAfter) - keys.begin());
+    const int first = int(std::ranges::lower_bound(keys, range.Start(), {}, &Key::time) - keys.begin());
+    const int behind = int(std::ranges::upper_bound(keys, range.End(), {}, &Key::time) - keys.begin());
     return {first, std::max(first, behind - 1)};
 }
 
@@ -32,12 +30,15 @@ LimbRecord* GetKneeLimbRecord(KavSlaveControl& track) {
     return keys ? GetLimbRecordOfPart(*keys.record, track.part) : nullptr;
 }
 
+KneeWobbleSearch KneeWobbleLimits::Among(int firstKey, int lastKey) const {
+    return {fluctuationThreshold * kDegree, frameThreshold * GetTicksPerFrame(), firstKey, lastKey};
+}
+
 void KneeWobbleDetector::Analyze(KavSlaveControl& track, const Interval& range) {
     const LimbRecord* leg = GetKneeLimbRecord(track);
     if (!leg) return;
     const auto [first, last] = KeysWithin(*leg, range);
-    SetResults(CollectKneeWobbleTimes(*leg, {limits.fluctuationThreshold * kDegree,
-                                             limits.frameThreshold * GetTicksPerFrame(), first, last}));
+    SetResults(CollectKneeWobbleTimes(*leg, limits.Among(first, last)));
 }
 
 void KneeWobbleDetector::AnalyzeTrack(KavSlaveControl& track, bool) {

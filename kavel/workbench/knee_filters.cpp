@@ -9,7 +9,6 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
-#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -26,10 +25,6 @@ LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
     return isEditable ? leg : nullptr;
 }
 
-KneeWobbleSearch SearchFor(const KneeWobbleLimits& limits, int first, int last) {
-    return {limits.fluctuationThreshold * kDegree, limits.frameThreshold * GetTicksPerFrame(), first, last};
-}
-
 }  // namespace
 
 // ---- Wobble.
@@ -37,7 +32,7 @@ KneeWobbleSearch SearchFor(const KneeWobbleLimits& limits, int first, int last) 
 void KneeWobbleFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     LimbRecord* leg = BeginKneeEdit(track);
     if (!leg) return;
-    const std::vector<int> found = CollectKneeWobbleTimes(*leg, SearchFor(limits, 0, track.NumKeys() - 1));
+    const std::vector<int> found = CollectKneeWobbleTimes(*leg, limits.Among(0, track.NumKeys() - 1));
     for (auto t = found.rbegin(); t != found.rend(); ++t) {
         if (std::find(marks.begin(), marks.end(), *t) != marks.end()) leg->keys.DeleteKey(track.KeyIndex(*t));
     }
@@ -51,7 +46,7 @@ void KneeWobbleFilter::Filter(KavSlaveControl& track, const Interval& range) {
     int first = 0, last = 0;
     GetFirstLastKeyTimes(track, range, first, last);
     if (!leg || first == last) return;
-    RemoveKneeWobble(*leg, SearchFor(limits, first, last));
+    RemoveKneeWobble(*leg, limits.Among(first, last));
     TellTrackFiltered(track);
 }
 
@@ -68,10 +63,8 @@ void KneeExtensionFilter::Fix(KavSlaveControl& track, const std::vector<int>& ma
     const std::vector<Key>& keys = leg->keys.track->keys;
     int reached = lastKey;  // the stretches of keys around the marks join
     for (const int t : marks) {
-        const auto isBefore = [](const Key& key, int time) { return key.time < time; };
-        const auto isAfter = [](int time, const Key& key) { return time < key.time; };
-        const int before = int(std::lower_bound(keys.begin(), keys.end(), t, isBefore) - keys.begin()) - 1;
-        const int after = int(std::upper_bound(keys.begin(), keys.end(), t, isAfter) - keys.begin());
+        const int before = int(std::ranges::lower_bound(keys, t, {}, &Key::time) - keys.begin()) - 1;
+        const int after = int(std::ranges::upper_bound(keys, t, {}, &Key::time) - keys.begin());
         const int to = std::min(after + 1, lastKey);
         const int from = std::min({std::max(before - 1, 0), reached, to});
         reached = to;

@@ -55,7 +55,7 @@ void NoiseAnalysis::AnalyzeTrack(KavSlaveControl& track, bool selectedOnly) {
     limits.angular ? Run<QuatTime>(track, nullptr, selectedOnly) : Run<PosTime>(track, nullptr, selectedOnly);
 }
 
-void SpikeDetector::KeepReversals(std::vector<int>& times, const QuatTime& rotations) {
+void SpikeDetector::Sift(std::vector<int>& times, const QuatTime& rotations) const {
     const std::vector<Quat>& q = rotations.samples;
     std::erase_if(times, [&](int t) {
         const int i = (t - rotations.start) / rotations.frameTicks;

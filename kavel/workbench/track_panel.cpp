@@ -7,6 +7,7 @@
 #include "kavel/curves/curve_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/analyse_panel.h"
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/panel_layout.h"
@@ -102,9 +103,7 @@ void FillNamedSetList(HWND page) {
     for (int i = 0; i < host->NamedSetCount(); ++i)
         SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(host->NamedSetName(i)));
     SendMessage(list, CB_SETCURSEL, 0, 0);
-    RECT area{};
-    if (GetClientRect(list, &area))
-        SetWindowPos(list, nullptr, 0, 0, area.right, GetListHieght(list), SWP_NOMOVE | SWP_NOZORDER);
+    FitDropList(list);
 }
 
 void SelectNamedSetNodes(HWND page) {
@@ -244,13 +243,7 @@ void FollowSceneSelection() {
 }
 
 void ListTracksOfSelectedNodes() {
-    std::vector<KavSlaveControl*> tracks;
-    for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
-        if (!rig.master) continue;
-        const std::vector<KavSlaveControl*> own = CollectRigPartControllers(*rig.master, true);
-        tracks.insert(tracks.end(), own.begin(), own.end());
-    }
-    ListTracks(tracks);
+    ListTracks(CollectControllersOfRigs(true));
     ShowListedTracks();
     FillTrackList();
     LayoutWorkbenchPanels();

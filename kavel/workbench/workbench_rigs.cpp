@@ -155,12 +155,12 @@ void ReleaseWorkbenchRigs() {
 
 // ---- Their curves.
 
-std::vector<KavSlaveControl*> CollectControllersOfRigs() {
+std::vector<KavSlaveControl*> CollectControllersOfRigs(bool selectedOnly) {
     CollectWorkbenchNodes();
     std::vector<KavSlaveControl*> tracks;
     for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
         if (!rig.master) continue;
-        const std::vector<KavSlaveControl*> own = CollectRigPartControllers(*rig.master);
+        const std::vector<KavSlaveControl*> own = CollectRigPartControllers(*rig.master, selectedOnly);
         tracks.insert(tracks.end(), own.begin(), own.end());
     }
     return tracks;

@@ -67,8 +67,8 @@ void CollectWorkbenchNodes();  // structure edits and undo change them without a
 void RebuildRigTables();       // and tells the window
 void ReleaseWorkbenchRigs();   // the scene is replaced
 
-std::vector<KavSlaveControl*> CollectControllersOfRigs();  // every track of every rig
-void RefreshWorkbenchCurves();                             // the rigs show another motion
-void RebuildAllRigCurves();                                // the extra tracks count from now on, or no longer
+std::vector<KavSlaveControl*> CollectControllersOfRigs(bool selectedOnly = false);  // the tracks of every rig
+void RefreshWorkbenchCurves();  // the rigs show another motion
+void RebuildAllRigCurves();     // the extra tracks count from now on, or no longer
 
 }  // namespace kavel

@@ -7,10 +7,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
-#include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
@@ -256,13 +253,6 @@ void RefreshWorkbenchToolbar() {
     showTool(LayerEdit, curveDisplay.layerEdit);
     showTool(ExtraTracks, subAnimOptions.enableSubAnims);
     UpdatePositionSpaceButtons();
-}
-
-void SwitchExtraTracks() {
-    const std::vector<KavMaster*> rigs = CollectSceneRigs();
-    if (rigs.empty()) return;
-    rigs[0]->SetEnableSubAnims(!rigs[0]->GetEnableSubAnims());
-    RedrawNow();
 }
 
 LRESULT WorkbenchToolbarProc(HWND toolbar, unsigned message, WPARAM wParam, LPARAM) {

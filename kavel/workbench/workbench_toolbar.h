@@ -9,7 +9,4 @@ LRESULT WorkbenchToolbarProc(HWND toolbar, unsigned message, WPARAM wParam, LPAR
 void PlaceWorkbenchToolbar(int x, int width, int height);  // what doesn't fit there is hidden
 void RefreshWorkbenchToolbar();  // shows the modes, and what the first shown track is measured from
 
-// The extra tracks of all rigs count from now on, or no longer.
-void SwitchExtraTracks();
-
 }  // namespace kavel

@@ -166,6 +166,16 @@ void ResetUnkeyedPartPostures(SkeletonRecord& record) {
 
 namespace {
 
+// The sum of the layers counts values of hands and digits that no key sets. They would grow each time.
+void DropUnkeyedValues(LimbRecord& limb) {
+    LimbKeyRecord& pose = limb.current;
+    for (int d = std::clamp(limb.hand.digitCount, 0, kMaxDigits); d < kMaxDigits; ++d)
+        pose.pose.digits[d] = DigitRecord();
+    if (IsLegLimb(limb)) return;
+    std::fill_n(pose.joint + 1, 3, 0.0f);
+    for (DigitRecord& digit : pose.pose.digits) digit.ResetAngles();
+}
+
 // A layer that is switched off shows the layer below it.
 void ShowLayerBelow(SkeletonRecord& record) {
     const std::string name = record.layerName;
@@ -202,6 +212,8 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     if (record.layerBelow) {
         EvaluateLayer(*record.layerBelow, time, mode);
         ResetUnkeyedPartPostures(record);
+        for (LimbRecord& leg : record.Legs()) DropUnkeyedValues(leg);
+        for (LimbRecord& arm : record.Arms()) DropUnkeyedValues(arm);
         if (!record.layerActive) {
             ShowLayerBelow(record);
             return false;

@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/curve_point.h"
 #include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -315,15 +316,33 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackS
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part, link);
     if (!keys) return;
-    constexpr int kZ = 2;
+    constexpr int kZ = 2, kAcross = 1;    // the slot of the path's values that change their sign
     constexpr int kSlots[3] = {1, 0, 2};  // of the angles, in the order that curves have
     for (int slot = 0; slot < 3; ++slot) {
-        if (EulerAxis(kSlots[slot], keys->order) == kZ) continue;
+        const bool stays =
+            part == part::Horizontal ? slot != kAcross : EulerAxis(kSlots[slot], keys->order) == kZ;
+        if (stays) continue;
         const int component = ReorderEulerComponents(slot, keys->order).axis;
         for (int key = 0; key < keys->track.GetNumKeys(); ++key) {
             KeyTangents& tangents = keys->TangentsOf(key);
             for (float* handle : {tangents.inHandle[component], tangents.outHandle[component]})
                 handle[1] = -handle[1];
+        }
+    }
+}
+
+void TurnPathTangents(SkeletonRecord& record, const float matrix[16]) {
+    const std::optional<LinkKeys> keys = FindLinkKeys(record, part::Horizontal, 0);
+    if (!keys) return;
+    for (int key = 0; key < keys->track.GetNumKeys(); ++key) {
+        KeyTangents& tangents = keys->TangentsOf(key);
+        for (auto* handle : {tangents.inHandle, tangents.outHandle}) {
+            if (handle[0][0] == 0 || handle[1][0] == 0) continue;
+            const float way[4] = {handle[0][1] / handle[0][0], 0, -handle[1][1] / handle[1][0], 0};
+            float turned[4];
+            MatrixTransformVec4(matrix, way, turned);
+            handle[0][1] = turned[0] * handle[0][0];
+            handle[1][1] = -turned[2] * handle[1][0];
         }
     }
 }

@@ -24,8 +24,10 @@ void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
                                     bool newKey, bool neighbours);
 
-// Of all keys of a link whose angles were mirrored.
+// Of all keys of a link whose angles were mirrored, or of the body's path.
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link);
+// Of the body's path, which this matrix has turned.
+void TurnPathTangents(SkeletonRecord& record, const float matrix[16]);
 
 // Makes the angles of all keys of a part follow their rotations. Their track then keeps tangents, which are
 // computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand.

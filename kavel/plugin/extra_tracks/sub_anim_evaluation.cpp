@@ -28,12 +28,16 @@
 namespace kavel {
 namespace {
 
+bool HasEntries(Control* track) {
+    constexpr int FREE_SLOTS = 2;
+    return track && track->NumSubs() > FREE_SLOTS;
+}
+
 // What an extra track says at a time. One without entries says nothing.
 template <class Value>
 struct TrackValue {
     TrackValue(Control* track, int t) {
-        constexpr int FREE_SLOTS = 2;
-        if (!track || track->NumSubs() <= FREE_SLOTS) return;
+        if (!HasEntries(track)) return;
         isAnimated = IsAnimOrSubAnimAnimated(track) || HasSubAnimFailingCheck(track);
         Interval valid = Interval::AllTime();
         track->GetValue(t, &value, valid, METHOD_ABSOLUTE);
@@ -347,6 +351,16 @@ class SubAnimApplication {
 };
 
 }  // namespace
+
+bool HasExtraTracks(KavMaster& master) {
+    const auto& controls = CollectRigPartControllers(master);
+    return master.evaluation.subAnimsScaled ||
+           std::any_of(controls.begin(), controls.end(), [](const KavSlaveControl* control) {
+               const KavelSubAnims* tracks = control->subAnims;
+               return tracks && (HasEntries(tracks->positionTrack) || HasEntries(tracks->rotationTrack) ||
+                                 HasEntries(tracks->scaleTrack));
+           });
+}
 
 bool MovesBase(int part, int link) {
     return link == 0 && (IsLimbPartId(part) || IsChainPartId(part) || part == part::Pelvis);

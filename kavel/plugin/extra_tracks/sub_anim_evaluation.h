@@ -9,6 +9,9 @@ namespace kavel {
 class KavMaster;
 class KavSlaveControl;
 
+// Whether extra tracks have, or may have, a part in how the rig is posed.
+bool HasExtraTracks(KavMaster& master);
+
 // Whether a position track moves where the limb or chain begins, which belongs to the figure: no key can hold it.
 // Digits, the head and props are moved as links.
 bool MovesBase(int part, int link);

@@ -50,11 +50,12 @@ void EnterFootstepMode(KavMaster& master) {
     if (node && node->Hidden()) node->SetHidden(false);
     SelectAlone(node);
     GetCOREInterface()->SetLevel(FOOTSTEPS);
-    master.modes.footstepMode = 1;  // scripts edit footsteps without an open panel too
+    SetFootstepMode(master, true);  // scripts edit footsteps without an open panel too
     Redraw();
 }
 
 void LeaveFootstepMode(KavMaster& master) {
+    if (master.modes.footstepMode) master.SaveUndo(0);
     LeaveFootsteps(master);
     if (GetMotionPanel().panelInterface) GetMotionPanel().beginKindOverride = BodyPartController;
     SelectAlone(master.GetNode(part::Horizontal, 0));
@@ -147,6 +148,7 @@ int KavMaster::MayEnterMode(int mode) {
 
 void KavMaster::EnterMode(int entered, int redraw) {
     if (!records.record) return;
+    const OneStep step;
     if (entered & ModeFigure) EnterFigureMode();
     if (entered & ModeFootstep) EnterFootstepMode(*this);
     if (entered & ModeMotionFlow) EnterMotionFlowMode();
@@ -168,6 +170,7 @@ void KavMaster::EnterMode(int entered, int redraw) {
 
 void KavMaster::ExitMode(int left, int redraw) {
     if (!records.record) return;
+    const OneStep step;
     if (left & ModeFigure) ExitFigureMode(redraw);
     if (left & ModeFootstep) LeaveFootstepMode(*this);
     if (left & ModeMotionFlow) {

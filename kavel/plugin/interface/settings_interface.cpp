@@ -17,6 +17,7 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
@@ -239,8 +240,9 @@ void KavMaster::SetEnableSubAnims(bool on) {
     UpdateWorkbenchButtons();
     for (KavMaster* rig : CollectSceneRigs()) {
         rig->UpdateKeyframingToolsRollout();
-        if (!rig->life.beingCreated && rig->records.record) rig->UpdatePostMatrices(*rig->records.record);
-        rig->evaluation.evalValid = 0;
+        // Other rigs keep their poses, also those without keys.
+        if (!rig->life.beingCreated && rig->records.record && HasExtraTracks(*rig))
+            rig->UpdatePostMatrices(*rig->records.record);
         TellRigChanged(*rig);
     }
     RebuildAllRigCurves();

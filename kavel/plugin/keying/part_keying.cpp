@@ -167,6 +167,7 @@ int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn
     int part = 0, link = 0;
     if (!GetNodePartLink(node, part, link)) return 0;
     if (!IsBodyTrackPartId(part)) return setKey(part, link);
+    const OneStep step;
     int result = 0;
     if (horizontal) result = setKey(part::Horizontal, 0);
     if (vertical) result = setKey(part::Vertical, 0);

@@ -253,8 +253,12 @@ void KavMasterRest::EndHold() {
     nodesAfter = std::make_unique<NodeSnapshot>(*rig);
 }
 
-void KavMaster::SaveUndo(unsigned flags) {
+void BeginScriptedStep() {
     if (!theHold.Holding() && ScriptedChange::IsRunning()) theHold.Begin();
+}
+
+void KavMaster::SaveUndo(unsigned flags) {
+    BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return theHold.Put(new CopyCollectionsRest);
     if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN)) {

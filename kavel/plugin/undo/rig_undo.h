@@ -54,6 +54,9 @@ class KavMasterRest : public RestoreObj {
     std::unique_ptr<ValueCurveUndoRedo> curves;
 };
 
+// Before the first change that a script's undo step has to hold. Nothing happens outside scripts.
+void BeginScriptedStep();
+
 // An edit of a rig that can be undone: a step of its own, or part of the one that the caller has open.
 class RigEdit {
   public:
@@ -65,6 +68,16 @@ class RigEdit {
   private:
     int undoName;
     bool isOwnStep;
+};
+
+// Several edits that are one step to undo, under the name of the last. A mode that is entered from another
+// one leaves that first, for instance.
+class OneStep {
+  public:
+    OneStep() { theHold.SuperBegin(); }
+    ~OneStep() { theHold.SuperAccept(""); }
+    OneStep(const OneStep&) = delete;
+    OneStep& operator=(const OneStep&) = delete;
 };
 
 }  // namespace kavel

@@ -116,6 +116,8 @@ TEST_F(ChainTwistTools, OfTheSelectionRunFromTheirPage) {
 
     rig.SetSeparateTracks(part::Spine, 1);
     const AnimateScope animate(true);
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(HostUser::Spin(page, BIAS, {0.25})); });
+    EXPECT_TRUE(rig.records.record->spine.keys.track->HasKeyAtTime(core->GetTime()));
     ExpectStepUndoable(rig, [&] { User::Press(page, ZeroAllButton); });
     const std::vector<Matrix3> straight = Links(part::Spine);
     for (int i = 1; i < LINKS; ++i) EXPECT_GT(Dot(straight[i - 1].Row(0), straight[i].Row(0)), 0.9999f);

@@ -57,6 +57,15 @@ TEST_F(COMTracks, PartsOfTheOtherSideAreSelected) {
     SelectSymmetricalParts(rig);
     EXPECT_TRUE(right->Selected() && spine->Selected() && left->Selected());
     EXPECT_EQ(host->SelectedCount(), 3);
+
+    KavMaster& partner = MakeRig();
+    host->Select(left);
+    host->Select(partner.GetNode(part::LeftLeg, 1), false);
+    SelectOppositeParts(rig);
+    EXPECT_TRUE(right->Selected() && partner.GetNode(part::RightLeg, 1)->Selected());
+    SelectSymmetricalParts(rig);
+    EXPECT_TRUE(left->Selected() && partner.GetNode(part::LeftLeg, 1)->Selected());
+    EXPECT_EQ(host->SelectedCount(), 4);
 }
 
 TEST_F(COMTracks, AreChosenOnTheirPage) {

@@ -62,6 +62,24 @@ TEST_F(Mirror, PartsWithoutKeysTakeTheirPartnersPose) {
     ExpectMirrored(rig, {0}, 0.1f);
 }
 
+TEST_F(Mirror, KeepsTheCurvesOfABodyInEulerAngles) {
+    KavMaster& rig = MakeMovingRig();
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const int times[] = {0, TicksPerSecond / 4, TicksPerSecond / 2, 3 * TicksPerSecond / 4, TicksPerSecond};
+    const Point3 path[] = {{0, 0, 95}, {}, {40, 30, 95}, {}, {10, 90, 95}};
+    for (int i : {0, 2, 4}) rig.SetKavelPosition(path[i], times[i], centre, 1);
+    rig.SetEulerActive(part::Turn, 0);
+    ExpectMirrored(rig, {times, times + 5}, 0.1f);
+
+    const auto wayFromStart = [&](int time) {
+        return Length(centre->WorldMatrix(time).Translation() - centre->WorldMatrix(0).Translation());
+    };
+    std::vector<float> before;
+    for (int time : times) before.push_back(wayFromStart(time));
+    EXPECT_TRUE(rig.MirrorInPlace());
+    for (int i = 0; i < 5; ++i) EXPECT_NEAR(wayFromStart(times[i]), before[i], 0.05f) << i;
+}
+
 TEST_F(Mirror, FootstepsChangeSides) {
     KavMaster& rig = MakeWalkingRig();
     const FootprintTrack& steps = rig.records.record->footsteps;

@@ -39,6 +39,15 @@ TEST_F(RigProperties, KeepWhatIsSet) {
     EXPECT_TRUE(core->FindNode("Ada Head")) << "its nodes follow the name";
 }
 
+TEST_F(RigProperties, OfWhatTheHeadFollowsAreUndone) {
+    Use(MakeRig());
+    AddBox("Ball", {100, 0, 100});
+    Run("com.headObject = findNode \"Ball\"");
+    Run("com.headObject = undefined");
+    EXPECT_EQ(Run("undo()\ncom.headObject"), "<Node Ball>");
+    EXPECT_EQ(Run("undo()\ncom.headObject"), "undefined");
+}
+
 TEST_F(RigProperties, ChangeTheStructureOfARigThatLivesOn) {
     Use(MakeRig());
     Run("com.figureMode = true");

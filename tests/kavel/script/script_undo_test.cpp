@@ -33,6 +33,7 @@ TEST_F(ScriptedChanges, OfAFreeMotionCanBeUndone) {
                           "kavel.setTransform rig #pos [10, -30, 120] true",
                           "kavel.setTransform head #rotation (quat 0 0 0.1 0.99) true",
                           "within time:10f { kavel.setKey hand false false false }",
+                          "within time:10f { kavel.setKey rig true true true }",
                           "within time:10f { kavel.setPlantedKey foot }",
                           "kavel.setFreeKey hand",
                           "kavel.addNewKey head.controller 12f #interpolate",
@@ -54,6 +55,22 @@ TEST_F(ScriptedChanges, OfAFreeMotionCanBeUndone) {
                           "com.dynamicsType = 1",
                           "com.sepArmsTracks = true",
                       });
+}
+
+// A motion can't be saved in footstep mode, so the mode may not outlive its step.
+TEST_F(ScriptedChanges, OfTheFootstepModeCanBeUndone) {
+    Use(MakeWalkingRig());
+    const auto expectMode = [&](const char* mode) { EXPECT_EQ(Run("com.footstepMode"), mode); };
+    Run("com.footstepMode = true");
+    theHold.Undo();
+    expectMode("false");
+    theHold.Redo();
+    expectMode("true");
+    Run("com.footstepMode = false");
+    theHold.Undo();
+    expectMode("true");
+    theHold.Redo();
+    expectMode("false");
 }
 
 // Also the first track, which changes before the rig does, and modes that are shown without them.
@@ -123,6 +140,7 @@ TEST_F(ScriptedChanges, OfAFigureCanBeUndone) {
                                "kavel.createXtraOpposite wing false",
                                "kavel.attachXtra wing spine",
                                "kavel.deleteXtra wing",
+                               "com.motionMode = true",
                            });
 }
 

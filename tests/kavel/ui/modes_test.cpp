@@ -8,6 +8,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_switches.h"
+#include "platform/host/edit/drag.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -94,6 +95,24 @@ TEST_F(Modes, AreUndoneAndRedone) {
         rig.ExitMode(mode, 0);
         ExpectSame(before, RigImage(rig));
         if (HasFailure()) return;
+    }
+}
+
+TEST_F(Modes, LeaveThePosesOfOtherRigs) {
+    KavMaster &rig = MakeWalkingRig(), &other = MakeMovingRig();
+    FillBuffer(rig);
+    Settle(rig);
+    core->SetTime(160);
+    core->Select(other.GetNode(part::Spine, 0));
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});  // without a key
+    INode* head = other.GetNode(part::Head, 0);
+    const Matrix3 posed = head->WorldMatrix(160);
+    for (const int mode : MODES) {
+        SCOPED_TRACE(mode);
+        rig.EnterMode(mode, 1);
+        ExpectSame({head->WorldMatrix(160)}, {posed});
+        rig.ExitMode(mode, 1);
+        ExpectSame({head->WorldMatrix(160)}, {posed});
     }
 }
 

@@ -210,6 +210,31 @@ TEST_F(Layers, ShowTheLayerBelowWhereTheyHaveNoKeys) {
     }
 }
 
+// Also of digits that the figure doesn't have.
+TEST_F(Layers, HaveTheSameValuesEachTime) {
+    for (SkeletonRecord* record : {base.figure.get(), layer.get()})
+        record->arms[0].hand.digitCount = record->legs[0].hand.digitCount = 3;
+    const auto evaluate = [this] {
+        EvaluatePosture(*layer, kSecondKey, 1);
+        std::vector<float> values;
+        for (const LimbRecord* limb : {&layer->arms[0], &layer->arms[1], &layer->legs[0], &layer->legs[1]}) {
+            values.insert(values.end(), limb->current.joint, limb->current.joint + 4);
+            for (const DigitRecord& digit : limb->current.pose.digits) {
+                for (const DigitRecord::Link& link : digit.links) {
+                    values.insert(values.end(), link.rotation.value, link.rotation.value + 4);
+                    values.push_back(link.angles[2]);
+                }
+            }
+        }
+        return values;
+    };
+    for (const bool hasKeys : {false, true}) {
+        if (hasKeys) KeyPosture(*layer, 0);
+        const std::vector<float> first = evaluate();
+        EXPECT_EQ(evaluate(), first) << (hasKeys ? "with keys" : "without keys");
+    }
+}
+
 TEST_F(Layers, AddTheirKeysToTheLayerBelow) {
     // The layer leads from the base's own pose to another one.
     Dancer other(10);

@@ -133,4 +133,16 @@ TEST_F(TwistLinks, PosesAreEditedAndUndone) {
     EXPECT_EQ(GetTwistPoseDefaults().lastUsed[0].poses.size(), 6u) << "the next rig begins with them";
 }
 
+TEST_F(TwistLinks, PosesAreTakenAtTheTimeOfTheHost) {
+    KavMaster& moving = MakeMovingRig();
+    INode* arm = moving.GetNode(part::RightArm, 1);
+    core->SetTime(TicksPerSecond);
+    arm->WorldMatrix(0);  // was looked at last
+    ASSERT_TRUE(moving.CreateTwistPose(part::RightArm));
+    arm->WorldMatrix(TicksPerSecond);
+    const SkeletonRecord& record = *moving.records.record;
+    const float* axis = record.twistPoses[0].poses.back().axis;
+    EXPECT_LT(Length(GetLimbDirections(record, part::RightArm).axis - Point3(axis[0], axis[1], axis[2])), 1e-3f);
+}
+
 }  // namespace
