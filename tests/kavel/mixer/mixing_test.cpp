@@ -204,7 +204,8 @@ TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
         const std::vector<Point3> mixed = places();
         ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
         mixer.SetMixdownMode();
-        EXPECT_LT(Farthest(mixed, places()), 3) << type;
+        // Each part stays within a degree. A hand hangs from some four that may add up.
+        EXPECT_LT(Farthest(mixed, places()), 5) << type;
         EXPECT_LT(mixer.MixdownAnim().spine.keys.track->GetNumKeys(),
                   (range.End() - range.Start()) / 160 / 2);
     }
