@@ -232,8 +232,6 @@ int EndOf(const BaseMixer& mixer) {
 void MixerMain::UpdateDragTarget(POINT point, DragKind kind) {
     drag.dropKind = kind == DragKind::Clips ? DropKind::Clips : DropKind::Nowhere;
     drag.dropMixerIndex = drag.dropTrackgroupIndex = drag.dropTrackIndex = -1;
-    drag.dropTrackgroup = nullptr;
-    drag.dropTrack = nullptr;
     if (kind == DragKind::Mixers) return FindMixerGap(point.y);
     if (kind != DragKind::Trackgroups && kind != DragKind::Tracks) return;
     for (int i = 0; i < NumMixers() && drag.dropKind == DropKind::Nowhere; ++i) {
@@ -270,7 +268,6 @@ void MixerMain::FindTrackgroupGap(BaseMixer& mixer, int y) {
             !group.minimized && !group.tracks.empty() && !mixerOptions.showTgRangebars;
         if (IsBetween(y, above, startsWithTrack ? group.tracks.back()->rowRect.top : group.nameRect.top)) {
             drag.dropKind = DropKind::BetweenTrackgroups;
-            drag.dropTrackgroup = &group;
             drag.dropTrackgroupIndex = i;
             return;
         }
@@ -288,10 +285,8 @@ void MixerMain::FindTrackGap(BaseMixer& mixer, int y) {
         MXtrackgroup& group = *mixer.trackgroups[i];
         const auto found = [&](int track) {
             drag.dropKind = DropKind::BetweenTracks;
-            drag.dropTrackgroup = &group;
             drag.dropTrackgroupIndex = i;
             drag.dropTrackIndex = track;
-            drag.dropTrack = track < 0 ? nullptr : group.tracks[track].get();
         };
         if (!group.minimized) {
             for (int track = group.NumTracks() - 1; track >= 0; --track) {

@@ -101,7 +101,6 @@ struct EditorHit {
     int hitTimeWarpKey = -1;
     bool onTimeWarpLine = false;
     int hitTimeWarpSide = 0;  // WarpSide
-    int boxClicked = 0;       // 1 mute, 2 solo
 };
 
 enum class DragKind { None, Mixers, Trackgroups, Tracks, Clips, WeightKeys, TimeWarpPoints, TransitionPoint };
@@ -135,7 +134,6 @@ struct EditorDrag {
     int pressTime = 0;
     int validOffset = 0;  // the last one that a range bar could take
     bool holds = false;   // an undo step is open
-    HitKind pressHitKind = HitKind::Nothing;
     int pressVScrollPos = 0, pressHScrollPos = 0;
     float pressZoom = 0;
 
@@ -143,16 +141,13 @@ struct EditorDrag {
     DragKind dragKind = DragKind::None;
     bool dragCopies = false;
     bool dragTrim = false;
-    int dragDrawPass = 0;
     bool pressSelected = false;  // the press changed the selection
     bool plainClick = false;     // without modifier keys
 
     ClipPlace dragSource, dropTarget;
     DropKind dropKind = DropKind::Nowhere;
     int dropMixerIndex = -1;  // these are -1 at the end
-    MXtrackgroup* dropTrackgroup = nullptr;
     int dropTrackgroupIndex = -1;
-    MXtrack* dropTrack = nullptr;
     int dropTrackIndex = -1;
 
     bool spinnerDragged = false;  // of the right pane

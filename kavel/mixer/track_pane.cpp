@@ -185,7 +185,6 @@ void MixerMain::OnTrackPanePress(POINT point, unsigned mouseFlags) {
     drag.pressVScrollPos = view.vScrollPos;
     drag.pressHScrollPos = view.hScrollPos;
     TrackPaneHitTest(point);
-    drag.pressHitKind = hit.hitKind;
     FindDropRow();
     if (hit.hitKind == HitKind::Splitter) {
         MoveSplitterFeedback(point.x, true);

@@ -145,9 +145,4 @@ void SwitchSubAnimsForModes(KavMaster& master) {
     if (!any.manipulation && std::exchange(modeSwitches.resumeManipulation, 0)) master.SetManipSubAnims(true);
 }
 
-void KavMaster::RestoreSubAnimFlags() {
-    if (std::exchange(modeSwitches.resumeSubAnims, 0)) SetEnableSubAnims(true);
-    if (std::exchange(modeSwitches.resumeManipulation, 0)) SetManipSubAnims(true);
-}
-
 }  // namespace kavel

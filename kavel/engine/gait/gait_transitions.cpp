@@ -1,6 +1,5 @@
 // The gait: one time line of both feet, made from the side lists.
 #include <algorithm>
-#include <cstdio>
 
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/footprint_track.h"
@@ -144,12 +143,7 @@ void FootprintTrack::Rebuild() {
 }
 
 bool FootprintTrack::TransitionsUnchanged() const {
-    if (savedTransitions.size() != transitions.size()) {
-        std::printf("numtransbuf %d != F->numtrans %d\n", int(savedTransitions.size()),
-                    int(transitions.size()));
-        return false;
-    }
-    return std::equal(transitions.begin(), transitions.end(), savedTransitions.begin(),
+    return std::equal(transitions.begin(), transitions.end(), savedTransitions.begin(), savedTransitions.end(),
                       [](const GaitTransition& a, const GaitTransition& b) {
                           return a.slot0 == b.slot0 && a.slot1 == b.slot1 && a.support == b.support &&
                                  a.flightMark == b.flightMark;

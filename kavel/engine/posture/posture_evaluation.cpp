@@ -309,7 +309,6 @@ void EvaluateComTracks(SkeletonRecord& record, int time) {
     EvaluateTurn(record, time);
     if (!HasKeys(record.horizontalKeys)) return;
     std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
-    GetHorizontalDisplacementOverFrame(record.horizontalKeys, time, record.horizontalVelocity);
     UpdateSpineAndBalance(record, time);
     record.horizontalCurrent.supportState = record.turnCurrent.support = SupportAtTime(record, time);
 }

@@ -68,7 +68,6 @@ void CopyPosture(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.balanceFactor = source.balanceFactor;
     destination.balanceVector = source.balanceVector;
     destination.comOffset = source.comOffset;
-    destination.horizontalVelocity = source.horizontalVelocity;
     destination.verticalDynamicsPhase = source.verticalDynamicsPhase;
     destination.changeRange = source.changeRange;
 }

@@ -155,7 +155,6 @@ struct RigState {
     float balanceFactor = 0;
     Point balanceVector;            // balance offset of the figure, in centre-of-mass space
     Point comOffset;                // balance offset now, in the world; added to the node's position
-    Point horizontalVelocity;       // displacement over 160 ticks
     int verticalDynamicsPhase = 0;  // 0 to 3
     float halfLegLength = 0;        // set while footstep motion is generated
     float quarterLegLength = 0;

@@ -324,7 +324,6 @@ void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source) 
     destination.comMatrix = source.comMatrix;
     destination.comOffset = source.comOffset;
     destination.balanceVector = source.balanceVector;
-    destination.horizontalVelocity = source.horizontalVelocity;
     destination.verticalDynamicsPhase = source.verticalDynamicsPhase;
     destination.gravity = source.gravity;
     destination.footsteps.refLegLength = source.footsteps.refLegLength;

@@ -82,9 +82,7 @@ void KavMaster::InvalidateComAfterChange() {
 void KavMaster::UpdateAfterMotionChange(int redraw) {
     RefreshRollouts(false, true);
     if (records.record) GetFootstepRange(footsteps.footstepRange);
-    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    evaluation.evalValid = 0;
-    InvalidatePart(part::Horizontal, 0);
+    InvalidateComAfterChange();
     UpdateSelectedTrajectories();
     if (!redraw) return;
     if (IObjParam* panel = GetMotionPanel().panelInterface)

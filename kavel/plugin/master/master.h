@@ -912,7 +912,6 @@ class KavMaster : public ReferenceTarget,
     void EnterMoveAllMode();
     void ExitMoveAllMode();
     void ResyncMixerRecord();
-    void RestoreSubAnimFlags();
     void PropagateFigureToLayers();
     void ConvertToFreeForm();
     int ConvertToFootSteps();

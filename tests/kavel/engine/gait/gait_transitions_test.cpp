@@ -122,9 +122,7 @@ TEST(GaitTransitions, OnlyAnotherOrderOfEventsChangesTheGait) {
     track.SaveTransitions();
     track.InsertStep(1, 1, 20 * kFrame, 5 * kFrame, Point(), 0);
     track.Rebuild();
-    testing::internal::CaptureStdout();
     EXPECT_FALSE(track.TransitionsUnchanged());
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "numtransbuf 2 != F->numtrans 4\n");
 }
 
 }  // namespace
