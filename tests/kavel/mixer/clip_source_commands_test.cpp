@@ -85,7 +85,9 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
     const auto press = [&](int button) { return [=] { EXPECT_TRUE(User::Press(window, button)); }; };
     const auto accept = [](int dialog, std::vector<int> rows = {}) {
         User::InDialog(dialog, [=](HWND opened) {
-            if (!rows.empty()) EXPECT_TRUE(User::Select(opened, kList, rows));
+            if (!rows.empty()) {
+                EXPECT_TRUE(User::Select(opened, kList, rows));
+            }
             EXPECT_TRUE(User::Press(opened, 1));
         });
     };

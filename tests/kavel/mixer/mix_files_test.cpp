@@ -116,7 +116,9 @@ TEST_F(MixFiles, BringEverythingBack) {
         const std::string damage = DamageText(text, random);
         std::ofstream(path, std::ios::binary) << text;
         const std::string former = Describe(mixer);
-        if (!mixer.LoadMixFile(path.c_str(), 0)) EXPECT_EQ(Describe(mixer), former) << damage;
+        if (!mixer.LoadMixFile(path.c_str(), 0)) {
+            EXPECT_EQ(Describe(mixer), former) << damage;
+        }
         mixer.EvaluateMix(3200, true, false);
     }
 }

@@ -161,7 +161,9 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     Point3 body, step;
     for (int t = 160; t < 180 * 160; t += 160) {
         const Point3 now = Place(rig, part::Pelvis, t);
-        if (t > 480) EXPECT_LT(Length(now - body - step), 1.5f) << t / 160;
+        if (t > 480) {
+            EXPECT_LT(Length(now - body - step), 1.5f) << t / 160;
+        }
         step = now - body;
         body = now;
     }

@@ -101,7 +101,9 @@ TEST_F(FlowFiles, BringEverythingBack) {
         std::ofstream(path, std::ios::binary) << text;
         const std::string former = Describe(flow);
         const bool isLoaded = flow.LoadMoFlowFile(path.c_str(), 0, 0, 1) != 0;
-        if (!isLoaded) EXPECT_EQ(Describe(flow), former) << damage;
+        if (!isLoaded) {
+            EXPECT_EQ(Describe(flow), former) << damage;
+        }
     }
 }
 

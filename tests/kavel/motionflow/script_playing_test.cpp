@@ -27,6 +27,21 @@ class ScriptPlaying : public RigTest {
     Point3 Place(KavMaster& rig, int part, int link, int t) {
         return rig.GetNode(part, link)->WorldMatrix(t).Translation();
     }
+    KavMaster& MakeRigThatWalksRunsAndWalks() {
+        KavMaster& rig = MakeWalkingRig(8);
+        MoFlow& flow = *rig.sources.moflow;
+        SkeletonRecord& runner = *MakeRig().records.record;
+        SetFootsteps(runner, Running, 8);
+        GenerateFootstepAnimation(runner);
+        Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
+        Snippet& run = AddClip(flow, runner, "run.kav");
+        flow.AddScript("all", 1);
+        for (Snippet* clip : {&walk, &run, &walk}) flow.activeScript->AddSnippet(clip);
+        flow.ActivateTransitions();
+        rig.EnterMotionFlowMode();
+        flow.ComputeAnimation(1, 0);
+        return rig;
+    }
 };
 
 TEST_F(ScriptPlaying, ShowsASingleClipAsItIsWhereverTheScriptBegins) {
@@ -87,11 +102,15 @@ TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
     Point3 body, feet[2], bodyStep;
     for (int t = 0; t < flow.GetEndFrame(); t += 160) {
         const Point3 nowBody = Place(rig, part::Pelvis, 0, t), step = nowBody - body;
-        if (t > 160) EXPECT_LT(Length(step - bodyStep), 1.5f) << t / 160;
+        if (t > 160) {
+            EXPECT_LT(Length(step - bodyStep), 1.5f) << t / 160;
+        }
         for (int side = 0; side < 2; ++side) {
             const Point3 now = Place(rig, part::LeftLeg + side, 2, t);
             const bool isStanding = t > 0 && now.z < 10.2f && feet[side].z < 10.2f;
-            if (isStanding) EXPECT_LT(Length(now - feet[side]), kLeastStep) << t / 160 << " foot " << side;
+            if (isStanding) {
+                EXPECT_LT(Length(now - feet[side]), kLeastStep) << t / 160 << " foot " << side;
+            }
             feet[side] = now;
         }
         bodyStep = step;
@@ -101,18 +120,8 @@ TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
 
 // However much their steps differ.
 TEST_F(ScriptPlaying, KeepsStandingFeetInPlaceFromRunToWalkAndBack) {
-    KavMaster& rig = MakeWalkingRig(8);
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
     MoFlow& flow = *rig.sources.moflow;
-    SkeletonRecord& runner = *MakeRig().records.record;
-    SetFootsteps(runner, Running, 8);
-    GenerateFootstepAnimation(runner);
-    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
-    Snippet& run = AddClip(flow, runner, "run.kav");
-    flow.AddScript("all", 1);
-    for (Snippet* clip : {&walk, &run, &walk}) flow.activeScript->AddSnippet(clip);
-    flow.ActivateTransitions();
-    rig.EnterMotionFlowMode();
-    flow.ComputeAnimation(1, 0);
     const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
     ASSERT_EQ(transitions.size(), 2u);
     for (const TransitionFeet& feet : transitions)
@@ -128,18 +137,8 @@ TEST_F(ScriptPlaying, KeepsStandingFeetInPlaceFromRunToWalkAndBack) {
 }
 
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
-    KavMaster& rig = MakeWalkingRig(8);
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
     MoFlow& flow = *rig.sources.moflow;
-    SkeletonRecord& runner = *MakeRig().records.record;
-    SetFootsteps(runner, Running, 8);
-    GenerateFootstepAnimation(runner);
-    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
-    Snippet& run = AddClip(flow, runner, "run.kav");
-    flow.AddScript("all", 1);
-    for (Snippet* clip : {&walk, &run, &walk}) flow.activeScript->AddSnippet(clip);
-    flow.ActivateTransitions();
-    rig.EnterMotionFlowMode();
-    flow.ComputeAnimation(1, 0);
 
     const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
     std::vector<Point3> played;

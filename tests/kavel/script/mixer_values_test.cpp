@@ -95,7 +95,6 @@ TEST_F(MixerValues, KnowWhenTheirRecordIsGone) {
 }
 
 TEST_F(MixerValues, MixDownWhatTheRigThenKeeps) {
-    const auto head = [&] { return Run("at time:30f (kavel.getNode com #head).position"); };
     Run("com.mixerMode = true");
     const auto place = [&] { return mixer->master->GetNode(part::Head, 0)->WorldMatrix(4800).Translation(); };
     const Point3 mixed = place();

@@ -58,9 +58,13 @@ TEST_F(NewFiles, ReplaceNothingThatMayNotBeChanged) {
     std::filesystem::permissions(path,
                                  std::filesystem::perms::owner_read | std::filesystem::perms::others_read);
     const bool isRoot = geteuid() == 0;  // who may change everything
-    if (isRoot) ASSERT_EQ(seteuid(NOBODY), 0);
+    if (isRoot) {
+        ASSERT_EQ(seteuid(NOBODY), 0);
+    }
     const bool isWritten = WriteWholeFile(path.c_str(), "new", 3);
-    if (isRoot) ASSERT_EQ(seteuid(0), 0);
+    if (isRoot) {
+        ASSERT_EQ(seteuid(0), 0);
+    }
     EXPECT_FALSE(isWritten);
     ExpectAlone("former");
 }

@@ -136,7 +136,9 @@ TEST_F(DamagedScenes, OpenWithWholeRigsOrAWord) {
         std::mt19937 random(seed);
         SceneContents scene = whole;
         SCOPED_TRACE(std::to_string(seed) + ": " + DamageScene(scene, random));
-        if (Opens(scene)) EXPECT_TRUE(IsEveryNodeMoved() || isTold);
+        if (Opens(scene)) {
+            EXPECT_TRUE(IsEveryNodeMoved() || isTold);
+        }
     }
 }
 
