@@ -24,18 +24,6 @@ float Bezier(float p0, float c1, float c2, float p3, float u) {
     return v * (v * (v * p0 + u * c1) + u * middle) + u * (v * middle + u * (v * c2 + u * p3));
 }
 
-TCBFactors FirstKeyFactors(const KeyTrack& track, int link, const KeySegment& s) {
-    return track.GetTCBFactors(s.previous, s.first, s.second, link);
-}
-
-TCBFactors SecondKeyFactors(const KeyTrack& track, int link, const KeySegment& s) {
-    return track.GetTCBFactors(s.first, s.second, s.following, link);
-}
-
-void Store(const Quat& q, float out[4]) {
-    for (int i = 0; i < 4; ++i) out[i] = q[i];
-}
-
 // The curve parameter at which a cubic Bezier of times, all relative to its start, reaches a time.
 double ParameterAtTime(double c1, double c2, double end, double time, double fraction) {
     const double cubic = end + 3 * c1 - 3 * c2;
@@ -88,9 +76,9 @@ TangentWeights::TangentWeights(const TCBFactors& f) {
     outAfter = f.outFactor * slack * (1 - f.bias) * (1 - f.continuity);
 }
 
-SegmentShape::SegmentShape(const KeyTrack& track, int link, const KeySegment& segment)
-    : SegmentShape(FirstKeyFactors(track, link, segment), SecondKeyFactors(track, link, segment),
-                   segment.fraction) {}
+SegmentShape::SegmentShape(const KeyTrack& track, int link, const KeySegment& s)
+    : SegmentShape(track.GetTCBFactors(s.previous, s.first, s.second, link),
+                   track.GetTCBFactors(s.first, s.second, s.following, link), s.fraction) {}
 
 float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float v3, int link,
                      const KeySegment& segment) {
@@ -162,7 +150,8 @@ void InterpolateEulerKeysBezier(const KeyTrack& track, const float e1[3], const 
     SwapEulerAxes(angles, outEuler);
     Matrix3 m;
     ::EulerToMatrix(outEuler, m, order);
-    Store(Quat(m), outQuat);
+    const Quat rotation(m);
+    for (int i = 0; i < 4; ++i) outQuat[i] = rotation[i];
 }
 
 }  // namespace kavel

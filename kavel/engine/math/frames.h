@@ -32,10 +32,14 @@ inline Frame::Column Unit(Frame::Column v) {
     return length > 0 ? v / length : v;
 }
 
+// y, z, x
+inline Frame::Column NextAxes(Frame::Column v) {
+    return __builtin_shufflevector(v, v, 1, 2, 0, 3);
+}
+
 // a x b, right-handed
 inline Frame::Column Cross(Frame::Column a, Frame::Column b) {
-    const auto next = [](Frame::Column v) { return __builtin_shufflevector(v, v, 1, 2, 0, 3); };  // y, z, x
-    return next(a * next(b) - next(a) * b);
+    return NextAxes(a * NextAxes(b) - NextAxes(a) * b);
 }
 
 // A direction within the frame, as it is seen from outside.
@@ -52,18 +56,17 @@ inline Frame Placed(const Frame& frame, const float m[16]) {
 // The frame after a turn in it, at the same place. The quaternion need not have length 1.
 inline Frame Turned(const Frame& frame, const float quaternion[4]) {
     const Frame::Column q = LoadFour(quaternion);
-    const auto next = [](Frame::Column v) { return __builtin_shufflevector(v, v, 1, 2, 0, 3); };  // y, z, x
     const auto sum = [](Frame::Column v) {
         v += __builtin_shufflevector(v, v, 2, 3, 0, 1);
         return v + __builtin_shufflevector(v, v, 1, 0, 3, 2);
     };
     const Frame::Column none = {}, squared = sum(q * q);
     const Frame::Column twice = q * (squared > none ? 2 / squared : none);
-    const Frame::Column squares = q * twice, nextSquares = next(squares);  // xx, yy, zz; yy, zz, xx
+    const Frame::Column squares = q * twice, nextSquares = NextAxes(squares);  // xx, yy, zz; yy, zz, xx
     const Frame::Column same =
-        1 - (nextSquares + next(nextSquares));             // 1 - yy - zz, 1 - zz - xx, 1 - xx - yy
-    const Frame::Column products = next(q) * twice;        // xy, yz, zx
-    const Frame::Column turns = next(next(q)) * twice[3];  // wz, wx, wy
+        1 - (nextSquares + NextAxes(nextSquares));                 // 1 - yy - zz, 1 - zz - xx, 1 - xx - yy
+    const Frame::Column products = NextAxes(q) * twice;            // xy, yz, zx
+    const Frame::Column turns = NextAxes(NextAxes(q)) * twice[3];  // wz, wx, wy
     const Frame::Column less = products - turns, more = products + turns;
     return {Along(frame, same[0], less[0], more[2]), Along(frame, more[0], same[1], less[1]),
             Along(frame, less[2], more[1], same[2]), frame.origin};

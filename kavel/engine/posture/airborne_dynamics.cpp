@@ -12,7 +12,7 @@ namespace kavel {
 namespace {
 
 constexpr float kBlendFrame = 160;
-constexpr float kSpeedTolerance = 0.2f;      // scene units a frame
+constexpr float kSpeedTolerance = 0.2f;       // scene units a frame
 constexpr float kSpeedTolerancePart = 0.05f;  // of the speed, which is what counts for small figures
 constexpr float kLowestSpeed = 0.000625f;
 constexpr float kLowestSpeedFrames = 0.1f;  // of falling; for small figures, whose gravity is small too
@@ -22,8 +22,8 @@ float GravityPerTick(const SkeletonRecord& record) {
     return record.gravity / (kBlendFrame * kBlendFrame);
 }
 
-// A blend covers its first and last frame as fast as the flight beside it. At high frame rates the feet may be on
-// the ground for less than two such frames.
+// A blend covers its first and last frame as fast as the flight beside it. At high frame rates the feet may
+// be on the ground for less than two such frames.
 float BlendFrameWithin(float duration) {
     return std::min(kBlendFrame, duration / 2);
 }

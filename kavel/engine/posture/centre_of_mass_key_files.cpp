@@ -1,4 +1,4 @@
-// Keys of the centre of mass in files. The turn keys stand in core/turn_keys.cpp.
+// Keys of the centre of mass in files.
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -18,14 +18,6 @@ constexpr int kWithoutSpares = 27;
 void DropFloats(int count) {
     float dropped;
     while (count-- > 0) RecordReadFloat(&dropped);
-}
-
-// Keys are made as they are read, so that a wrong count ends with the file. False when there is none left.
-template <typename List>
-bool AddRecord(List& list) {
-    if (!RecordsAreGood()) return false;
-    list.records.emplace_back();
-    return true;
 }
 
 void ReadHorizontalKey(HorizontalKeyRecord& key, int version) {
@@ -84,9 +76,8 @@ void WriteHorizontalKeys(const HorizontalKeyList& list) {
 
 void ReadHorizontalKeys(HorizontalKeyList& list) {
     const int version = CurrentFileVersion();
-    const int count = RecordReadCount();
-    list.records.clear();
-    for (int i = 0; i < count && AddRecord(list); ++i) ReadHorizontalKey(list.records.back(), version);
+    ReadRecords(list.records, RecordReadCount(),
+                [version](HorizontalKeyRecord& key) { ReadHorizontalKey(key, version); });
     if (!RecordsAreGood()) list.Clear();
 }
 

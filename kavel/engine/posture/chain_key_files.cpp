@@ -91,7 +91,6 @@ void ReadChainKeyList(ChainRecord& chain) {
     ChainKeyList& list = chain.keys;
     const int version = CurrentFileVersion();
     const int count = RecordReadInt(), stored = RecordReadInt();
-    list.records.clear();
     list.eulerMode = list.eulerOrder = 0;
     if (version >= kEulerVersion) {
         RecordReadBool(&list.eulerMode);
@@ -99,14 +98,11 @@ void ReadChainKeyList(ChainRecord& chain) {
     }
     if (count < 0 || stored < 0) RefuseRecords();
 
-    // Only as many keys come to life as the file holds, whatever its count says.
     const int values = version >= kValueCountVersion ? chain.entryCount : stored;
-    for (int i = 0; i < count && RecordsAreGood(); ++i) {
-        ChainKeyRecord& key = list.records.emplace_back();
+    ReadRecords(list.records, count, [&](ChainKeyRecord& key) {
         ReadChainKeyRecord(key, values, list.eulerMode != 0, list.eulerOrder);
         if (version < kEulerVersion) AddFigurePose(chain.second, key);
-    }
-    if (!RecordsAreGood()) list.records.clear();
+    });
     list.EnforceLinkQuatContinuity();
 }
 

@@ -155,7 +155,7 @@ float LeanAngleAtKey(const HorizontalKeyList& list, int key, const float facing[
 
 void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, float speedScale) {
     constexpr float kFullLeanAtSpeed = 0.2f;  // of the scale, per 160 ticks
-    constexpr float kUsualScale = 87;         // a person's legs in centimetres; figures of all sizes lean alike
+    constexpr float kUsualScale = 87;  // a person's legs in centimetres; figures of all sizes lean alike
     if (turnList.records.empty()) return;
     turnList.records.front().eulers[0] = turnList.records.back().eulers[0] = 0;
     for (int i = 1; i < int(turnList.records.size()) - 1; ++i) {

@@ -153,8 +153,8 @@ void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) 
     pose.ikSpace = isAtKey ? from.ikSpace : staysHeld ? kObjectSpace : 0;
 }
 
-// Poses a limb that is held in object space: its hand or foot stays at the target of the keys. Leaves the matrices
-// of the rest of the rig as they are.
+// Poses a limb that is held in object space: its hand or foot stays at the target of the keys. Leaves the
+// matrices of the rest of the rig as they are.
 void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
     const bool isLeg = IsLegLimb(limb);
     LimbKeyRecord& pose = limb.current;

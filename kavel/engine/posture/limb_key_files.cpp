@@ -144,7 +144,6 @@ void ReadLimbKeyRecord(const LimbRecord& limb, LimbKeyRecord& key, bool isLayer)
 void ReadLimbKeyList(const LimbRecord& limb, LimbKeyList& list, bool isLayer) {
     const int version = CurrentFileVersion(), joints = JointCount(limb);
     const int count = RecordReadInt(), storedJoints = RecordReadInt();
-    list.records.clear();
     list.eulerMode = list.eulerOrder = list.digitEulerMode = list.digitEulerOrder = 0;
     if (version >= kEulerVersion) {
         RecordReadBool(&list.eulerMode);
@@ -156,10 +155,7 @@ void ReadLimbKeyList(const LimbRecord& limb, LimbKeyList& list, bool isLayer) {
     }
     if (count < 0 || storedJoints < 0) RefuseRecords();
 
-    // Only as many keys come to life as the file holds, whatever its count says.
-    for (int i = 0; i < count && RecordsAreGood(); ++i)
-        ReadKey(limb, list.records.emplace_back(), storedJoints, isLayer);
-    if (!RecordsAreGood()) list.records.clear();
+    ReadRecords(list.records, count, [&](LimbKeyRecord& key) { ReadKey(limb, key, storedJoints, isLayer); });
     if (storedJoints == joints && !list.records.empty() && list.records[0].footstepPhase == OnGround)
         list.records[0].footstepPhase = TouchDown;
     horseLinkAdded = storedJoints != joints && joints == kJoints;

@@ -69,7 +69,8 @@ void LimbPointFromLocal(const LimbRecord& limb, const float frame[16], const flo
     MatrixTransformVec4(ObjectFrame(limb, frame), point, out);
 }
 
-void LimbRotationToLocal(const LimbRecord& limb, const float frame[16], const float rotation[4], float out[4]) {
+void LimbRotationToLocal(const LimbRecord& limb, const float frame[16], const float rotation[4],
+                         float out[4]) {
     MatrixMultiplyQuat(InverseObjectFrame(limb, frame), rotation, out);
 }
 

@@ -286,8 +286,10 @@ void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
 void EvaluateComAndSpine(SkeletonRecord& record, int time) {
     if (record.layerBelow) return;
     EvaluateHorizontalPosition(record, time);
-    UpdateSpineCentre(record);
-    if (HasKeys(record.horizontalKeys)) BalanceBody(record, time);
+    if (HasKeys(record.horizontalKeys))
+        BalanceBody(record, time);
+    else
+        UpdateSpineCentre(record);
     if (HasKeys(record.verticalKeys)) UpdateComHeight(record, time);
     PlaceOnComMatrix(record, record.spine);
     SolveHeldLimbs(record, time);

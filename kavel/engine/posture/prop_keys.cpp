@@ -44,7 +44,6 @@ int BodyAxesOffset(PropParent hand) {
 
 // Offsets do not depend on how the rig is displayed.
 Matrix3 ParentTransform(const SkeletonRecord& record, PropParent parent) {
-    constexpr int kHandLink = 3;
     Matrix3 transform;
     GetLinkTransform(record, PartOf(parent), IsHand(parent) ? kHandLink : 0, transform);
     transform.NoScale();
