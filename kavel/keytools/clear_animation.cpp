@@ -9,7 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -38,10 +38,7 @@ void DropFollowedNodes(KavMaster& master) {
 
 void ClearLink(SkeletonRecord& record, int part, int link) {
     if (part != part::Horizontal) return ClearPartAnimation(record, part, link);
-    const int tracks = comTrackSelection.trackMask;
-    if (tracks & COMHorizontal) ClearPartAnimation(record, part::Horizontal, 0);
-    if (tracks & COMVertical) ClearPartAnimation(record, part::Vertical, 0);
-    if (tracks & COMTurn) ClearPartAnimation(record, part::Turn, 0);
+    ForEachChosenCOMTrack([&record](int track) { ClearPartAnimation(record, track, 0); });
 }
 
 // False when none was selected.

@@ -1,7 +1,7 @@
 // Whether the selection can be keyed at the current time. Buttons and actions ask the same questions.
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -10,12 +10,6 @@
 namespace kavel {
 namespace {
 
-struct TrackOfCentre {
-    int bit, part;
-};
-constexpr TrackOfCentre CENTRE_TRACKS[] = {
-    {COMHorizontal, part::Horizontal}, {COMVertical, part::Vertical}, {COMTurn, part::Turn}};
-
 bool IsCentreAloneWithoutTracks(KavMaster& master) {
     Interface* host = GetCOREInterface();
     return host->SelectedCount() == 1 && !comTrackSelection.trackMask &&
@@ -23,9 +17,9 @@ bool IsCentreAloneWithoutTracks(KavMaster& master) {
 }
 
 bool HasCentreKeyAt(const SkeletonRecord& record, int t) {
-    for (const auto& [bit, part] : CENTRE_TRACKS)
-        if (comTrackSelection.trackMask & bit && GetPartKeyTrack(record, part)->HasKeyAtTime(t)) return true;
-    return false;
+    bool any = false;
+    ForEachChosenCOMTrack([&](int part) { any |= GetPartKeyTrack(record, part)->HasKeyAtTime(t); });
+    return any;
 }
 
 }  // namespace

@@ -10,7 +10,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/ik_key_dialog.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_info_sections.h"
@@ -79,14 +79,10 @@ void ForEachSelectedTrack(KavMaster& master, Action action) {
             const KeyTrack* track = GetPartKeyTrack(*master.records.record, id);
             if (track && track->GetNumKeys() > 0) action(id, *track);
         };
-        const int tracks = comTrackSelection.trackMask;
-        if (part != part::Horizontal || !tracks) {
+        if (part == part::Horizontal && comTrackSelection.trackMask)
+            ForEachChosenCOMTrack(take);
+        else
             take(part);
-            continue;
-        }
-        if (tracks & COMHorizontal) take(part::Horizontal);
-        if (tracks & COMVertical) take(part::Vertical);
-        if (tracks & COMTurn) take(part::Turn);
     }
 }
 

@@ -167,8 +167,7 @@ class Baking {
             if (isHeld && PartExists(source, part)) master.UpdateLimbFromIKObject(part, time);
         }
         // A layer shows the body balanced as its base has it.
-        const SkeletonRecord* base = &GetBaseLayer(source);
-        source.horizontalCurrent.balanceFactor = base->horizontalCurrent.balanceFactor;
+        source.horizontalCurrent.balanceFactor = GetBaseLayer(source).horizontalCurrent.balanceFactor;
     }
 
     void MarkLimbs() {

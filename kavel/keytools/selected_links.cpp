@@ -1,7 +1,7 @@
 // From the selected nodes to the parts and link tracks that are keyed.
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/selected_limbs.h"
@@ -61,10 +61,7 @@ bool KavMaster::CollectSelectedParts(PartFlags& parts) {
         int part = 0, link = 0;
         if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != this) continue;
         if (part == part::Horizontal) {
-            const int tracks = comTrackSelection.trackMask;
-            if (tracks & COMHorizontal) flag(part::Horizontal);
-            if (tracks & COMVertical) flag(part::Vertical);
-            if (tracks & COMTurn) flag(part::Turn);
+            ForEachChosenCOMTrack(flag);
         } else if (part != part::Footprints) {
             flag(part);
         }

@@ -138,6 +138,19 @@ void HoldPlantedFeet(SkeletonRecord& record, const TransitionFeet& feet, int win
     }
 }
 
+// A foot that is lifted lets go of the body little by little. The last offset stays: what lies behind has it.
+std::vector<Point> SoftenOffsets(const std::vector<Point>& offsets) {
+    constexpr int kSoftFrames = 2;
+    const int last = int(offsets.size()) - 1;
+    std::vector<Point> soft(offsets.size());
+    for (int k = 0; k < last; ++k)
+        for (int j = -kSoftFrames; j <= kSoftFrames; ++j)
+            for (int i : {0, 2})
+                soft[k][i] += offsets[std::clamp(k + j, 0, last)][i] / float(2 * kSoftFrames + 1);
+    soft[last] = offsets[last];
+    return soft;
+}
+
 }  // namespace
 
 TransitionKind GetTransitionKind(int start, int end, int right, int left) {
@@ -190,16 +203,7 @@ std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet
             offsets[k][i] += (slide.offset[i] - slide.ofBlend.back()[i]) * float(k) / float(frames);
     const int other = 1 - foot, next = std::max(from[other], to[foot]);
     if (!feet.focus && next < to[other]) follow(meter.Measure(other, next, to[other]));
-
-    // A foot that is lifted lets go of the body little by little.
-    constexpr int kSoftFrames = 2;
-    std::vector<Point> soft(frames + 1);
-    for (int k = 0; k < frames; ++k)
-        for (int j = -kSoftFrames; j <= kSoftFrames; ++j)
-            for (int i : {0, 2})
-                soft[k][i] += offsets[std::clamp(k + j, 0, frames)][i] / float(2 * kSoftFrames + 1);
-    soft[frames] = offsets[frames];
-    return soft;
+    return SoftenOffsets(offsets);
 }
 
 void FixLegsAcrossClipTransitions(SkeletonRecord& record, const std::vector<TransitionFeet>& transitions,

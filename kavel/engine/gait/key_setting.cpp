@@ -81,11 +81,15 @@ void ChangeKey(const KeyEdit& edit, KeyList<Record>& list, const Record& pose) {
         list.InsertKey(pose, edit.key, edit.time);
 }
 
-// A link track that a key newly belongs to starts with default values. Returns these link tracks.
+// The link tracks that a key will newly belong to. They start with default values.
+LinkTrackSet GetAddedLinkTracks(const KeyTrack& track, int key, LinkTrackSet linkTracks) {
+    return track.separateTracks ? linkTracks - track.keys[key].linkTracks : LinkTrackSet();
+}
+
+// Returns the added link tracks.
 template <typename List, typename Record>
 LinkTrackSet ReplaceLinks(List& list, const Record& pose, int i, LinkTrackSet linkTracks) {
-    const LinkTrackSet added =
-        list.track->separateTracks ? linkTracks - list.track->keys[i].linkTracks : LinkTrackSet();
+    const LinkTrackSet added = GetAddedLinkTracks(*list.track, i, linkTracks);
     list.SetKey(pose, i, linkTracks);
     list.track->ResetLinkKeyTCB(i, added);
     return added;
@@ -251,8 +255,7 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb, bool releases) {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
         return;
     }
-    const LinkTrackSet added =
-        list.track->separateTracks ? edit.linkTracks - list.track->keys[edit.key].linkTracks : LinkTrackSet();
+    const LinkTrackSet added = GetAddedLinkTracks(*list.track, edit.key, edit.linkTracks);
     list.SetKey(pose, edit.key, edit.linkTracks, IsLegGroupPartId(edit.part), limb.hasExtraLink == 1);
     if (!added || IsToesPartId(edit.part)) return;
     list.track->ResetLinkKeyTCB(edit.key, added);
