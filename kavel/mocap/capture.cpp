@@ -1,7 +1,6 @@
 #include "kavel/mocap/capture.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 
@@ -41,7 +40,7 @@ void Repeat(std::vector<Point3>& samples, int repetitions, const Point3& travel)
 
 // Degrees about the axes that follow each other in the file; the first one acts last.
 Point3 AnglesAbout(const int axes[3], const Matrix3& rotation) {
-    const auto [a, b, c] = std::array{axes[0], axes[1], axes[2]};
+    const int a = axes[0], b = axes[1], c = axes[2];
     const float sign = (b - a + 3) % 3 == 1 ? 1.0f : -1.0f;
     const auto& m = rotation.m;
     Point3 angles;

@@ -169,16 +169,13 @@ void BuildCaptureJointCache() {
     const MocapImport& import = GetMocapImport();
     CaptureJointCache& cache = GetCaptureJointCache();
     if (!import.hasCaptureData || (import.converted && cache.capture.lock() == import.converted)) return;
-    SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
+    const SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
     cache = {};
     cache.capture = import.converted;
     cache.firstFrame = std::max(GetMotionStartTime(display), 0) / KavGetTicksPerFrame();
     cache.lastFrame = GetMotionEndTime(display) / KavGetTicksPerFrame();
-    for (int frame = cache.firstFrame; frame <= cache.lastFrame; ++frame) {
-        EvaluatePosture(display, frame * KavGetTicksPerFrame(), 1);
-        RunForwardKinematics(display, true);
-        StoreFrame(cache.paths, display, frame);
-    }
+    for (int frame = cache.firstFrame; frame <= cache.lastFrame; ++frame)
+        StoreFrame(cache.paths, PoseCaptureFigure(frame * KavGetTicksPerFrame()), frame);
 }
 
 int DrawCaptureTrajectory(KavMaster& master, int part, int link, ViewExp& view) {

@@ -128,7 +128,6 @@ class RigRepair {
     void ReadDisplayFromNodes();
     void EnterFigureMode();
     void ConnectMotionFlow();
-    void TakePendingHostObjects();
     void DropUnwantedCollections();
 
     KavMaster& master;
@@ -298,11 +297,6 @@ void RigRepair::ConnectMotionFlow() {
     Report(std::string(master.GetRootName()) + "\n\n" + LoadResourceCStr(SCRIPTS_WITHOUT_CLIPS).Data());
 }
 
-// Clips of the mixer had to wait with theirs until the scene was whole.
-void RigRepair::TakePendingHostObjects() {
-    master.sources.mixer->ResolveSources();
-}
-
 void RigRepair::DropUnwantedCollections() {
     if (copyPasteOptions.loadSceneCollections && !master.xref.xrefState) return;
     DeleteLoadedCollections(master);
@@ -350,7 +344,7 @@ void RigRepair::Run() {
     if (master.sources.shownInMixerEditor) editor.AddKavelToDisplay(master);
     if (std::exchange(master.modes.mixerMode, 0)) master.EnterMixerMode(false);
     editor.FitViewToRange();
-    TakePendingHostObjects();
+    master.sources.mixer->ResolveSources();  // of clips, which had to wait for the whole scene
     DropUnwantedCollections();
     master.ParentTwistLinks();
 }
