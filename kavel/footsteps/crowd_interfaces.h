@@ -45,15 +45,15 @@ class IOurKavExport : public IKavelExport {
 
     // The crowd flow: the rig goes along a script that grows from clip to clip, as the crowd wishes.
     virtual void GetVelocity(int t, Point3* velocity) = 0;
-    virtual void GetProjectedVel(int t,
-                                 Point3* velocity) = 0;  // the part of it that goes where the rig looks
+    // The part of it that goes where the rig looks.
+    virtual void GetProjectedVel(int t, Point3* velocity) = 0;
     virtual void SendDesiredProperties(int t, const Point3* position, const Point3* velocity,
                                        const Point3* target, int useTarget, int stopAtTarget, int parameter,
                                        float distanceToTarget, float speedFactor) = 0;
     virtual void GetRedirectedVel(int t, Point3 desired, Point3* velocity, Point3* direction,
                                   int keepsStraight, int turns) = 0;
-    virtual void SetAfterAvoidVel(int t, const Point3* velocity, Point3*,
-                                  Point3*) = 0;  // it had to be slower
+    // It had to be slower.
+    virtual void SetAfterAvoidVel(int t, const Point3* velocity, Point3*, Point3*) = 0;
     virtual void EndFlow(int) = 0;
     // length: the greatest speed of the flow's last transition. reuse: goes on with the active script's first
     // clip.

@@ -3,10 +3,10 @@
 
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/airborne_dynamics.h"

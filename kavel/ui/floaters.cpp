@@ -6,6 +6,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/windows/window.h"
 
 namespace kavel {
@@ -32,12 +33,16 @@ void SyncFloatersToSelection() {
     }
 }
 
-void FloaterPlace::Restore(HWND window) const {
-    if (area.left < 0) return PlaceWindowNearCursor(window);
-    MoveWindow(window, area.left, area.top, area.right - area.left, area.bottom - area.top, 1);
+void FloaterPlace::Open(HWND window) const {
+    if (area.left < 0)
+        PlaceWindowNearCursor(window);
+    else
+        MoveWindow(window, area.left, area.top, area.right - area.left, area.bottom - area.top, 1);
+    GetCOREInterface()->AddDialogWindow(window);
 }
 
-void FloaterPlace::Keep(HWND window) {
+void FloaterPlace::Close(HWND window) {
+    GetCOREInterface()->RemoveDialogWindow(window);
     GetWindowRect(window, &area);
 }
 

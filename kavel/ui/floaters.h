@@ -8,10 +8,11 @@ namespace kavel {
 // They serve the rig of the selection, and close when there is none or more than one.
 void SyncFloatersToSelection();
 
-// Where the user left such a window. The first time it opens beside the mouse.
+// Such a window comes back where the user left it. The first time it opens beside the mouse.
 struct FloaterPlace {
-    void Restore(HWND window) const;
-    void Keep(HWND window);
+    // When the window opens and when it goes. In between the host passes it its keys.
+    void Open(HWND window) const;
+    void Close(HWND window);
 
     RECT area = {-1, -1, -1, -1};
 };

@@ -1,6 +1,5 @@
 // Keys, menus and toolbars run these commands on the rig of the selection, by way of the buttons' own
 // operations.
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/ui/general_actions.h"
 
 #include <algorithm>
@@ -8,6 +7,7 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_page.h"
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"

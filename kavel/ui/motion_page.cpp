@@ -9,7 +9,6 @@
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
-#include "platform/windows/drawing.h"
 #include "platform/windows/image_list.h"
 #include "platform/windows/window.h"
 
@@ -77,10 +76,7 @@ void SetUpWeightSpinner(HWND window, int id, int edit) {
 HIMAGELIST LoadButtonImages(int width, int height, int count, int images, int masks) {
     if (const HIMAGELIST icons = FindToolbarIcons(images)) return icons;
     const HIMAGELIST list = ImageList_Create(width, height, ILC_MASK | ILC_COLOR24, count, 0);
-    const HBITMAP bitmap = LoadBitmap(resourceLibrary, images), mask = LoadBitmap(resourceLibrary, masks);
-    ImageList_Add(list, bitmap, mask);
-    DeleteObject(bitmap);
-    DeleteObject(mask);
+    AddImageStrip(list, images, masks);
     return list;
 }
 

@@ -113,8 +113,7 @@ LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM l
         SetPageMaster(window, lParam);
         SetUp(window);
         UpdateMoveAllDialog(*GetPageMaster(window));
-        floater.place.Restore(window);
-        GetCOREInterface()->AddDialogWindow(window);
+        floater.place.Open(window);
         return 1;
     }
     KavMaster* master = GetPageMaster(window);
@@ -128,8 +127,7 @@ LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM l
             DestroyWindow(window);
             return 1;
         case WM_DESTROY:
-            GetCOREInterface()->RemoveDialogWindow(window);
-            floater.place.Keep(window);
+            floater.place.Close(window);
             CloseMoveAllDialog(false);
             return 0;
         case SPINNER_BUTTON_DOWN:

@@ -252,8 +252,7 @@ LRESULT PivotFloaterProc(HWND window, unsigned message, WPARAM wParam, LPARAM) {
         case WM_INITDIALOG:
             floater.window = window;
             SetDlgFont(window);
-            floater.place.Restore(window);
-            GetCOREInterface()->AddDialogWindow(window);
+            floater.place.Open(window);
             PivotFloater::Update(true);
             return 1;
         case WM_COMMAND:
@@ -263,8 +262,7 @@ LRESULT PivotFloaterProc(HWND window, unsigned message, WPARAM wParam, LPARAM) {
             DestroyWindow(window);
             return 1;
         case WM_DESTROY:
-            GetCOREInterface()->RemoveDialogWindow(window);
-            floater.place.Keep(window);
+            floater.place.Close(window);
             PivotFloater::Close(false);
             return 0;
         default:

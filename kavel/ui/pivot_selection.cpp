@@ -146,21 +146,29 @@ int FindHitMarker(KavSlaveControl& control, GraphicsWindow& window) {
 
 // ---- The mode.
 
-struct SelectedLimb {
+struct LimbLink {
     int part = -1, link = -1;
 };
 
-// Of the first hand or foot with a selected link, feet first.
-SelectedLimb FindSelectedPivotLimb(KavMaster& master) {
-    for (int limb : {part::LeftLeg, part::RightLeg, part::LeftArm, part::RightArm}) {
-        for (int part : {limb, limb + 2}) {
-            const int links = master.GetPartLinkCount(part) * (part == limb ? 1 : master.GetPartDigitCount(part));
-            for (int link = 0; link < links; ++link) {
-                const INode* node = master.GetNode(part, link);
-                if (node && node->Selected()) return {part, link};
-            }
-        }
+// The first one of a limb or its digits.
+template <class Condition>
+LimbLink FindLink(KavMaster& master, int limb, Condition isWanted) {
+    for (int part : {limb, limb + 2}) {
+        const int links = master.GetPartLinkCount(part) * (part == limb ? 1 : master.GetPartDigitCount(part));
+        for (int link = 0; link < links; ++link)
+            if (isWanted(part, link)) return {part, link};
     }
+    return {};
+}
+
+// Of the first hand or foot with a selected link, feet first.
+LimbLink FindSelectedPivotLimb(KavMaster& master) {
+    const auto isSelected = [&master](int part, int link) {
+        const INode* node = master.GetNode(part, link);
+        return node && node->Selected();
+    };
+    for (int limb : {part::LeftLeg, part::RightLeg, part::LeftArm, part::RightArm})
+        if (const LimbLink selected = FindLink(master, limb, isSelected); selected.part >= 0) return selected;
     return {};
 }
 
@@ -197,7 +205,7 @@ class SelectPivotCMode : public CommandMode {
     int time = 0;
 
   private:
-    void Show(SelectedLimb limb);
+    void Show(LimbLink limb);
 
     SelectPivotMouseProc mouse;
 };
@@ -207,7 +215,7 @@ SelectPivotCMode& Mode() {
     return mode;
 }
 
-void SelectPivotCMode::Show(SelectedLimb limb) {
+void SelectPivotCMode::Show(LimbLink limb) {
     if (!Master()) return;
     Master()->ik.selectedPivot = {limb.part, limb.link};
     Master()->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
@@ -216,7 +224,7 @@ void SelectPivotCMode::Show(SelectedLimb limb) {
 void SelectPivotCMode::EnterMode() {
     constexpr int PROMPT = 40077;
     ShowPivotButton(true);
-    Show(IsValid() ? FindSelectedPivotLimb(*Master()) : SelectedLimb());
+    Show(IsValid() ? FindSelectedPivotLimb(*Master()) : LimbLink());
     ShowPromptString(PROMPT, GetCOREInterface(), false);
 }
 
@@ -320,17 +328,12 @@ void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool reke
     stored.firstPivot = stored.secondPivot = pose.firstPivot;
     TellChanged(GetNodeControl(master, limbPart, 0));
 
-    // The link that the key belongs to.
-    const auto holdsKey = [&](int id, int link) {
-        return !track.separateTracks || track.IsKeyInLinkTrack(key, GetLinkTrackIndex(record, id, link, false));
-    };
-    for (int id : {limbPart, limbPart + 2}) {
-        const int links = master.GetPartLinkCount(id) * (id == limbPart ? 1 : master.GetPartDigitCount(id));
-        for (int link = 0; rekeys && link < links; ++link) {
-            if (!holdsKey(id, link)) continue;
-            master.KeySelectedParts(true, 0, id, link);
-            rekeys = false;
-        }
+    if (rekeys) {
+        const LimbLink keyed = FindLink(master, limbPart, [&](int id, int link) {
+            return !track.separateTracks ||
+                   track.IsKeyInLinkTrack(key, GetLinkTrackIndex(record, id, link, false));
+        });
+        if (keyed.part >= 0) master.KeySelectedParts(true, 0, keyed.part, keyed.link);
     }
     master.RefreshKeyInfoUI();
     RedrawNow();

@@ -25,7 +25,7 @@ void SetLimbPivotAtCurrentTime(KavMaster& master, int limb, int pivot, bool reke
 
 bool StartPivotSelection(KavMaster& master);  // false when no hand or foot is selected
 bool IsPivotSelectionActive();
-void EndPivotSelection();                     // when that mode is current
+void EndPivotSelection();  // when that mode is current
 
 // The markers around the hand or foot that is chosen, when it is this controller's. Returns the pivot that was
 // hit, or -1.

@@ -56,13 +56,17 @@ std::array<IconList, 30>& Lists() {
 
 void Fill(const IconList& list) {
     if (LoadTAVOFileIcon(list.file, list.images, 0, 0) > 0 || !list.strip) return;
-    const HBITMAP images = LoadBitmap(resourceLibrary, list.strip), masks = LoadBitmap(resourceLibrary, list.masks);
-    ImageList_Add(list.images, images, masks);
-    DeleteObject(images);
-    DeleteObject(masks);
+    AddImageStrip(list.images, list.strip, list.masks);
 }
 
 }  // namespace
+
+void AddImageStrip(HIMAGELIST list, int strip, int masks) {
+    const HBITMAP images = LoadBitmap(resourceLibrary, strip), mask = LoadBitmap(resourceLibrary, masks);
+    ImageList_Add(list, images, mask);
+    DeleteObject(images);
+    DeleteObject(mask);
+}
 
 void LoadToolbarIcons() {
     for (IconList& list : Lists()) {

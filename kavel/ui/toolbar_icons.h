@@ -14,4 +14,6 @@ void ReloadToolbarIcons(void* master, NotifyRecord* record);  // into the same l
 // The list whose images are those of a strip of the resource library; null when no icon file has them.
 HIMAGELIST FindToolbarIcons(int strip);
 
+void AddImageStrip(HIMAGELIST list, int strip, int masks);  // both of the resource library
+
 }  // namespace kavel
