@@ -24,6 +24,11 @@ void AddOnce(std::vector<INode*>& nodes, INode* node) {
     if (std::find(nodes.begin(), nodes.end(), node) == nodes.end()) nodes.push_back(node);
 }
 
+bool CarriesRig(const Object& object) {
+    return object.record.kind == HostObjectRecord::RigParent ||
+           object.record.kind == HostObjectRecord::TopOfRigParent;
+}
+
 class HostObjectLoad {
   public:
     explicit HostObjectLoad(HostObjectAnims& table)
@@ -93,8 +98,7 @@ class HostObjectLoad {
             carrier->Attach(&node, true);
             return ApplyHostObjectSamples(table, object, *carrier);
         }
-        if (record.kind == HostObjectRecord::RigParent || record.kind == HostObjectRecord::TopOfRigParent)
-            return CarryRig(object, carrier);
+        if (CarriesRig(object)) return CarryRig(object, carrier);
 
         const FollowerRole* role = FindRole(record.kind);
         const bool carriesRig = record.linkMode == HostObjectRecord::ParentOfRig;  // it moves the limbs too
@@ -244,13 +248,9 @@ void HostObjectAnims::ApplyLoadedHostObjects() {
     if (motionLoadOptions.MatchFileStructure) motionLoadOptions.RetargetChoice = 0;
     HostObjectLoad load(*this);
     // The rig is where it belongs before anything comes to it.
-    const auto carriesRig = [](const Object& object) {
-        return object.record.kind == HostObjectRecord::RigParent ||
-               object.record.kind == HostObjectRecord::TopOfRigParent;
-    };
     for (const bool carriers : {true, false})
         for (Object& object : objects)
-            if (object.node && carriesRig(object) == carriers) load.Take(object);
+            if (object.node && CarriesRig(object) == carriers) load.Take(object);
     load.DeleteSurplus();
     KeepFollowersKeys(*master);
 }

@@ -33,10 +33,6 @@ constexpr ElementTag kElementTags[] = {
     {343, HostObjectRecord::HeadTarget},       {346, HostObjectRecord::AncestorOfIKObject},
     {347, HostObjectRecord::RigParent},        {348, HostObjectRecord::TopOfRigParent}};
 
-bool IsFollowed(HostObjectRecord::Kind kind) {  // or above what is
-    return FindRole(kind) || kind == HostObjectRecord::AncestorOfIKObject;
-}
-
 void WriteMatrix(const Matrix3& matrix) {
     for (int i = 0; i < 4; ++i) {
         const Point3 row = matrix.Row(i);

@@ -189,7 +189,7 @@ void ApplyHostObjectSamples(const HostObjectAnims& table, const HostObjectAnims:
 
 void ApplyRigParentSamples(const HostObjectAnims& table, const HostObjectAnims::Object& object,
                            INode& rigNode) {
-    const std::vector<HostObjectSample> samples = PlacesOf(object.record);
+    std::vector<HostObjectSample> places = PlacesOf(object.record);
     Matrix3 first = Unscaled(object.record.partOffset) * PlaceWithoutScale(rigNode, Start());
     // The centre of mass of a taller rig is higher above what the rig stands on.
     const float height = ComputeFigureHeight(*table.master->records.record);
@@ -197,8 +197,7 @@ void ApplyRigParentSamples(const HostObjectAnims& table, const HostObjectAnims::
     Point3 offset = first.Translation() - centre;
     offset.z *= Ratio(height, table.figureHeight);
     first.SetTranslation(centre + offset);
-    const Matrix3 change = Inverse(samples.front().place) * first;
-    std::vector<HostObjectSample> places = samples;
+    const Matrix3 change = Inverse(places.front().place) * first;
     for (HostObjectSample& sample : places) sample.place = sample.place * change;
     PlaceAll(*object.node, places, 1);
 }

@@ -49,7 +49,7 @@ void TakeOver(HostObjectRecord& record, const HostObjectRecord& later) {
         record = later;
         return;
     }
-    if (!FindRole(record.kind) && record.kind != HostObjectRecord::AncestorOfIKObject) return;
+    if (!IsFollowed(record.kind)) return;
     record.linkMode = isLinked ? HostObjectRecord::ChildOfRig : HostObjectRecord::ParentOfRig;
     record.part = later.part;
     record.link = later.link;
@@ -195,8 +195,8 @@ void NormaliseIKObjectRoles(HostObjectAnims& table) {
         }
         table.objects[i].record.kind = kind;
         // One that also hangs from the rig comes back to its place there.
-        const bool isFollowed = FindRole(kind) || kind == HostObjectRecord::AncestorOfIKObject;
-        if (isFollowed && object.record.linkMode == HostObjectRecord::ChildOfRig && object.record.part != -1)
+        if (IsFollowed(kind) && object.record.linkMode == HostObjectRecord::ChildOfRig &&
+            object.record.part != -1)
             further.push_back(HostObjectRecord::LinkedToRig);
         for (HostObjectRecord::Kind role : further) {
             table.objects.push_back(table.objects[i]);

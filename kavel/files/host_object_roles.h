@@ -24,6 +24,10 @@ constexpr const FollowerRole* FindRole(HostObjectRecord::Kind kind) {  // null: 
     return nullptr;
 }
 
+constexpr bool IsFollowed(HostObjectRecord::Kind kind) {  // or above what is
+    return FindRole(kind) || kind == HostObjectRecord::AncestorOfIKObject;
+}
+
 INode* GetFollowedObject(const KavMaster& master, int part);  // null: none
 void FollowObject(KavMaster& master, int part, INode* object);
 

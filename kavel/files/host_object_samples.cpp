@@ -44,7 +44,7 @@ void AddKeyTimes(Animatable* track, const Interval& range, std::vector<int>& tim
 }
 
 std::vector<int> SampleTimes(const HostObjectAnims& table, INode& node) {
-    const int start = table.isSegment ? table.segmentStart : table.motionStart;
+    const int start = GetWrittenStart(table);
     Interval range(start, table.isSegment ? table.segmentEnd : table.motionEnd);
     if (!table.isSegment) range += GetNodeTransformTimeRange(&node);
     std::vector<int> times;
@@ -87,12 +87,16 @@ Matrix3 PlaceWithoutScale(INode& node, int t) {
     return place;
 }
 
+int GetWrittenStart(const HostObjectAnims& table) {
+    return table.isSegment ? table.segmentStart : table.motionStart;
+}
+
 void CaptureTransforms(HostObjectAnims& table, HostObjectAnims::Object& object) {
     HostObjectRecord& record = object.record;
     if (!object.node || record.kind == HostObjectRecord::Free) return;
     KavMaster& master = *table.master;
     INode& node = *object.node;
-    const int start = table.isSegment ? table.segmentStart : table.motionStart;
+    const int start = GetWrittenStart(table);
     const auto placeAgainst = [&node, start](INode* other) {
         const Matrix3 place = node.WorldMatrix(start);
         return other ? place * Inverse(other->WorldMatrix(start)) : place;
@@ -100,7 +104,7 @@ void CaptureTransforms(HostObjectAnims& table, HostObjectAnims::Object& object) 
 
     INode* reference = nullptr;
     int part = record.dummyFlag ? -1 : record.part, link = record.link;  // tips have no size
-    if (FindRole(record.kind) || record.kind == HostObjectRecord::AncestorOfIKObject) {
+    if (IsFollowed(record.kind)) {
         reference = GetReferenceLink(master, record);
         if (part == -1) master.GetIdLink(reference, part, link);
     } else {

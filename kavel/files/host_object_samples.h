@@ -16,6 +16,8 @@ INode* GetReferenceLink(KavMaster& master, const HostObjectRecord& record);
 
 Matrix3 PlaceWithoutScale(INode& node, int t);
 
+int GetWrittenStart(const HostObjectAnims& table);  // of the segment, or of all the motion
+
 // Fills in what the file says of an object's places, over a stretch of the motion or, with its own keys, all
 // of it.
 void CaptureTransforms(HostObjectAnims& table, HostObjectAnims::Object& object);

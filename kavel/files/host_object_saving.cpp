@@ -87,7 +87,7 @@ bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
     std::unordered_set<INode*> nodes;
     for (const HostObjectAnims::Object& object : table.objects)
         if (object.node) nodes.insert(object.node);
-    const int start = table.isSegment ? table.segmentStart : table.motionStart;
+    const int start = GetWrittenStart(table);
     std::vector<INode*> ordered = SceneTree::Nodes();  // parents first
     std::erase_if(ordered, [&nodes](INode* node) { return !nodes.contains(node); });
     for (INode* node : ordered)
@@ -127,8 +127,7 @@ void WriteHostObjectBlock(HostObjectAnims& table) {
         WriteHostObjectElement(object.node->Name(), object.record);
     }
 
-    const Matrix3 placement =
-        GetRigPlacement(*table.master, table.isSegment ? table.segmentStart : table.motionStart);
+    const Matrix3 placement = GetRigPlacement(*table.master, GetWrittenStart(table));
     const ChangedScene changed(table.master->ik);
     const bool canChange = theHold.Holding();
     if (!canChange || !WriteObjects(table, placement)) {

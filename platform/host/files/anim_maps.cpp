@@ -77,11 +77,11 @@ bool IAnimationFiles::WriteMap(const Tab<INode*>& nodes, const char* file) {
 }
 
 bool IAnimationFiles::CopyMap(const char* from, const char* to, const std::vector<std::string>& oldNames,
-                              const std::vector<std::string>& newNames, bool ofFile) {
+                              const std::vector<std::string>& newNames, bool inFile) {
     TrackMap map;
     if (!ReadTrackMap(from, map)) return false;
-    for (auto& [inFile, inScene] : map) {
-        std::string& name = ofFile ? inFile : inScene;
+    for (auto& [fileName, sceneName] : map) {
+        std::string& name = inFile ? fileName : sceneName;
         size_t i = std::find(oldNames.begin(), oldNames.end(), name) - oldNames.begin();
         if (i < oldNames.size() && i < newNames.size()) name = newNames[i];
     }
