@@ -30,7 +30,9 @@ TEST_F(CrowdInterfaces, DriveEachRigToItsPlace) {
             Point3 place = crowd.PlaceOf(i, frame);
             place.z = 0;
             nearest[i] = std::min(nearest[i], Length(place - crowd.targets[i]));
-            if (frame > 1) EXPECT_LT(Length(place - before[i]), 8) << "rig " << i << " jumps at " << frame;
+            if (frame > 1) {
+                EXPECT_LT(Length(place - before[i]), 8) << "rig " << i << " jumps at " << frame;
+            }
             before[i] = place;
         }
     }
