@@ -58,6 +58,7 @@ void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
     if (part == part::Pelvis)
         for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     if (record.figureMode) return ComputeBalanceOffset(record, t);
+    if (record.layerBelow) return SolveHeldLimbs(record, t);
     const Point offset = record.comOffset;
     const Point place = {{record.comMatrix[12] + offset[0], 0, record.comMatrix[14] + offset[2], 1}};
     EvaluateComAndSpine(record, t);
@@ -193,10 +194,11 @@ static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
 PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {
     const bool movesBody =
         IsBodyTrackPartId(editedPart) || editedPart == part::Pelvis || editedPart == part::Spine;
-    if (!movesBody || record.figureMode || record.layerBelow) return;
+    if (!movesBody || record.figureMode) return;
     for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (!IsHeld(limb) || limb.keys.records.empty()) continue;
+        if (record.layerBelow && !limb.retargetState) continue;  // its keys add to the layers below
         Limb posed{part, limb.current, {}};
         GetLinkTransform(record, part, GetLinkCount(record, part) - 1, posed.end);
         EvaluateLimbInObjectSpace(record, limb, t, 1);
