@@ -466,6 +466,32 @@ TEST_F(Drags, HeldHandsAndFeetStayWhereTheyWerePosedWithoutAKey) {
     }
 }
 
+TEST_F(Drags, AHeldHandIsBackInItsPlaceAsSoonAsTheArmReachesIt) {
+    rig = &MakeRig({}, {0, 0, 80});
+    HoldAllEnds();
+    core->SetTime(10 * FRAME, 0);
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    ASSERT_TRUE(Drag(ENDS[0], Interface::TOOL_MOVE, {1, 2, 1}));  // without a key
+    const Point3 posed = At(ENDS[0]);
+    ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {0, 0, 40}));
+    EXPECT_GT(At(ENDS[0]).z, posed.z + 5) << "out of reach";
+    ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {0, 0, -40}));
+    ExpectNear(At(ENDS[0]), posed, "after the body");
+    for (int drag = 0; drag < 3; ++drag) theHold.Undo();
+
+    // The clavicle alone would take the hand away.
+    core->SetTool(Interface::TOOL_ROTATE);
+    core->SetRefSystem(Interface::REF_LOCAL);
+    core->SelectNodes(Nodes({Node({part::LeftArm, 0, ""}), Node({part::Spine, 0, ""})}), true);
+    for (int animating : {0, 1}) {
+        SetAnimating(animating);
+        const Point3 place = At(ENDS[0]);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{16, -8, 16}}));
+        ExpectNear(At(ENDS[0]), place, animating ? "keyed" : "not keyed");
+        theHold.Undo();
+    }
+}
+
 TEST_F(Drags, AHeldHandOrFootTurnsAboutItsPivotAndCanBeMoved) {
     rig = &MakeRig({}, {0, 0, 80});
     HoldAllEnds();
