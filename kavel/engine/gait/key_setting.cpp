@@ -204,8 +204,7 @@ void KeyProp(KeyEdit& edit) {
     PropRecord& prop = record.props[edit.part - part::Prop1];
     ChangeKey(edit, prop.keys, prop.current);
     if (!edit.updates) return;
-    if (!record.layerBelow && edit.Stores())
-        RecomputePropKeyOffsets(record, prop.keys, edit.key, edit.key + 1);
+    if (edit.Stores()) RecomputePropKeyOffsets(record, prop.keys, edit.key, edit.key + 1);
     prop.keys.EnforceQuatContinuity();
 }
 
