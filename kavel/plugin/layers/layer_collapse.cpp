@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -109,6 +110,7 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
     }
     limb->current = limbBelow.current;
     TakePosture();
+    TakeEndOrientation(*limb);
     SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
     CopyLimbKeyIKFields(*limb, limbBelow, time);
 }
@@ -155,8 +157,9 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     MakeRotationsContinuous(below);
 
     if (!below.layerBelow) {
+        // Held limbs stay where the layer had them, though the body goes another way between its keys now.
         // The second time finds limbs that hang on limbs in place.
-        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master, true);
+        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master, false);
         for (int part : baking.GetPartsOfLayer()) RecomputePartTangents(below, part, false);
     }
     if (!below.freeForm && below.footsteps.count > 0) FitFootstepsToKeys(below);
