@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/layers.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -157,6 +158,32 @@ TEST(LayerCollapseOnFootsteps, KeysOfTheBodyLeaveTheFootstepsInPlace) {
                                         [&](const Point& now) { return VecDistance(now, place) < 0.1; }))
                     << "none at " << place[0];
         }
+}
+
+// Nor has anything else to change that the layer doesn't key.
+TEST(LayerCollapseOnFootsteps, AnEmptyLayerLeavesTheMotion) {
+    SkeletonRecord figure(true, false);
+    SetFootsteps(figure, Walking, 6);
+    GenerateFootstepAnimation(figure);
+    for (int leg : {part::RightLeg, part::LeftLeg}) {
+        SetRotationPair(FindRotationPair(figure, leg), 1, 0);
+        RefreshEulerPart(figure, leg);
+        RecomputePartTangents(figure, leg, true);
+    }
+    const auto getPoses = [&] {
+        std::vector<std::vector<Matrix3>> poses;
+        for (int frame = 0; frame < 90; frame += 3) poses.push_back(SnapshotAt(figure, frame * kFrame));
+        return poses;
+    };
+    const auto before = getPoses();
+    SetLayerCount(figure, 2);
+    KeyLayeredPostureOntoScratch(*figure.layerAbove, nullptr);
+    SetLayerCount(figure, 1);
+    const auto after = getPoses();
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        SCOPED_TRACE(3 * i);
+        ExpectSame(after[i], before[i]);
+    }
 }
 
 }  // namespace
