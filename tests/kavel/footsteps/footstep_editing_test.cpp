@@ -90,6 +90,13 @@ TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
     }
 }
 
+// The body is still behind it then, and comes down.
+TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
+    Select(3, 3);
+    HostUser::DragKeys(&Control(), {-3 * FRAME});
+    ExpectSoundGait(*rig.records.record);
+}
+
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {
     const float turn = 0.15f;
     const Edit edits[] = {
