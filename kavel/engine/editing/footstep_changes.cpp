@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -85,7 +86,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         RefitComKeysToFootsteps(record);
     UpdateFootstepMotion(record, changes.first, changes.last);
-    if (changes.regenerates) RefreshEulerParts(record);
+    // Else other parts than the legs and the body, whose angles follow, keep their keys.
+    if (changes.regenerates && changes.keysStay) RefreshEulerParts(record, NewKeys());
     return true;
 }
 
