@@ -427,4 +427,23 @@ void TakeExtraTracksOff(KavMaster& master, int part, int t) {
     master.evaluation.beingPosed = wasBeingPosed;
 }
 
+void ShowExtraTracks(KavMaster& master, bool on) {
+    EvaluationState& evaluation = master.evaluation;
+    SkeletonRecord& record = *master.records.record;
+    const int t = evaluation.evalTime;
+    const bool isShown = evaluation.evalValid && !record.figureMode;
+    if (isShown && !evaluation.subAnimsScaled) {
+        const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
+        if (on) {
+            master.EvaluateSubAnims(t);
+            if (!evaluation.subAnimsScaled) master.ApplySubAnimsToPosture(t, nullptr);
+        } else {
+            for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, t);
+        }
+        evaluation.beingPosed = wasBeingPosed;
+        evaluation.evalValid = 1;  // both count as edits
+    }
+    if (!isShown || evaluation.subAnimsScaled) master.UpdatePostMatrices(record);
+}
+
 }  // namespace kavel

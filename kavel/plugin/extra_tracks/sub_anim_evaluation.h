@@ -23,4 +23,8 @@ Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, 
 // stays.
 void TakeExtraTracksOff(KavMaster& master, int part, int t);
 
+// The option of all rigs has changed: poses the rig with its tracks or without them. What was edited without a key
+// stays, unless tracks change the rig's sizes.
+void ShowExtraTracks(KavMaster& master, bool on);
+
 }  // namespace kavel

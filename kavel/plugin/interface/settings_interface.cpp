@@ -236,13 +236,13 @@ bool KavMaster::GetEnableSubAnims() {
 }
 
 void KavMaster::SetEnableSubAnims(bool on) {
+    if (on == GetEnableSubAnims()) return;
     subAnimOptions.enableSubAnims = on;
     UpdateWorkbenchButtons();
     for (KavMaster* rig : CollectSceneRigs()) {
         rig->UpdateKeyframingToolsRollout();
         // Other rigs keep their poses, also those without keys.
-        if (!rig->life.beingCreated && rig->records.record && HasExtraTracks(*rig))
-            rig->UpdatePostMatrices(*rig->records.record);
+        if (!rig->life.beingCreated && rig->records.record && HasExtraTracks(*rig)) ShowExtraTracks(*rig, on);
         TellRigChanged(*rig);
     }
     RebuildAllRigCurves();

@@ -130,6 +130,9 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
     for (const RigStructure& structure : kStructures) {
         for (int type : {PostureCopy, PoseCopy}) {
             KavMaster& rig = MakeMovingRig(structure);
+            const bool onLayer = type == PoseCopy;
+            if (onLayer) rig.CreateLayer(1, "Gesture");
+            for (auto& key : rig.records.record->horizontalKeys.records) key.balanceFactor = 1;
             core->SetTime(TicksPerSecond);
             CopyInfo& copy = Copy(rig, type);
             const std::vector<Point3> before = Places(rig, TicksPerSecond);

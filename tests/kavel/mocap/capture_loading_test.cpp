@@ -543,6 +543,18 @@ TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
     EXPECT_EQ(core->LogEntries().size(), 1u) << "scripts find it in the log";
 }
 
+TEST_F(Recordings, MayBeWrittenInOtherWays) {
+    Record(RecordedPerson(), 20, 1 / 30.0);
+    std::string text = ReadAll(file);
+    const std::pair<std::string, std::string> ways[] = {
+        {"End Site", "End site"}, {"Frames: 20", "Frames:20"}, {"Frame Time: ", "Frame Time:"}};
+    for (const auto& [one, other] : ways) text.replace(text.find(one), one.size(), other);
+    WriteAll(file, "\xEF\xBB\xBF" + text);
+    ASSERT_TRUE(Load(MakeRig()));
+    EXPECT_EQ(GetMocapImport().capture->frameCount, 20);
+    EXPECT_FLOAT_EQ(GetMocapImport().frameTime, 0.033333f);
+}
+
 TEST_F(Recordings, CostNothingWhenTheyAreDamaged) {
     Record(RecordedPerson(), 40, 1 / 30.0);
     ExpectDamageCostsNothing(MakeWalkingRig(2), file, 40);
