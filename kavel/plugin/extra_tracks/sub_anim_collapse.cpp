@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/curves/track_queries.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -94,6 +95,10 @@ void KavelSubAnims::CollapseRotation(const Interval& range) {
     INode* node = owner ? owner->GetNode() : nullptr;
     if (!node) return;
     INode* parent = node->Parent();
+    // An elbow or knee that couldn't turn so far has taken the link above along.
+    if (IsLimbPartId(owner->part) && owner->master->GetNode(owner->part, owner->link - 1) == parent &&
+        GetPartLinkRole(*owner->master->records.record, owner->part, owner->link) == LowerLink)
+        parent = parent->Parent();
     const auto sample = [parent](QuatTime& samples, KavSlaveControl& track, Interval& over) {
         samples.SampleRange(track, parent, over, 0, 1, true);
     };

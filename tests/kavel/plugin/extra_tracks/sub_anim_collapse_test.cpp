@@ -27,7 +27,8 @@ struct Place {
 TEST_F(CollapsedTracks, TurnTheirNodesAsBefore) {
     const std::unique_ptr<Control> rotation{CreateInterpRotation()};
     for (const Place at : {Place{part::Spine, 1}, Place{part::Head, 0}, Place{part::Pelvis, 0}, Place{part::LeftArm, 3},
-                           Place{part::RightArm, 1}, Place{part::RightLeg, 0}, Place{part::Tail, 1}}) {
+                           Place{part::RightArm, 1}, Place{part::RightArm, 2}, Place{part::RightLeg, 0},
+                           Place{part::LeftLeg, 1}, Place{part::Tail, 1}}) {
         SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
         KavMaster& rig = MakeMovingRig({.tailLinks = 3});
         INode* node = rig.GetNode(at.part, at.link);
