@@ -91,15 +91,6 @@ void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int pa
     }
 }
 
-// Key setting leaves the tangents alone for as long as this lives.
-struct SuspendedTangents {
-    explicit SuspendedTangents(SkeletonRecord& record) : record(record) { record.tangentsSuspended = 1; }
-    ~SuspendedTangents() { record.tangentsSuspended = 0; }
-    SuspendedTangents(const SuspendedTangents&) = delete;
-
-    SkeletonRecord& record;
-};
-
 }  // namespace
 
 void CopyPartTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, bool mirror,

@@ -128,6 +128,20 @@ Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
     return way;
 }
 
+// Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
+bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
+    LimbKeyRecord key;
+    for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
+        for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
+            Point apart = WayToToePivot(old, key);
+            VecScale(ratio, apart);
+            VecSubtract(WayToToePivot(leg, key), apart, apart);
+            if (VecLength(apart) > SAME_PLACE * leg.totalLength) return true;
+        }
+    }
+    return false;
+}
+
 // The foot's place in a key, from the hip. A leg hangs along x.
 void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& key, int time, float ratio,
                 bool scaleAll) {
@@ -327,10 +341,12 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     const LimbRecord &leg = record.legs[0], &old = former.legs[0];
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
-    const float solesApart = leg.hand.size[1] - old.hand.size[1] * RatioTo(old.totalLength, leg.totalLength);
+    const float ratio = RatioTo(old.totalLength, leg.totalLength);
+    const float solesApart = leg.hand.size[1] - old.hand.size[1] * ratio;
     return fileReading.FileVersion < FIRST_WITH_FIGURE || leg.hand.digitCount != old.hand.digitCount ||
            leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
-           std::abs(solesApart) > SAME_PLACE * leg.totalLength;
+           std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
+           (!record.freeForm && DoToesDiffer(leg, old, ratio));
 }
 
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {

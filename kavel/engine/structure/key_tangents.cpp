@@ -313,6 +313,14 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackS
                                  newKey, neighbours);
 }
 
+SuspendedTangents::SuspendedTangents(SkeletonRecord& record) : record(record) {
+    record.tangentsSuspended = 1;
+}
+
+SuspendedTangents::~SuspendedTangents() {
+    record.tangentsSuspended = 0;
+}
+
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part, link);
     if (!keys) return;

@@ -24,6 +24,18 @@ void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
                                     bool newKey, bool neighbours);
 
+// Key setting leaves the tangents alone for as long as this lives.
+class SuspendedTangents {
+  public:
+    explicit SuspendedTangents(SkeletonRecord& record);
+    ~SuspendedTangents();
+    SuspendedTangents(const SuspendedTangents&) = delete;
+    SuspendedTangents& operator=(const SuspendedTangents&) = delete;
+
+  private:
+    SkeletonRecord& record;
+};
+
 // Of all keys of a link whose angles were mirrored, or of the body's path.
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link);
 // Of the body's path, which this matrix has turned.

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -109,6 +110,7 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
     }
     limb->current = limbBelow.current;
     TakePosture();
+    TakeEndOrientation(*limb);
     SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
     CopyLimbKeyIKFields(*limb, limbBelow, time);
 }
@@ -131,6 +133,10 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
 }
 
+bool MovesFeet(int part) {
+    return IsLegGroupPartId(part) || IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
+}
+
 // Keys in footstep mode follow the feet.
 void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
@@ -140,6 +146,7 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
     UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    for (int leg : {part::RightLeg, part::LeftLeg}) RecomputePartTangents(record, leg, false);
 }
 
 }  // namespace
@@ -148,18 +155,25 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (!layer.layerBelow) return;
     SkeletonRecord& below = *layer.layerBelow;
     LayerBaking baking(layer, master);
-    baking.KeyAtTimesOf(below);
+    {
+        const SuspendedTangents suspended(baking.GetResult());  // these keys have theirs
+        baking.KeyAtTimesOf(below);
+    }
     baking.KeyAtTimesOf(layer);
     CopySkeletonRecord(below, baking.GetResult());
     ClearHorizontalKeyMarks(below.horizontalKeys);
     MakeRotationsContinuous(below);
 
+    const std::set<int>& parts = baking.GetPartsOfLayer();
     if (!below.layerBelow) {
+        // Held limbs stay where the layer had them, though the body goes another way between its keys now.
         // The second time finds limbs that hang on limbs in place.
-        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master, true);
-        for (int part : baking.GetPartsOfLayer()) RecomputePartTangents(below, part, false);
+        const SuspendedTangents suspended(below);
+        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master, false);
+        for (int part : parts) RecomputePartTangents(below, part, false);
     }
-    if (!below.freeForm && below.footsteps.count > 0) FitFootstepsToKeys(below);
+    if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))
+        FitFootstepsToKeys(below);
 }
 
 void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int time) {

@@ -145,6 +145,19 @@ TEST_F(ChangedFigure, KeepsItsToesBentWithAnotherLegLink) {
     }
 }
 
+// The walk has its own spine, and balances against that.
+TEST_F(ChangedFigure, WalksAsBeforeHoweverOftenItsSpineIsBent) {
+    KavMaster& rig = MakeWalkingRig();
+    const SeenMotion before(rig);
+    INode* spine = rig.GetNode(part::Spine, 0);
+    for (const float turn : {0.2f, 0.0f, 0.0f}) {
+        rig.EnterFigureMode();
+        rig.SetKavelRotation(Quat(spine->WorldMatrix(0)) * QFromAngAxis(turn, Point3(0, 1, 0)), 0, spine, 0);
+        rig.ExitFigureMode(true);
+        ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+    }
+}
+
 // The ankle goes along the foot, the foot stays.
 TEST_F(ChangedFigure, KeepsItsFootstepsWhenOnlyTheAnkleMoves) {
     KavMaster& rig = MakeWalkingRig();
