@@ -455,7 +455,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
         const QuaternionsOnly quaternions(record);
         RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
-    for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
+    RefreshAnglesOnFootsteps(record);
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {
