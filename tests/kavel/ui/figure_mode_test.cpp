@@ -2,6 +2,7 @@
 #include <cmath>
 #include <functional>
 
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -62,7 +63,7 @@ TEST_F(ChangedFigure, HasTheSamePoseInEulerAngles) {
     rig.ExitFigureMode(true);
     SkeletonRecord& record = *rig.records.record;
     const std::vector<LimbKeyRecord> keys = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records;
-    RefreshKeyEulerValues(record, part::LeftLeg);
+    RefreshKeyEulerValues(record, part::LeftLeg, NewKeys());
     for (size_t k = 0; k < keys.size(); ++k) {
         const LimbKeyRecord& key = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records[k];
         for (int i = 0; i < 3; ++i) EXPECT_NEAR(keys[k].upperEuler[i], key.upperEuler[i], 0.001f) << k;

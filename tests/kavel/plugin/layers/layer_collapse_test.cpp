@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -167,7 +168,7 @@ TEST(LayerCollapseOnFootsteps, AnEmptyLayerLeavesTheMotion) {
     GenerateFootstepAnimation(figure);
     for (int leg : {part::RightLeg, part::LeftLeg}) {
         SetRotationPair(FindRotationPair(figure, leg), 1, 0);
-        RefreshEulerPart(figure, leg);
+        RefreshEulerPart(figure, leg, NewKeys());
         RecomputePartTangents(figure, leg, true);
     }
     const auto getPoses = [&] {
