@@ -84,6 +84,18 @@ bool TurnsHead(const SkeletonRecord& offsets) {
     return !offsets.headKeys.records.empty() && !QuatNearlyEqual(offsets.headCurrent.rotation, Rotation());
 }
 
+// Of two keys at the time. In the space of what holds the limb its place stays the same, wherever the body
+// is.
+void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
+    const LimbKeyRecord& held = from.keys.records[from.keys.track->FindKeyAtOrBeforeTime(time)];
+    LimbKeyRecord& key = to.keys.records[to.keys.track->FindKeyAtOrBeforeTime(time)];
+    key.ikTarget = held.ikTarget;
+    key.firstPivot = held.firstPivot;
+    key.secondPivot = held.secondPivot;
+    key.pose.orientation = held.pose.orientation;
+    CopyLimbKeyIKFields(to, from, time);
+}
+
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) master->UpdateIKObjectMatrices(time);
@@ -117,6 +129,7 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
         }
         limb->current = limbOfLayer.current;
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
+        if (isSolvedOnLayer) CopyHold(limbOfLayer, *limb, time);
         return;
     }
     limb->current = limbBelow.current;

@@ -253,6 +253,9 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
         expectHeld("its object changed ");
         rig.ResetAllLimbKeys();
         expectHeld("all limbs reset ");
+        rig.CreateLayer(1, "Above");
+        ASSERT_TRUE(rig.CollapseAtLayer(0));
+        expectHeld("a layer collapsed ");
     }
 }
 
