@@ -106,6 +106,7 @@ class Paste {
     }
     void PastePart(const SkeletonRecord& source, const PastedPart& part);
     void ReleaseLimbs(const CopyInfo& copy);
+    void MirrorBalance(const SkeletonRecord& source);
     void MirrorProps(const SkeletonRecord& source);
     void HoldLimbsAs(const SkeletonRecord& source);
     void HoldFeetHere();
@@ -161,11 +162,23 @@ bool Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
     // What hangs from others is placed again when these are in their new place.
     for (int pass = 0; pass < 2; ++pass)
         for (const PastedPart& part : parts) PastePart(source, part);
+    if (options.Mirrors()) MirrorBalance(source);
     if (copy && !record.figureMode) PasteExtraTracks(master, *copy, parts, now);
     RunForwardKinematics(record, true);
     if (options.Mirrors()) MirrorProps(source);
     ShowPosture(KeyPosture(copy, source));
     return true;
+}
+
+// The centre of mass stays in its place, and the hips sway to its other side.
+void Paste::MirrorBalance(const SkeletonRecord& source) {
+    const bool isPlaced = std::any_of(parts.begin(), parts.end(), [this](const PastedPart& part) {
+        return part.source == part::Horizontal && options.horizontal;
+    });
+    if (!isPlaced || record.layerBelow || record.figureMode) return;
+    ComputeBalanceOffset(record, now);
+    for (int i : {12, 14})
+        record.comMatrix[i] = source.comMatrix[i] + source.comOffset[i - 12] - record.comOffset[i - 12];
 }
 
 void Paste::MirrorProps(const SkeletonRecord& source) {
@@ -319,7 +332,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
-    } else if (limb && !options.Mirrors() && !BodyMovesAs(motion, part)) {
+    } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
         ResetLimbKeys(&master, record, *limb, true);  // what held the limb is elsewhere
     } else {

@@ -31,8 +31,8 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
         list.EnforceQuatContinuity();
         list.EnforceLinkQuatContinuity();
     }
-    // What held the limb of the other side does not hold this one.
-    ResetLimbKeys(master, destination, limb, mirror);
+    // What held the limb of the other side does not hold this one. Keys of a layer hold nothing.
+    ResetLimbKeys(master, destination, limb, mirror && !destination.layerBelow);
 }
 
 void MirrorHeadKeys(SkeletonRecord& record) {
@@ -90,15 +90,6 @@ void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int pa
             return CopyChainTrack(destination, source, part, targetPart);
     }
 }
-
-// Key setting leaves the tangents alone for as long as this lives.
-struct SuspendedTangents {
-    explicit SuspendedTangents(SkeletonRecord& record) : record(record) { record.tangentsSuspended = 1; }
-    ~SuspendedTangents() { record.tangentsSuspended = 0; }
-    SuspendedTangents(const SuspendedTangents&) = delete;
-
-    SkeletonRecord& record;
-};
 
 }  // namespace
 

@@ -1,7 +1,6 @@
 // The elements of the block. Each has a tag of its own; the last one holds the objects themselves.
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <cstdlib>
 
 #include "kavel/engine/keys/file_reading.h"
@@ -40,20 +39,12 @@ void WriteMatrix(const Matrix3& matrix) {
     }
 }
 
-// What is no number fails the file.
-float ReadNumber() {
-    float number = 0;
-    FileStream.ReadFloat(&number);
-    if (std::isfinite(number)) return number;
-    FileStream.SetFailed();
-    return 0;
-}
-
 Matrix3 ReadMatrix() {
     Matrix3 matrix;
     for (int i = 0; i < 4; ++i) {
-        const float x = ReadNumber(), y = ReadNumber(), z = ReadNumber();
-        matrix.SetRow(i, {x, y, z});
+        Point3 row;
+        FileStream.ReadPoint3(&row.x);
+        matrix.SetRow(i, row);
     }
     return matrix;
 }
@@ -90,7 +81,7 @@ HostObjectRecord ReadRecord(HostObjectRecord::Kind kind) {
     if (IsFollowed(kind)) {
         if (kind == HostObjectRecord::AncestorOfIKObject) FileStream.ReadInt(&record.ikPart);
         ReadSamples(record.samples);
-        record.linkSize = ReadNumber();
+        FileStream.ReadFloat(&record.linkSize);
         if (fileReading.FileVersion < kLinkModeVersion) return record;
         const int mode = ReadCount(HostObjectRecord::ParentOfRig);
         record.linkMode = HostObjectRecord::LinkMode(mode);
@@ -100,7 +91,7 @@ HostObjectRecord ReadRecord(HostObjectRecord::Kind kind) {
     ReadPlace(record);
     if (kind == HostObjectRecord::RigParent) FileStream.ReadInt(&record.topFlag);
     record.startOffset = ReadMatrix();
-    record.linkSize = ReadNumber();
+    FileStream.ReadFloat(&record.linkSize);
     record.partOffset = ReadMatrix();
     FileStream.ReadInt(&record.partLinkCount);
     if (fileReading.FileVersion >= kLinkedSamplesVersion) ReadSamples(record.samples);
@@ -116,7 +107,7 @@ SubAnimRecord ReadCarrier() {
 }
 
 void ReadScene(HostObjectAnims& table) {
-    table.figureHeight = ReadNumber();
+    FileStream.ReadFloat(&table.figureHeight);
     auto file = std::make_shared<TemporaryFile>("objects.scene");
     if (FileStream.ReadFileContents(file->Path().c_str())) table.sceneFile = std::move(file);
 }

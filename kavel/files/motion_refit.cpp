@@ -97,14 +97,14 @@ class OnFormerLegs {
     float pelvisWidth_;
 };
 
-// How far the lower sole is from its hip at the beginning: below 0.
-float SoleBelowHip(SkeletonRecord& record) {
+// How far the lower sole is from the body's centre at the beginning: below 0.
+float SoleBelowBody(SkeletonRecord& record) {
     EvaluatePosture(record, 0, 1);
     RunForwardKinematics(record, false);
-    const auto below = [](const LimbRecord& leg) {
+    const auto below = [&record](const LimbRecord& leg) {
         float ankle[4];
         GetLimbEndPosition(leg, ankle);
-        return ankle[1] - leg.hand.size[1] - leg.linkWorld[4][13];
+        return ankle[1] - leg.hand.size[1] - record.comMatrix[13];
     };
     return std::min(below(record.legs[0]), below(record.legs[1]));
 }
@@ -126,6 +126,20 @@ Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
     Point way;
     VecSubtract(toe.linkEnd + 12, heel, way);
     return way;
+}
+
+// Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
+bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
+    LimbKeyRecord key;
+    for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
+        for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
+            Point apart = WayToToePivot(old, key);
+            VecScale(ratio, apart);
+            VecSubtract(WayToToePivot(leg, key), apart, apart);
+            if (VecLength(apart) > SAME_PLACE * leg.totalLength) return true;
+        }
+    }
+    return false;
 }
 
 // The foot's place in a key, from the hip. A leg hangs along x.
@@ -327,10 +341,12 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     const LimbRecord &leg = record.legs[0], &old = former.legs[0];
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
-    const float solesApart = leg.hand.size[1] - old.hand.size[1] * RatioTo(old.totalLength, leg.totalLength);
+    const float ratio = RatioTo(old.totalLength, leg.totalLength);
+    const float solesApart = leg.hand.size[1] - old.hand.size[1] * ratio;
     return fileReading.FileVersion < FIRST_WITH_FIGURE || leg.hand.digitCount != old.hand.digitCount ||
            leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
-           std::abs(solesApart) > SAME_PLACE * leg.totalLength;
+           std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
+           (!record.freeForm && DoToesDiffer(leg, old, ratio));
 }
 
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
@@ -349,10 +365,13 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
         if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
         return StoreMeasures(record);
     }
-    float formerSole;
+    // Thick soles, and feet that are a little above their footsteps, are so in proportion.
+    float formerSole, overFootstep = 0;
     {
         const OnFormerLegs legs(record, former);
-        formerSole = SoleBelowHip(record);
+        formerSole = SoleBelowBody(record);
+        if (scaleAll && record.footsteps.count > 0)
+            overFootstep = record.comMatrix[13] + formerSole - record.footsteps.positions[0][1];
     }
     for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
 
@@ -371,7 +390,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     if (zeroFootHeight) {
         DropKeysToFootLevel(record);
     } else {
-        LowerVerticalKeys(record, SoleBelowHip(record) - formerSole);
+        LowerVerticalKeys(record, SoleBelowBody(record) - formerSole + overFootstep * (1 - ratio));
     }
     legKeys.Finish();
     StoreMeasures(record);
@@ -414,6 +433,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
 
     ReapplyComKeysToFootsteps(record);
+    BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
     if (former.legs[0].hasExtraLink == record.legs[0].hasExtraLink) {
         ReapplyVerticalKeyHeights(record, 0, last, HeightOf::LegLengths);
@@ -439,7 +459,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
         const QuaternionsOnly quaternions(record);
         RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
-    for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
+    RefreshAnglesOnFootsteps(record);
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {

@@ -25,6 +25,8 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mocap/key_reduction.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -93,6 +95,11 @@ void TakeSurroundings(KavMaster& master, SkeletonRecord& record, int time) {
         GetLimbRecordOfPart(record, id)->limbMatrix = GetLimbRecordOfPart(source, id)->limbMatrix;
 }
 
+// It has no keys of its own then.
+bool IsDrivenByClips(const KavMaster& master) {
+    return master.IsDrivenByMotionFlow() || ShowsMix(master);
+}
+
 // The rig's own keys, with others where the segment begins and ends.
 void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     const SkeletonRecord& source = *master.records.record;
@@ -128,6 +135,11 @@ Interval GetMotionRange(KavMaster& master) {
         MoFlow& flow = *master.sources.moflow;
         return Interval(flow.GetStartFrame(), flow.GetEndFrame());
     }
+    if (ShowsMix(master)) {
+        Interval range;
+        master.sources.mixer->ComputeInterval(range, true);
+        return range.IsEmpty() ? Interval(0, 0) : range;
+    }
     if (master.records.record) GetRangeOfLayers(*master.records.record, &start, &end);
     return Interval(start, end);
 }
@@ -151,13 +163,14 @@ int KavMaster::SaveMotionWithHostObjects(const char* path) {
     HostObjectAnims& table = *sources.hostObjects;
 
     MotionFileInfo info;
-    const Interval range =
-        IsDrivenByMotionFlow() ? GetCOREInterface()->GetAnimRange() : GetMotionRange(*this);
-    table.isSegment = IsDrivenByMotionFlow();
+    const bool isBaked = IsDrivenByClips(*this);
+    Interval range = IsDrivenByMotionFlow() ? GetCOREInterface()->GetAnimRange() : GetMotionRange(*this);
+    if (ShowsMix(*this)) range = Interval(std::min(range.Start(), 0), range.End());  // keeps its times
+    table.isSegment = isBaked;
     table.segmentStart = table.motionStart = range.Start();
     table.segmentEnd = table.motionEnd = range.End();
     DescribeFile(*this, info);
-    if (IsDrivenByMotionFlow()) return SaveKavfileSegmentI(path, range.Start(), range.End(), 1, info);
+    if (isBaked) return SaveKavfileSegmentI(path, range.Start(), range.End(), 1, info);
 
     table.isPlaced = 0;
     if (!layerFile.LayerFileMode) return Write(*this, record, path, info);
@@ -190,9 +203,7 @@ int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int key
     CopyStructureAndPosture(segment, record, true);
     segment.freeForm = segment.footsteps.allFreeForm = 1;
 
-    // What is made up of several motions has no keys of its own.
-    const bool isMixed = IsDrivenByMotionFlow() || HasOtherLayers(record);
-    const bool isBaked = keyPerFrame || isMixed;
+    const bool isBaked = keyPerFrame || IsDrivenByClips(*this) || HasOtherLayers(record);
     // What carries the rig moves it: that is no motion of its own.
     sources.hostObjects->isPlaced = isBaked && !IsCarriedByParent(*this);
     if (isBaked) {
@@ -200,9 +211,15 @@ int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int key
         options.from = BakeSource::ShownSegment;
         options.keyEveryFrame = keyPerFrame != 0;
         options.applyMoveAll = !IsCarriedByParent(*this);
-        if (!BakeMotionSourceToKeys(record, *this, segment, start, end, options)) return 0;
+        const auto bake = IsDrivenByClips(*this) && !keyPerFrame ? BakeFewKeys : BakeMotionSourceToKeys;
+        if (!bake(record, *this, segment, start, end, options)) return 0;
     } else {
         CutOut(*this, segment, start, end);
+        // Footsteps moved its feet, and keys that are cut off bent the way between the others.
+        SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
+        const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
+        if (!BakeMotionSourceToKeys(record, *this, everyFrame, start, end, options)) return 0;
+        for (const bool ofLimbs : {false, true}) PutBackMissingKeys(segment, everyFrame, ofLimbs);
     }
     segment.freeForm = segment.footsteps.allFreeForm = 1;
     segment.footsteps.Clear();

@@ -1,6 +1,5 @@
 #include "kavel/files/record_reader.h"
 
-#include <cmath>
 #include <sstream>
 
 namespace kavel {
@@ -21,9 +20,7 @@ int RecordReader::ReadInt(int low, int high) {
 float RecordReader::ReadFloat() {
     float value = 0;
     stream.ReadFloat(&value);
-    if (std::isfinite(value)) return value;
-    stream.SetFailed();
-    return 0;
+    return value;
 }
 
 int RecordReader::ReadCount() {

@@ -13,7 +13,7 @@ class RecordReader {
 
     int ReadInt();
     int ReadInt(int low, int high);
-    float ReadFloat();  // finite
+    float ReadFloat();
     int ReadCount();
     int ReadTime();
     // In the lines of former versions, for a time with a number before them.

@@ -12,6 +12,7 @@
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/floaters.h"
+#include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
@@ -130,6 +131,7 @@ void SetCOMTrackLevel(KavMaster& master, int level) {
         SaveRolloutOpenStates();
         GetMotionPanel().AnnounceSelection(BodyNodes);
         host->Select(centre);
+        if (master.modes.footstepMode) SetFootstepMode(master, false);  // scripts have it without a panel
         ApplyRolloutOpenStates();
     }
     tracks.beingSet = 0;

@@ -1,6 +1,7 @@
 #include "kavel/keytools/motion_baking.h"
 
 #include <initializer_list>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -66,7 +67,10 @@ class Baking {
           options(options),
           start(start),
           end(end),
-          isDriven(options.from != BakeSource::Shown || master.modes.motionFlowMode),
+          isMix(options.from == BakeSource::Mix ||
+                ((options.from == BakeSource::Shown || options.from == BakeSource::ShownSegment) &&
+                 ShowsMix(master))),
+          isDriven(isMix || options.from != BakeSource::Shown || master.modes.motionFlowMode),
           keyEveryFrame(options.keyEveryFrame) {}
 
     bool Run(SkeletonRecord& destination) {
@@ -83,7 +87,7 @@ class Baking {
             ClearKeyCrossedFlags(source);
             PoseSource(time);
             const bool isEnd = time == start || time + KavGetTicksPerFrame() > end;
-            if (options.from == BakeSource::Mix && isEnd) MarkAllParts();
+            if (isEnd && (isMix || options.from == BakeSource::ShownSegment)) MarkAllParts();
             MarkLimbs();
             CopySkeletonPosture(keyed, source, options.applyMoveAll);
             keyed.rootMatrix = Matrix();
@@ -95,7 +99,7 @@ class Baking {
         return true;
     }
 
-    // A mix begins and ends anywhere between the keys of its clips, which then hold no limb.
+    // What is cut out of clips begins and ends anywhere between their keys, which then hold no limb.
     void MarkAllParts() {
         for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
             LimbRecord& limb = *GetLimbRecordOfPart(source, part);
@@ -147,6 +151,10 @@ class Baking {
                 break;
             case BakeSource::Shown:
             case BakeSource::ShownSegment:
+                if (isMix) {
+                    master.sources.mixer->EvaluateMix(time, false, true);
+                    break;
+                }
                 if (!master.IsDrivenByMotionFlow()) {
                     keyEveryFrame = true;
                     return PoseRigItself(time);
@@ -252,6 +260,7 @@ class Baking {
     SkeletonRecord& keyed = GetWorkRecord(WorkRecord::KeyBaking);
     int start;
     int end;
+    const bool isMix;
     const bool isDriven;  // by clips, which tell when a part has a key
     bool keyEveryFrame;
     WindowsMessageFilter messages;
@@ -306,6 +315,27 @@ bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonR
     const bool done = Baking(source, master, start, end, options).Run(destination);
     bakes = false;
     return done;
+}
+
+bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
+                 const BakeOptions& settings) {
+    const auto everyFrame = std::make_unique<SkeletonRecord>(true, false);
+    BakeOptions options = settings;
+    BakeProgress progress;
+    if (settings.progress) {
+        progress = {settings.progress->bar, 2 * settings.progress->passes, 2 * settings.progress->pass};
+        options.progress = &progress;
+    }
+    options.keyEveryFrame = true;
+    if (!BakeMotionSourceToKeys(source, master, *everyFrame, start, end, options)) return false;
+    options.keyEveryFrame = false;
+    options.everyFrame = everyFrame.get();
+    ++progress.pass;
+    return BakeMotionSourceToKeys(source, master, destination, start, end, options);
+}
+
+bool ShowsMix(const KavMaster& master) {
+    return master.modes.mixerMode && !master.sources.mixer->IsPlayingMixdown();
 }
 
 void ClearKeyCrossedFlags(SkeletonRecord& record) {

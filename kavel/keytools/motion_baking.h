@@ -12,7 +12,7 @@ class MXtrackgroup;
 struct SkeletonRecord;
 
 enum class BakeSource {
-    Shown,         // the script of clips, or without one the rig itself
+    Shown,         // the script of clips, the mix, or without them the rig itself
     ShownSegment,  // the same, but the keys begin at 0 and have default interpolation values
     Mix,           // all of the mixer
     Track,         // of the mixer: a transition. The keys begin at 0
@@ -47,6 +47,13 @@ struct BakeOptions {
 // first one, and gives the new key its interpolation values.
 bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start,
                             int end, const BakeOptions& options);
+
+// Clips have keys for their own motion. Mixed it is another one, which needs some more: it gets them, but no
+// key in every frame.
+bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
+                 const BakeOptions& options);
+
+bool ShowsMix(const KavMaster& master);  // itself, which has no keys, and not what it was baked to
 
 void ClearKeyCrossedFlags(SkeletonRecord& record);  // keyHere of all parts
 

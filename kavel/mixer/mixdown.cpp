@@ -28,7 +28,8 @@ void CopyMotion(SkeletonRecord& destination, const SkeletonRecord& source, bool 
 // Holds the mixdown that isn't there: the one before, and after an undo the one that was taken back.
 class MixdownRest : public RestoreObj {
   public:
-    explicit MixdownRest(Mixer& mixer) : master(mixer.master), isValid(mixer.mixdownValid), range(mixer.mixdownRange) {
+    explicit MixdownRest(Mixer& mixer)
+        : master(mixer.master), isValid(mixer.mixdownValid), range(mixer.mixdownRange) {
         CopyMotion(*kept, mixer.MixdownAnim(), true);
     }
     void Restore(int) override { Exchange(); }
@@ -54,24 +55,6 @@ class MixdownRest : public RestoreObj {
     int isValid;
     Interval range;
 };
-
-// Clips have keys for their own motion. Mixed it is another one, which needs some more.
-bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
-                 const BakeOptions& settings) {
-    const auto everyFrame = std::make_unique<SkeletonRecord>(true, false);
-    BakeOptions options = settings;
-    BakeProgress progress;
-    if (settings.progress) {
-        progress = {settings.progress->bar, 2 * settings.progress->passes, 2 * settings.progress->pass};
-        options.progress = &progress;
-    }
-    options.keyEveryFrame = true;
-    if (!BakeMotionSourceToKeys(source, master, *everyFrame, start, end, options)) return false;
-    options.keyEveryFrame = false;
-    options.everyFrame = everyFrame.get();
-    ++progress.pass;
-    return BakeMotionSourceToKeys(source, master, destination, start, end, options);
-}
 
 }  // namespace
 

@@ -1,5 +1,7 @@
 #include "kavel/mocap/bvh_file.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -170,7 +172,8 @@ class BvhReader {
     }
 
     void AddEndSite() {
-        if (words.Word() != "Site") throw CaptureError{CaptureText::EndWithoutSite, {}};
+        if (strcasecmp(std::string(words.Word()).c_str(), "Site") != 0)
+            throw CaptureError{CaptureText::EndWithoutSite, {}};
         const int joint = open.empty() ? kNoTrack : open.back();
         if (joint == kNoTrack) throw CaptureError{CaptureText::UnexpectedWord, "End"};
         int* slot = FindEndSlot(capture, joint);
@@ -284,12 +287,9 @@ class BvhReader {
     }
 
     void ReadMotion() {
-        words.Word();  // "Frames:"
-        const int frames = words.WholeNumber();
+        const int frames = int(ReadLabelled(1));  // "Frames:"
         if (frames < 1) throw CaptureError{CaptureText::NoFrames, {}};
-        words.Word();  // "Frame Time:"
-        words.Word();
-        capture.frameTime = words.Number();
+        capture.frameTime = ReadLabelled(2);  // "Frame Time:"
         const double step = FramesPerHostFrame(capture.frameTime);
 
         // A number takes two characters at least: the count itself may be wrong.
@@ -303,6 +303,15 @@ class BvhReader {
             for (int column : columns) ReadSample(capture.tracks[column]);
         capture.frameCount = frames;
         ResampleCaptureFrames(capture, step);
+    }
+
+    // The number behind a label of some words, with or without a space between them.
+    float ReadLabelled(int labelWords) {
+        std::string_view word;
+        for (int i = 0; i < labelWords; ++i) word = words.Word();
+        const size_t colon = word.find(':');
+        const bool isJoined = colon != std::string_view::npos && colon + 1 < word.size();
+        return isJoined ? CaptureWords::ToNumber(word.substr(colon + 1)) : words.Number();
     }
 
     void ReadSample(CaptureTrack& track) {

@@ -1,7 +1,6 @@
 // The settings of a conversion in a file of their own: one section of plain values, whose order has grown
 // over the versions.
 #include <algorithm>
-#include <cmath>
 #include <string>
 
 #include "kavel/engine/keys/file_reading.h"
@@ -18,11 +17,7 @@ constexpr int NEWEST = 21, WITH_TALENT_FILES = 19, WITH_SLIDING = 20, WITHOUT_SO
 
 struct Reader {
     void operator()(int& value) const { FileStream.ReadInt(&value); }
-    void operator()(float& value) const {
-        float read = value;
-        FileStream.ReadFloat(&read);
-        if (std::isfinite(read)) value = read;
-    }
+    void operator()(float& value) const { FileStream.ReadFloat(&value); }
     void operator()(char (&text)[256]) const {
         std::string read = text;
         FileStream.ReadString(&read);

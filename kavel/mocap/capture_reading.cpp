@@ -21,7 +21,9 @@ bool CaptureWords::Open(const char* path) {
     if (size < 0) return false;
     content.resize(size_t(size));
     file.seekg(0);
-    return bool(file.read(content.data(), size));
+    if (!file.read(content.data(), size)) return false;
+    if (content.starts_with(BYTE_ORDER_MARK)) place = BYTE_ORDER_MARK.size();
+    return true;
 }
 
 bool CaptureWords::Next(std::string_view& word) {

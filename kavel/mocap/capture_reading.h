@@ -56,6 +56,9 @@ struct CaptureError {
     std::string what;
 };
 
+// Some editors begin a text file with it.
+constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
+
 // A text file, word by word.
 class CaptureWords {
   public:

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "kavel/mocap/capture_files.h"
+#include "kavel/mocap/capture_reading.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -30,6 +31,7 @@ bool ReadNames(const char* fileName, std::span<const std::string_view> standard,
     if (!file) return false;
     std::ranges::fill(names, "");
     for (std::string line; std::getline(file, line);) {
+        if (line.starts_with(BYTE_ORDER_MARK)) line.erase(0, BYTE_ORDER_MARK.size());
         std::istringstream words(line);
         std::string name, userName;
         if (!(words >> name >> userName)) continue;

@@ -117,6 +117,14 @@ void SharedFlowList::TakeAll(SharedFlowList other) {
     SetEdited(Get(0));
 }
 
+void SharedFlowList::Join(SharedFlowList former) {
+    if (!parameters || former.Count() == 0) return;
+    const SuspendedHold noEdit;
+    for (int i = 0; i < former.Count(); ++i)
+        if (GlobalMoFlow* flow = former.Get(i)) Insert(*flow);
+    if (GlobalMoFlow* edited = former.GetEdited()) parameters->Set(kEdited, edited);
+}
+
 GlobalMoFlow* SharedFlowList::GetEdited() const {
     return parameters ? dynamic_cast<GlobalMoFlow*>(parameters->Target(kEdited)) : nullptr;
 }
@@ -142,6 +150,14 @@ SharedFlowHolder<Base>::SharedFlowHolder() {
 template <class Base>
 void SharedFlowHolder<Base>::GetClassName(CStr& name) {
     name = LoadResourceCStr(kClassName);
+}
+
+// The list of a scene that is merged comes in place of the present one.
+template <class Base>
+void SharedFlowHolder<Base>::SetReference(int i, ReferenceTarget* target) {
+    IParamBlock2* const former = parameters;
+    ParameterHolder<Base>::SetReference(i, target);
+    if (former && former != parameters) Flows().Join(SharedFlowList(former));
 }
 
 // Flows that are gone leave the list.

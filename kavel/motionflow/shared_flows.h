@@ -27,6 +27,7 @@ class SharedFlowList {
     void Remove(GlobalMoFlow& flow);  // its participants leave it first
     void RemoveAll();
     void TakeAll(SharedFlowList other);  // behind the present ones; the first of all is edited then
+    void Join(SharedFlowList former);    // while a scene is merged: what was edited before still is
     GlobalMoFlow* GetEdited() const;     // in the dialog
     void SetEdited(GlobalMoFlow* flow);
 
@@ -44,6 +45,7 @@ class SharedFlowHolder : public ParameterHolder<Base> {
     SharedFlowList Flows() const { return SharedFlowList(parameters); }
 
     void GetClassName(CStr& name) override;
+    void SetReference(int i, ReferenceTarget* target) override;
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
     ReferenceTarget* Clone(RemapDir& remap) override;
 

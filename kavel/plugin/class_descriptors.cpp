@@ -49,6 +49,11 @@ ReferenceTarget* CreateHostMixers(int) {
     return GetTavoMotionClipMaster();  // the file's data go into the one that there is
 }
 
+ReferenceTarget* CreateSharedFlows(int loading) {
+    Control* present = loading ? FindGlobalHolder(GLOB_MAIN2_CLASS_ID) : nullptr;
+    return present ? present : new GlobMain2;  // a merged scene's go into it
+}
+
 ReferenceTarget* CreateBodyControl(int loading) {
     if (loading) return new KavBodyControl;
     return new KavBodyControl(nullptr, new KavSlaveControl, new KavSlaveControl, new KavSlaveControl);
@@ -107,7 +112,7 @@ constexpr ClassRow ROWS[] = {
     {564, "", SUPER_CLASS_FLOAT, TV_RESERVOIR_CLASS_ID, "", "Reservoir", false, Module::Resources,
      Create<TvReservoir>},
     {455, "", SUPER_CLASS_FLOAT, GLOB_MAIN2_CLASS_ID, "", "SharedMoflowList", false, Module::Resources,
-     Create<GlobMain2>},
+     CreateSharedFlows},
 };
 static_assert(std::size(ROWS) + 1 == static_cast<size_t>(PluginClass::Count));
 

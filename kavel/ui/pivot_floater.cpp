@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 
+#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -225,9 +226,9 @@ void ShowHand(Floater& floater, const Hand& hand) {
     SetWindowText(floater.window, LoadResourceCStr(title).Data());
     const SkeletonRecord& record = *floater.Master()->records.record;
     for (int digit = 0; digit < DIGITS; ++digit) {
-        const bool isShort = digit == 0 && record.shortThumb && hand.digits > 1;
+        const int links = LinksOfDigit(hand.digitPart, digit, hand.digits, hand.links, record.shortThumb);
         for (int joint = 0; joint < JOINTS; ++joint) {
-            const bool isThere = digit < hand.digits && joint < hand.links - isShort;
+            const bool isThere = digit < hand.digits && joint < links;
             ShowWindow(GetDlgItem(floater.window, DIGIT_BUTTONS[digit][joint]), isThere ? SW_SHOW : SW_HIDE);
         }
     }

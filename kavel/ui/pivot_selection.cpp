@@ -6,6 +6,7 @@
 #include <numbers>
 #include <vector>
 
+#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -39,8 +40,8 @@ std::vector<DigitPivot> GetDigitPivots(const SkeletonRecord& record, int limb) {
     if (!GetLimbGroupParts(limb, &arm, &part) || GetSeparateTracks(record, part)) return pivots;
     const int digits = GetDigitCount(record, part), links = GetLinkCount(record, part);
     for (int digit = 0; digit < digits; ++digit) {
-        const bool isShort = digit == 0 && record.shortThumb && digits > 1;
-        for (int link = 1; link <= links - isShort; ++link) pivots.push_back({digit, link});
+        const int own = LinksOfDigit(part, digit, digits, links, record.shortThumb);
+        for (int link = 1; link <= own; ++link) pivots.push_back({digit, link});
     }
     constexpr std::size_t MOST = MAX_PIVOTS - kSolePivots;
     if (pivots.size() > MOST) pivots.resize(MOST);

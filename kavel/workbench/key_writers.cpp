@@ -150,7 +150,7 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
                          linkTracks);
         AddChangedTime(written, t);
     }
-    if (IsPropPartId(track.part) && !record.layerBelow) {
+    if (IsPropPartId(track.part)) {
         PropKeyList& props = record.props[track.part - part::Prop1].keys;
         RecomputePropKeyOffsets(record, props, props.track->FindKeyAtOrBeforeTime(missing.front()),
                                 props.track->FindKeyAtOrBeforeTime(missing.back()) + 1);

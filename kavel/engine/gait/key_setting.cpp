@@ -133,6 +133,13 @@ void KeyPelvis(KeyEdit& edit) {
     edit.RegenerateAround(*edit.record.pelvisKeys.track, 2);
 }
 
+// Flights know their keys by number.
+void MakeRoomInFlights(std::vector<AirbornePeriod>& flights, int newKey) {
+    for (AirbornePeriod& flight : flights)
+        for (int* key : {&flight.firstAirKey, &flight.landingKey})
+            if (*key >= newKey) ++*key;
+}
+
 void KeyVertical(KeyEdit& edit) {
     SkeletonRecord& record = edit.record;
     VerticalKeyRecord& pose = record.verticalCurrent;
@@ -143,6 +150,7 @@ void KeyVertical(KeyEdit& edit) {
             pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     }
     ChangeKey(edit, record.verticalKeys, pose);
+    if (edit.change == Change::Insert) MakeRoomInFlights(record.airbornePeriods, edit.key);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
     edit.RegenerateAround(*record.verticalKeys.track, 1);
 }
@@ -196,8 +204,7 @@ void KeyProp(KeyEdit& edit) {
     PropRecord& prop = record.props[edit.part - part::Prop1];
     ChangeKey(edit, prop.keys, prop.current);
     if (!edit.updates) return;
-    if (!record.layerBelow && edit.Stores())
-        RecomputePropKeyOffsets(record, prop.keys, edit.key, edit.key + 1);
+    if (edit.Stores()) RecomputePropKeyOffsets(record, prop.keys, edit.key, edit.key + 1);
     prop.keys.EnforceQuatContinuity();
 }
 

@@ -193,6 +193,7 @@ PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord&
 }
 
 void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end) {
+    if (record.layerBelow) return;  // what a layer adds to them doesn't depend on its posture
     for (int i = std::max(first, 0); i < std::min(end, int(list.records.size())); ++i) {
         ShowPostureAt(record, list.track->keys[i].time);
         ComputeHandToHandVector(record, list.records[i].points[kHandToHand]);

@@ -34,7 +34,7 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
 PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord& source, PropKeyRecord pose);
 
 // Keys, each with the posture at its time: the rig is then left in the last of them.
-// Offsets of the keys from first on, before end.
+// Offsets of the keys from first on, before end. Those of upper layers stay.
 void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end);
 // Each key hangs from the hand that the line along the prop passes nearer, or from the centre of mass when
 // neither is in reach.

@@ -6,6 +6,7 @@
 
 namespace kavel {
 
+struct NewKeys;
 struct SkeletonRecord;
 enum class TangentSides;  // core/limb_key_upkeep.h
 
@@ -24,16 +25,30 @@ void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
                                     bool newKey, bool neighbours);
 
+// Key setting leaves the tangents alone for as long as this lives.
+class SuspendedTangents {
+  public:
+    explicit SuspendedTangents(SkeletonRecord& record);
+    ~SuspendedTangents();
+    SuspendedTangents(const SuspendedTangents&) = delete;
+    SuspendedTangents& operator=(const SuspendedTangents&) = delete;
+
+  private:
+    SkeletonRecord& record;
+};
+
 // Of all keys of a link whose angles were mirrored, or of the body's path.
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link);
-// Of the body's path, which this matrix has turned.
-void TurnPathTangents(SkeletonRecord& record, const float matrix[16]);
+// Of the body's path, which this matrix has turned from a key on.
+void TurnPathTangents(SkeletonRecord& record, const float matrix[16], int firstKey = 0);
 
 // Makes the angles of all keys of a part follow their rotations. Their track then keeps tangents, which are
-// computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand.
+// computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand. Whole
+// turns between two keys are lost.
 void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents);
-// The same without new tangents, if the part is in Euler mode. Whole turns between two keys are lost.
-void RefreshEulerPart(SkeletonRecord& record, int part);
-void RefreshEulerParts(SkeletonRecord& record);  // all of them
+// The same without new tangents, if the part is in Euler mode. Only on the way to new keys whole turns are
+// lost.
+void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys);
+void RefreshEulerParts(SkeletonRecord& record, const NewKeys& newKeys);  // all of them
 
 }  // namespace kavel

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -64,6 +65,12 @@ class LayerBaking {
     std::set<int> partsOfLayer;
 };
 
+// A limb that a layer solves by itself: its keys there are no offsets.
+bool HasPosesOfItsOwn(const SkeletonRecord& layer, int part) {
+    const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+    return layer.layerBelow && limb.retargetState && !limb.keys.records.empty();
+}
+
 // What the record below has to hold to show by itself what both show now.
 void LayerBaking::TakePosture() {
     DiffSkeletonPostures(layer, below, layer);
@@ -75,6 +82,18 @@ void LayerBaking::TakePosture() {
 // From where its target has it. A head that only the body moves goes on following the target.
 bool TurnsHead(const SkeletonRecord& offsets) {
     return !offsets.headKeys.records.empty() && !QuatNearlyEqual(offsets.headCurrent.rotation, Rotation());
+}
+
+// Of two keys at the time. In the space of what holds the limb its place stays the same, wherever the body
+// is.
+void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
+    const LimbKeyRecord& held = from.keys.records[from.keys.track->FindKeyAtOrBeforeTime(time)];
+    LimbKeyRecord& key = to.keys.records[to.keys.track->FindKeyAtOrBeforeTime(time)];
+    key.ikTarget = held.ikTarget;
+    key.firstPivot = held.firstPivot;
+    key.secondPivot = held.secondPivot;
+    key.pose.orientation = held.pose.orientation;
+    CopyLimbKeyIKFields(to, from, time);
 }
 
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
@@ -100,15 +119,22 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
 
     const LimbRecord& limbBelow = *GetLimbRecordOfPart(below, part);
     limb->limbMatrix = limbBelow.limbMatrix;
-    if (limbBelow.retargetState) {
-        // Solved by itself on the layer, such a limb has no offset.
-        if (!isKeyOfLayer) return;
-        limb->current = GetLimbRecordOfPart(layer, part)->current;
+    const LimbRecord& limbOfLayer = *GetLimbRecordOfPart(layer, part);
+    const bool isSolvedOnLayer = HasPosesOfItsOwn(layer, part);
+    if (isSolvedOnLayer || HasPosesOfItsOwn(below, part)) {
+        limb->retargetState = 1;
+        if (isSolvedOnLayer && !isKeyOfLayer) {  // the layer's keys take their place
+            if (below.layerBelow) limb->keys.Clear();
+            return;
+        }
+        limb->current = limbOfLayer.current;
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
+        if (isSolvedOnLayer) CopyHold(limbOfLayer, *limb, time);
         return;
     }
     limb->current = limbBelow.current;
     TakePosture();
+    TakeEndOrientation(*limb);
     SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
     CopyLimbKeyIKFields(*limb, limbBelow, time);
 }
@@ -131,6 +157,10 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
 }
 
+bool MovesFeet(int part) {
+    return IsLegGroupPartId(part) || IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
+}
+
 // Keys in footstep mode follow the feet.
 void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
@@ -140,6 +170,7 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
     UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    for (int leg : {part::RightLeg, part::LeftLeg}) RecomputePartTangents(record, leg, false);
 }
 
 }  // namespace
@@ -148,18 +179,27 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (!layer.layerBelow) return;
     SkeletonRecord& below = *layer.layerBelow;
     LayerBaking baking(layer, master);
-    baking.KeyAtTimesOf(below);
+    {
+        const SuspendedTangents suspended(baking.GetResult());  // these keys have theirs
+        baking.KeyAtTimesOf(below);
+    }
     baking.KeyAtTimesOf(layer);
     CopySkeletonRecord(below, baking.GetResult());
+    for (int limb : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm})
+        GetLimbRecordOfPart(below, limb)->retargetState = GetLimbRecordOfPart(baking.GetResult(), limb)->retargetState;
     ClearHorizontalKeyMarks(below.horizontalKeys);
     MakeRotationsContinuous(below);
 
+    const std::set<int>& parts = baking.GetPartsOfLayer();
     if (!below.layerBelow) {
+        // Held limbs stay where the layer had them, though the body goes another way between its keys now.
         // The second time finds limbs that hang on limbs in place.
-        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master, true);
-        for (int part : baking.GetPartsOfLayer()) RecomputePartTangents(below, part, false);
+        const SuspendedTangents suspended(below);
+        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master, false);
+        for (int part : parts) RecomputePartTangents(below, part, false);
     }
-    if (!below.freeForm && below.footsteps.count > 0) FitFootstepsToKeys(below);
+    if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))
+        FitFootstepsToKeys(below);
 }
 
 void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int time) {

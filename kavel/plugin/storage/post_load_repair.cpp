@@ -282,7 +282,8 @@ void RigRepair::ReadDisplayFromNodes() {
 
 // The file has the footsteps hidden, as the mode does. They are to come back with its end.
 void RigRepair::EnterFigureMode() {
-    if (INode* footsteps = master.GetNode(part::Footprints, 0)) footsteps->SetHidden(false);
+    if (INode* footsteps = master.GetNode(part::Footprints, 0))
+        footsteps->SetHidden(!master.display.showFootsteps);
     master.EnterFigureMode();
 }
 

@@ -2,7 +2,10 @@
 // chunks of their own, whose numbers lie elsewhere.
 #pragma once
 
+#include <array>
 #include <cstdint>
+
+#include "kavel/plugin/master/master_state.h"
 
 namespace kavel {
 
@@ -32,8 +35,15 @@ enum RigChunk : std::uint16_t {
     CHUNK_CROSS_REFERENCE = 0x203,
     CHUNK_NODE_MONITORS = 0x204,
     CHUNK_XTRA_NODES = 0x205,
+    CHUNK_CHOICES = 0x600,  // of the user, only where there are any. Former versions skip it
 };
 
 constexpr int SCENE_VERSION = 10;
+
+// What of a rig's display goes with the scene, besides what its nodes tell.
+inline std::array<int*, 4> FiledDisplay(DisplaySettings& display) {
+    return {&display.showFootsteps, &display.showFootstepNumbers, &display.displayLegStates,
+            &display.playbackIncluded};
+}
 
 }  // namespace kavel

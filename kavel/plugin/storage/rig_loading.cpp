@@ -25,6 +25,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/preferred_clips.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -104,6 +105,7 @@ class RigReader {
     void ReadKeySelection(KeyTrack& track);
     void ReadCentreOfMass();
     void ReadSavedPlacement();
+    void ReadChoices();
     void ReadOthersChunk();
 
     SkeletonRecord& CurrentLayer();
@@ -140,7 +142,7 @@ void RigReader::ReadChunk() {
     const int id = load.ChunkId();
     // What follows stands on the structure.
     const bool needsRecord = id == CHUNK_NODES || id == CHUNK_LAYERS || id == CHUNK_SELECTION ||
-                             id == CHUNK_CENTRE_OF_MASS || id == CHUNK_PLACEMENT;
+                             id == CHUNK_CENTRE_OF_MASS || id == CHUNK_PLACEMENT || id == CHUNK_CHOICES;
     if (needsRecord && !base) {
         good = false;
         return;
@@ -216,6 +218,9 @@ void RigReader::ReadChunk() {
             break;
         case CHUNK_SAVED_PLACEMENT:
             ReadSavedPlacement();
+            break;
+        case CHUNK_CHOICES:
+            ReadChoices();
             break;
         case CHUNK_CROSS_REFERENCE:
             master.xref.xrefState = ReadInt();
@@ -396,6 +401,17 @@ void RigReader::ReadSavedPlacement() {
     unsigned char block[sizeof master.records.reservedBlock];
     if (good && load.ReadBytes(block, sizeof block) != IO_OK) good = false;
     if (good) std::memcpy(master.records.reservedBlock, block, sizeof block);
+}
+
+void RigReader::ReadChoices() {
+    for (int* setting : FiledDisplay(master.display)) *setting = ReadInt();
+    for (SkeletonRecord& layer : LayersOf(*base)) layer.dynamicsType = ReadInt() != 0;
+    SkeletonRecord& record = CurrentLayer();
+    for (int clips = ReadCount(kMaxPreferredClips); clips > 0; --clips) {
+        std::string name;
+        if (good && load.ReadText(name) != IO_OK) good = false;
+        AddPrefClip(record, name.c_str(), ReadInt());
+    }
 }
 
 void RigReader::ReadOthersChunk() {

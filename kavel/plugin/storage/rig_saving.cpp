@@ -36,6 +36,7 @@ class RigWriter {
     void WriteMotion();
     void WriteModes(int mixerMode);
     void WriteShownState();
+    void WriteChoices();
 
     IOResult result = IO_OK;  // the first failure
 
@@ -209,6 +210,25 @@ void RigWriter::WriteShownState() {
     WriteInts(CHUNK_NODE_MONITORS, {std::int32_t(master.nodes.extraRefs.size())});
 }
 
+void RigWriter::WriteChoices() {
+    std::vector<std::int32_t> choices, usual;
+    DisplaySettings asMade;
+    for (const int* setting : FiledDisplay(master.display)) choices.push_back(*setting);
+    for (const int* setting : FiledDisplay(asMade)) usual.push_back(*setting);
+    for (const SkeletonRecord& layer : LayersOf(Record())) choices.push_back(layer.dynamicsType);
+    usual.resize(choices.size());
+    const std::vector<PrefClip>& clips = Record().prefClips;
+    if (choices == usual && clips.empty()) return;
+    Chunk(CHUNK_CHOICES, [&] {
+        for (std::int32_t choice : choices) Write(choice);
+        Write(std::int32_t(clips.size()));
+        for (const PrefClip& clip : clips) {
+            Check(save.WriteText(clip.name));
+            Write<std::int32_t>(clip.probability);
+        }
+    });
+}
+
 bool IsInScene(KavMaster& master) {
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
     return std::find(rigs.begin(), rigs.end(), &master) != rigs.end();
@@ -241,6 +261,7 @@ IOResult KavMaster::Save(ISave* save) {
         writer.result = IO_ERROR;
     writer.WriteMotion();
     writer.WriteModes(mixerMode);
+    writer.WriteChoices();
 
     if (mixerMode) {
         modes.mixerMode = mixerMode;

@@ -20,6 +20,7 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -177,8 +178,16 @@ void KavMaster::SetKavelRotation(const Quat& rotation, int t, INode* node, int s
 
 void KavMaster::SetNodeWorldRotation(const Quat& rotation, int t, INode* node, bool key, bool refresh) {
     int part = 0, link = 0;
-    if (GetNodePartLink(node, part, link))
-        SetLinkWorldRotation(rotation, t, part, link, true, key, true, refresh);
+    if (!GetNodePartLink(node, part, link)) return;
+    const bool turnsRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part) && records.record &&
+                          !records.record->figureMode && !life.beingCreated;
+    if (!turnsRig) return SetLinkWorldRotation(rotation, t, part, link, true, key, true, refresh);
+    RigEdit step(*this, SET_KEY_UNDO);
+    Request request;
+    request.command = Request::ROTATE;
+    request.rotation = Inverse(GetKavelRotation(t, node, 0)) * rotation;
+    RotatePart(part::Turn, 0, t, request, 0, false);
+    if (key) SetPartKey(t, false, true, false, part::Turn, link, refresh);
 }
 
 void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int link, bool apply, bool key,

@@ -130,6 +130,9 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
     for (const RigStructure& structure : kStructures) {
         for (int type : {PostureCopy, PoseCopy}) {
             KavMaster& rig = MakeMovingRig(structure);
+            const bool onLayer = type == PoseCopy;
+            if (onLayer) rig.CreateLayer(1, "Gesture");
+            for (auto& key : rig.records.record->horizontalKeys.records) key.balanceFactor = 1;
             core->SetTime(TicksPerSecond);
             CopyInfo& copy = Copy(rig, type);
             const std::vector<Point3> before = Places(rig, TicksPerSecond);
@@ -331,6 +334,18 @@ TEST_F(Pasting, ATrackOnTheOtherSideIsSeenMirroredFromTheBody) {
         EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy), kOpposite));
         EXPECT_LT(FarthestApart(seenFromBody(true), before), 0.05f);
     }
+}
+
+TEST_F(Pasting, ATrackOfALayerGoesBackIntoIt) {
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(1, "Gesture");
+    for (int time : {0, TicksPerSecond / 2})
+        rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)), time, rig.GetNode(part::LeftArm, 1), true);
+    const std::vector<Point3> before = Motion(rig);
+    EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy)));
+    EXPECT_LT(FarthestApart(Motion(rig), before), 0.01f);
+    for (int times = 0; times < 2; ++times) EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy), kOpposite));
+    EXPECT_LT(FarthestApart(Motion(rig), before), 0.01f) << "to the other side and back";
 }
 
 TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {

@@ -111,7 +111,8 @@ TEST_F(MotionFiles, OfNoSizeAreRefused) {
     Save(rig);
     const float tiny = 1e-40f;
     std::string bytes = ReadAll(file);
-    const std::string_view length(reinterpret_cast<const char*>(&rig.records.record->footsteps.refLegLength), 4);
+    const std::string_view length(reinterpret_cast<const char*>(&rig.records.record->footsteps.refLegLength),
+                                  4);
     const std::size_t place = bytes.find(length);
     ASSERT_NE(place, std::string::npos);
     bytes.replace(place, 4, reinterpret_cast<const char*>(&tiny), 4);
@@ -157,6 +158,24 @@ TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
     expectWanted();
     ASSERT_TRUE(Load(rig));
     expectWanted();
+}
+
+TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
+    const auto withLongToes = [](KavMaster& rig) -> KavMaster& {
+        rig.EnterFigureMode();
+        for (const int toes : {part::LeftToes, part::RightToes}) {
+            for (int link = 0; link < rig.GetNumToes() * rig.GetNumLinks(toes); ++link) {
+                INode* toe = rig.GetNode(toes, link);
+                rig.SetKavelScale(0, ScaleValue(rig.GetKavelScale(0, toe).s * 3.0f), 0, toe);
+            }
+        }
+        rig.ExitFigureMode(true);
+        return rig;
+    };
+    Save(MakeWalkingRig());
+    KavMaster& rig = withLongToes(MakeRig());
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(withLongToes(MakeWalkingRig())), 1, 0.05f);
 }
 
 // Parts that only one of them has stay still or are left out.

@@ -3,6 +3,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/reservoir.h"
+#include "kavel/motionflow/moflow.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
@@ -43,9 +46,8 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
             EXPECT_EQ(first, 0);
             EXPECT_EQ(last, std::min(LAST - FIRST, walks ? LAST : 10) * TICKS);
             const int frames = last / TICKS;
-            // Between keys the path depends on their neighbours, which are cut off.
-            const float tolerance = keyPerFrame ? 0.2f : 5;
-            ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(rig, FIRST, frames), 1, tolerance);
+            ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(rig, FIRST, frames), 1,
+                         keyPerFrame ? 0.2f : 1);
         }
     }
     KavMaster& layered = MakeWalkingRig();
@@ -59,6 +61,35 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
 
     EXPECT_FALSE(
         MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
+}
+
+// Neither has keys in the rig that shows it.
+TEST_F(SavedMotion, OfAMixOrAScriptOfClipsIsWhatTheRigShows) {
+    constexpr int FIRST = 25, LAST = 60, TICKS = 160;
+    KavMaster& rig = MakeWalkingRig();
+    const std::string clip = TemporaryFolder() + "/clip.kav";
+    ASSERT_TRUE(rig.SaveKavFile(clip.c_str(), false, false, nullptr, nullptr));
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(clip.c_str(), 1, 0));
+    MoFlow& flow = *rig.sources.moflow;
+    flow.NewSnippet(clip.c_str(), 0, 0, 1, 0);
+    flow.AddScript("clip", 1);
+    flow.activeScript->AddSnippet(flow.GetSnippet(0));
+    for (const bool isMix : {true, false}) {
+        SCOPED_TRACE(isMix);
+        isMix ? rig.EnterMixerMode(false) : rig.EnterMotionFlowMode();
+        const SeenMotion whole(rig, 0, LAST), part(rig, FIRST, LAST - FIRST);
+        ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+        ExpectScaled(SeenMotion(RigWithFile(), 0, LAST), whole, 1, 0.2f);
+        for (const int keyPerFrame : {0, 1}) {
+            ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, keyPerFrame, false,
+                                               false, nullptr, nullptr));
+            ExpectScaled(SeenMotion(RigWithFile(), 0, LAST - FIRST), part, 1, keyPerFrame ? 0.2f : 1);
+        }
+        isMix ? rig.ExitMixerMode(false) : rig.ExitMotionFlowMode();
+    }
+    GetReservoir().Clear();
 }
 
 TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {

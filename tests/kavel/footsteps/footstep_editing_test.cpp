@@ -4,7 +4,9 @@
 #include <functional>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -88,6 +90,38 @@ TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
         theHold.Undo();
     }
+}
+
+TEST_F(WalkingRig, SwingsItsArmsRightRoundAfterEveryEdit) {
+    LimbKeyList& arm = rig.records.record->arms[0].keys;
+    ASSERT_TRUE(SetPartRotationMode(*rig.records.record, part::RightArm, 1, 0));
+    const std::size_t turned = arm.records.size() / 2;
+    for (std::size_t k = turned; k < arm.records.size(); ++k) arm.records[k].upperEuler[2] += kTwoPi;
+    const float before = arm.records[turned - 1].upperEuler[2], after = arm.records[turned].upperEuler[2];
+    const Edit edits[] = {
+        {"the gait changes", 3, 3, [&] { HostUser::DragKeys(&Control(), {-3 * FRAME}); }},
+        {"new footsteps", 0, 0,
+         [&] {
+             SetFSAddSide(1 - Track().sides[9]);
+             rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+             rig.NewFootprintKeys();
+         }},
+    };
+    for (const Edit& edit : edits) {
+        SCOPED_TRACE(edit.name);
+        Select(edit.first, edit.last);
+        edit.run();
+        EXPECT_NEAR(arm.records[turned - 1].upperEuler[2], before, 0.01f);
+        EXPECT_NEAR(arm.records[turned].upperEuler[2], after, 0.01f);
+        EXPECT_NEAR(arm.records.back().upperEuler[2], after, 1);
+    }
+}
+
+// The body is still behind it then, and comes down.
+TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
+    Select(3, 3);
+    HostUser::DragKeys(&Control(), {-3 * FRAME});
+    ExpectSoundGait(*rig.records.record);
 }
 
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {

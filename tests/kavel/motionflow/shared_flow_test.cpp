@@ -300,6 +300,25 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     EXPECT_EQ(Edited().Participants().size(), 2u);
 }
 
+TEST_F(SharedFlows, OfAMergedSceneJoinThePresentOnes) {
+    ShareAll();
+    const std::string scene = testing::TempDir() + "shared_merged.scene";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    std::vector<Point3> twice = Motion();
+    Edited().SetName("a present one");
+    ASSERT_TRUE(core->MergeScene(scene.c_str(), Interface::MERGE_ALONGSIDE));
+    ASSERT_EQ(GetSharedFlows().Count(), 2);
+    EXPECT_EQ(Edited().GetName(), "a present one");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(GetSharedFlows().Get(i)->Participants().size(), 3u);
+    const std::size_t rigs = Rigs().size();
+    ASSERT_EQ(rigs, 6u);
+    const std::vector<Point3> merged = Motion();
+    const std::size_t places = 4, ofTime = places * rigs / 2;
+    for (std::size_t i = 0; i < twice.size(); ++i)
+        for (std::size_t half : {0, 1})
+            EXPECT_LT(Length(merged[i / ofTime * 2 * ofTime + half * ofTime + i % ofTime] - twice[i]), 0.02f);
+}
+
 TEST_F(SharedFlows, ComeFromTheListOfFormerScenes) {
     const auto make = [](PluginClass kind) { return ClassDescriptor(kind)->Create(1); };
     ITrackViewNode* root = core->TrackViewRoot();

@@ -8,6 +8,8 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_switches.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/drag.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
@@ -103,16 +105,19 @@ TEST_F(Modes, LeaveThePosesOfOtherRigs) {
     FillBuffer(rig);
     Settle(rig);
     core->SetTime(160);
+    const std::unique_ptr<Control> track(CreateInterpRotation());
+    other.CreateRotSubAnims(track.get(), false);
+    INode *head = other.GetNode(part::Head, 0), *hand = other.GetNode(part::LeftArm, 3);
+    other.SetRotSubAnim(QFromAngAxis(0.5f, Point3(0, 0, 1)), 160, hand, false);
     core->Select(other.GetNode(part::Spine, 0));
     HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});  // without a key
-    INode* head = other.GetNode(part::Head, 0);
-    const Matrix3 posed = head->WorldMatrix(160);
+    const Matrix3 posed = head->WorldMatrix(160), posedHand = hand->WorldMatrix(160);
     for (const int mode : MODES) {
         SCOPED_TRACE(mode);
         rig.EnterMode(mode, 1);
         ExpectSame({head->WorldMatrix(160)}, {posed});
         rig.ExitMode(mode, 1);
-        ExpectSame({head->WorldMatrix(160)}, {posed});
+        ExpectSame({head->WorldMatrix(160), hand->WorldMatrix(160)}, {posed, posedHand});
     }
 }
 
@@ -183,6 +188,14 @@ TEST_F(Modes, ExcludeEachOther) {
         EXPECT_EQ(rig.GetActiveModes() & EXCLUSIVE, mode);
     }
     rig.ExitMixerMode(false);
+
+    KavMaster& walker = MakeWalkingRig();
+    for (const int mode : {ModeFigure, ModeMixer, ModeMotionFlow, ModeMoveAll}) {
+        walker.EnterMode(ModeFootstep, 0);
+        walker.EnterMode(mode, 0);
+        EXPECT_EQ(walker.GetActiveModes() & (mode | ModeFootstep), mode) << "the body is edited";
+        walker.ExitMode(mode, 0);
+    }
 
     rig.xref = {.xrefState = 1, .xrefLocked = 1};
     for (const int mode : {ModeFigure, ModeMixer, ModeMotionFlow}) rig.EnterMode(mode, 0);

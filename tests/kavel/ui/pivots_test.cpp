@@ -31,6 +31,7 @@ TEST_F(Pivots, AreCountedByJoints) {
     EXPECT_EQ(GetPivotPositions(rig, part::LeftArm, places), 7);
     KavMaster& shortThumb = MakeMovingRig({.fingers = 5, .fingerLinks = 4, .shortThumb = 1});
     EXPECT_EQ(GetPivotPositions(shortThumb, part::RightArm, places), 26);
+    EXPECT_EQ(GetPivotPositions(shortThumb, part::RightLeg, places), 22);
     EXPECT_EQ(GetDigitPivotIndex(shortThumb, part::RightArm, 0, 3), -1);
     EXPECT_EQ(GetDigitPivotIndex(shortThumb, part::RightArm, 1, 0), 10);
 }

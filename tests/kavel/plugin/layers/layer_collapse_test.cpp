@@ -2,19 +2,24 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/layers.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
 
 namespace kavel {
 namespace {
@@ -125,6 +130,61 @@ TEST_F(LayerCollapse, BetweenLayersOffsetsAddUp) {
     KeyLayeredPostureOntoScratch(top, nullptr);
     SetLayerCount(*figure, 2);
     ExpectPoses(poses);
+}
+
+// The path between its keys changes with new ones. That is no reason for the feet to stand elsewhere.
+TEST(LayerCollapseOnFootsteps, KeysOfTheBodyLeaveTheFootstepsInPlace) {
+    for (const Gait gait : {Walking, Running})
+        for (const int frame : {25, 55}) {
+            SCOPED_TRACE(frame);
+            SkeletonRecord figure(true, false);
+            SetFootsteps(figure, gait, 6);
+            GenerateFootstepAnimation(figure);
+            const FootprintTrack& footsteps = figure.footsteps;
+            const std::vector<Point> places(footsteps.positions.begin(),
+                                            footsteps.positions.begin() + footsteps.count);
+            SetLayerCount(figure, 2);
+            SkeletonRecord& layer = *figure.layerAbove;
+            EvaluatePosture(layer, frame * kFrame, 1);
+            DiffSkeletonPostures(layer, figure, layer);
+            for (int id : {part::Turn, part::Horizontal, part::Vertical})
+                SetPartKeyAtTime(layer, id, frame * kFrame, SetKeyOnly, LinkTrackSet::All());
+            KeyLayeredPostureOntoScratch(layer, nullptr);
+            SetLayerCount(figure, 1);
+
+            ASSERT_EQ(footsteps.count, int(places.size()));
+            for (const Point& place : places)
+                EXPECT_TRUE(std::any_of(footsteps.positions.begin(),
+                                        footsteps.positions.begin() + footsteps.count,
+                                        [&](const Point& now) { return VecDistance(now, place) < 0.1; }))
+                    << "none at " << place[0];
+        }
+}
+
+// Nor has anything else to change that the layer doesn't key.
+TEST(LayerCollapseOnFootsteps, AnEmptyLayerLeavesTheMotion) {
+    SkeletonRecord figure(true, false);
+    SetFootsteps(figure, Walking, 6);
+    GenerateFootstepAnimation(figure);
+    for (int leg : {part::RightLeg, part::LeftLeg}) {
+        SetRotationPair(FindRotationPair(figure, leg), 1, 0);
+        RefreshEulerPart(figure, leg, NewKeys());
+        RecomputePartTangents(figure, leg, true);
+    }
+    const auto getPoses = [&] {
+        std::vector<std::vector<Matrix3>> poses;
+        for (int frame = 0; frame < 90; frame += 3) poses.push_back(SnapshotAt(figure, frame * kFrame));
+        return poses;
+    };
+    const auto before = getPoses();
+    SetLayerCount(figure, 2);
+    KeyLayeredPostureOntoScratch(*figure.layerAbove, nullptr);
+    SetLayerCount(figure, 1);
+    const auto after = getPoses();
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        SCOPED_TRACE(3 * i);
+        ExpectSame(after[i], before[i]);
+    }
 }
 
 }  // namespace

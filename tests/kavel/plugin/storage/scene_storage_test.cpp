@@ -137,6 +137,30 @@ TEST_F(SavedRigs, ShowWhatTheyShowedBeforeFigureMode) {
     EXPECT_TRUE(opened.GetEnableSubAnims());
 }
 
+TEST_F(SavedRigs, KeepWhatTheUserChose) {
+    constexpr int OBJECTS = 2;
+    KavMaster* rig = &MakeWalkingRig();
+    rig->CreateLayer(1, "above");
+    rig->SetDisplaySettings(OBJECTS);  // no footsteps
+    rig->SetDynamicsType(1);
+    rig->AddPrefClip("a run", 30);
+    rig->AddPrefClip("a fall", -100);
+    for (const bool isFigure : {false, true}) {
+        if (isFigure) rig->EnterFigureMode();
+        SaveAndOpen();
+        rig = CollectSceneRigs().front();
+        if (isFigure) rig->ExitFigureMode(true);
+        EXPECT_EQ(rig->GetDisplaySettings(), OBJECTS);
+        EXPECT_TRUE(rig->GetNode(part::Footprints, 0)->Hidden());
+        EXPECT_EQ(rig->GetDynamicsType(), 1);
+        ASSERT_EQ(rig->NumPrefClips(), 2);
+        EXPECT_STREQ(rig->GetPrefClip(1), "a fall");
+        EXPECT_EQ(rig->GetPrefClipProb(1), -100);
+    }
+    rig->SetCurrentLayer(0);
+    EXPECT_EQ(rig->GetDynamicsType(), 0);
+}
+
 TEST_F(SavedRigs, KeepAPoseWithoutKeys) {
     KavMaster& rig = MakeMovingRig();
     INode *arm = rig.GetNode(part::LeftArm, 1), *hand = rig.GetNode(part::LeftArm, 3);

@@ -2,6 +2,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/figure.h"
@@ -119,6 +120,19 @@ TEST_F(NodeTransforms, FollowTheHostsOwnCommands) {
         ExpectAt(node, 15 * FRAME, wanted.Translation() + Point3(1, 1, 1), "moved on");
         ExpectAt(node, 5 * FRAME, wanted.Translation(), "still there");
     }
+}
+
+TEST_F(NodeTransforms, OfTheCentreTakeTheWholeRigAlongInMoveAllMode) {
+    rig = &MakeMovingRig();
+    INode* centre = Node(part::Horizontal);
+    const Matrix3 first = Place(part::Horizontal, 0, 0), later = Place(part::Head, 0, 20 * FRAME);
+    Matrix3 wanted(Quat(first) * Turn(0, 0, 0.7f));
+    wanted.SetTranslation({30, -20, 110});
+    rig->EnterMode(ModeMoveAll, 0);
+    centre->SetWorldMatrix(0, wanted);
+    rig->ExitMode(ModeMoveAll, 0);
+    EXPECT_TRUE(Place(part::Head, 0, 20 * FRAME).Equals(later * Inverse(first) * wanted, 0.01f));
+    EXPECT_TRUE(Place(part::Horizontal, 0, 0).Equals(wanted, 0.01f));
 }
 
 TEST_F(NodeTransforms, ReachNodesOfACarriedFigure) {
