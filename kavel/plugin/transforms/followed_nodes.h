@@ -30,7 +30,7 @@ bool IsCarriedByParent(KavMaster& master);
 Matrix3 GetRigFrame(KavMaster& master);
 
 // A link's world matrix without asking the nodes above, as the host wants it. False, and nothing done, for a
-// rig whose limbs or head follow others: what hangs from them needs all nodes above.
+// rig that follows others or is carried: the nodes above bring that in, and may hang from this rig in turn.
 bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, int part, int link);
 
 // Brings in what has moved since the rig was posed, for a node that is asked next. The posture stays

@@ -121,12 +121,11 @@ void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int m
 }
 
 bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, int part, int link) {
-    INode* centre = master.GetNode(part::Horizontal, 0);
     const auto& objects = master.ik.ikObjects;
-    const bool follows =
-        master.ik.headTarget || std::any_of(std::begin(objects), std::end(objects), std::identity());
-    if (!master.records.record || !centre || follows) return false;
-    PlaceRig(master, centre->ParentMatrix(t));
+    const bool follows = master.ik.headTarget || IsCarriedByParent(master) ||
+                         std::any_of(std::begin(objects), std::end(objects), std::identity());
+    if (!master.records.record || !master.GetNode(part::Horizontal, 0) || follows) return false;
+    PlaceRig(master, Matrix3());
     PrepareRig(master, t, part, link);
     world = GetPlaceInScene(master, METHOD_RELATIVE, part, link);
     const PostMatManager& sizes = *master.evaluation.postMatrices;

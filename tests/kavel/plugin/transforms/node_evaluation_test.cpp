@@ -193,6 +193,15 @@ TEST_F(NodeEvaluation, ARigMovesWithTheParentOfItsCentreOfMass) {
     ExpectNear(Place(rig, part::LeftArm, 3), carried, "linking again");
 }
 
+TEST_F(NodeEvaluation, ARigMayHangFromItsOwnHand) {
+    KavMaster& rig = MakeKeyed();
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    const Matrix3 before = hand->WorldMatrix(0);
+    hand->Detach(0, true);
+    ASSERT_TRUE(hand->Attach(rig.GetNode(part::Horizontal, 0), true));
+    ExpectNear(hand->WorldMatrix(0), before);
+}
+
 TEST_F(NodeEvaluation, ARigStandsWhereItDidWhenItsLinkIsUndone) {
     KavMaster& rig = MakeKeyed({10, 0, 0});
     const Matrix3 hand = Place(rig, part::LeftArm, 3);
