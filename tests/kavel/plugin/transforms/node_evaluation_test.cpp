@@ -238,7 +238,8 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
         core->Select(foot);
         rig.SetOsObject(board);
 
-        const int times[] = {0, 2400, 4800};
+        const int times[] = {0, 2400, 4800}, laterStep = 50 * 160;
+        const Matrix3 onGround = foot->WorldMatrix(laterStep);
         std::vector<Matrix3> held;
         for (int t : times) {
             held.push_back(foot->WorldMatrix(t));
@@ -249,6 +250,7 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
             for (int i = 0; i < 3; ++i) ExpectNear(foot->WorldMatrix(times[i]), held[i], what + std::to_string(i));
         };
         expectHeld("keyed ");
+        if (isWalking) ExpectNear(foot->WorldMatrix(laterStep), onGround, "later the foot is on the ground");
         rig.UpdateAllIKObjectKeys();
         expectHeld("its object changed ");
         rig.ResetAllLimbKeys();
