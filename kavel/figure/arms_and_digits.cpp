@@ -123,7 +123,7 @@ void BuildArms(KavMaster& master, bool changeRecord) {
         const int links = changeRecord ? record.creationTwistLinks[pair] : GetLinkCount(record, part);
         if (record.twistsOn) master.SetPartLinkCount(part, links, changeRecord);
     }
-    if (record.knuckles) master.SetKnuckles(1);
+    if (record.knuckles && changeRecord) master.SetKnuckles(1);
     if (!record.scaledDisplay) master.UpdateAllNodeObjectScales(true);
     RunForwardKinematics(record, true);
 }
@@ -158,10 +158,8 @@ void KavMaster::SetDigitStructure(int part, int newDigits, int newLinks, bool ch
         return;
     MonitorsIgnored ignored(nodes);
     if (changeRecord) {
-        StorePreviousDigitCounts(records.record);
-        for (int fingers : {part::LeftFingers, part::RightFingers}) {
-            if (handsNew) previousLinkCounts.digits[fingers] = 0;
-        }
+        StorePreviousDigitCount(records.record, part);
+        if (handsNew) previousLinkCounts.digits[part] = 0;
     }
     const int oldDigits = previousLinkCounts.digits[part];
     const int oldLinks = previousLinkCounts.GetLinks(part);

@@ -176,8 +176,10 @@ void KavMasterCreationManager::CreateNewMaster() {
 void KavMasterCreationManager::ReleaseRig(unsigned pages) {
     master->life.beingCreated = 0;
     master->EndEditParams(host_, pages, nullptr);
-    if (master->records.record)
-        StoreLinkDimensions(*master->evaluation.postMatrices, *master->records.record);
+    if (SkeletonRecord* record = master->records.record) {
+        StoreFigurePose(*record);
+        StoreLinkDimensions(*master->evaluation.postMatrices, *record);
+    }
     RestoreReference(0, nullptr);
     attached = 0;
 }

@@ -29,11 +29,9 @@ void StorePreviousLinkCount(const SkeletonRecord* record, int part) {
     previousLinkCounts.SetLinks(part, record ? GetLinkCount(*record, part) : 0);
 }
 
-void StorePreviousDigitCounts(const SkeletonRecord* record) {
-    for (int id : {part::LeftFingers, part::RightFingers, part::LeftToes, part::RightToes}) {
-        StorePreviousLinkCount(record, id);
-        previousLinkCounts.digits[id] = record ? GetDigitCount(*record, id) : 0;
-    }
+void StorePreviousDigitCount(const SkeletonRecord* record, int part) {
+    StorePreviousLinkCount(record, part);
+    previousLinkCounts.digits[part] = record ? GetDigitCount(*record, part) : 0;
 }
 
 void StorePreviousLinkCounts(const SkeletonRecord* record) {
@@ -41,7 +39,8 @@ void StorePreviousLinkCounts(const SkeletonRecord* record) {
     if (!record) return;
     for (int id = -1; NextPartId(*record, id);) StorePreviousLinkCount(record, id);
     for (int i = 0; i < 10; ++i) StorePreviousLinkCount(record, part::FirstTwist + i);
-    StorePreviousDigitCounts(record);
+    for (int id : {part::LeftFingers, part::RightFingers, part::LeftToes, part::RightToes})
+        StorePreviousDigitCount(record, id);
 }
 
 }  // namespace kavel

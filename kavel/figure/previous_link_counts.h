@@ -19,8 +19,8 @@ struct PreviousLinkCounts {
 
 inline PreviousLinkCounts previousLinkCounts;
 
-void StorePreviousLinkCounts(const SkeletonRecord* record);   // of all parts; all 0 without a record
-void StorePreviousDigitCounts(const SkeletonRecord* record);  // of fingers and toes alone
+void StorePreviousLinkCounts(const SkeletonRecord* record);  // of all parts; all 0 without a record
 void StorePreviousLinkCount(const SkeletonRecord* record, int part);
+void StorePreviousDigitCount(const SkeletonRecord* record, int part);  // of fingers or toes, with their links
 
 }  // namespace kavel

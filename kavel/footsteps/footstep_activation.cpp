@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -10,6 +11,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -41,7 +43,7 @@ constexpr int DELETE_FOOTSTEPS = 99, DEACTIVATE_FOOTSTEPS = 130;  // undo
 constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
-void GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
+NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     FootprintTrack& track = record.footsteps;
     SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
     SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
@@ -58,16 +60,18 @@ void GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     track.Rebuild();
     RecordKeyFootstepPhases(record);
     UpdateFootstepMotion(record, a, b);
+    return {range.start, range.end};
 }
 
 // Of a footstep and all behind it.
-void GenerateToEnd(SkeletonRecord& record, int first) {
+NewKeys GenerateToEnd(SkeletonRecord& record, int first) {
     int from = 0, to = 0;
     record.footsteps.StoreEndTime(record);
     GetFootstepRangeTimes(record, first, record.footsteps.count - 1, &from, &to);
     SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(scratch, record, true);
     RebuildMotionFromFootsteps(record, scratch, from);
+    return {from};
 }
 
 bool HasEulerParts(const SkeletonRecord& record) {
@@ -147,6 +151,11 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     DeleteInvalidKeys(record);
     RecordKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
+    // The keys at the new ends belong to the footsteps, too, and the next edit starts from there.
+    if (record.freeForm) return;
+    RefitComKeysToFootsteps(record);
+    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
 }
 
 void RefreshFootstepButtons(KavMaster& master) {
@@ -193,21 +202,21 @@ void KavMaster::NewFootprintKeys() {
         pose.ikSpace = 0;
         pose.ikBlend = 0;
     }
+    NewKeys newKeys;
     {
         const QuaternionsOnly quaternions(record);
-        if (nextActive == last)
-            GenerateToEnd(record, first);
-        else
-            GenerateBetweenActive(record, first, nextActive - 1);
+        newKeys = nextActive == last ? GenerateToEnd(record, first)
+                                     : GenerateBetweenActive(record, first, nextActive - 1);
     }
     for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
-    RefreshEulerParts(record);
+    RefreshEulerParts(record, newKeys);
     if (HasEulerParts(record)) {
         const int from = track.EntryOf(first).start;
         SmoothNewKeys(record, from);
-        // The body goes another way between its keys than without angles: the legs still reach their footsteps.
+        // The body goes another way between its keys than without angles: the legs still reach their
+        // footsteps.
         AdaptLegKeysToFootsteps(record, from, record.motionEndFrame);
-        for (int leg : {part::RightLeg, part::LeftLeg}) RefreshEulerPart(record, leg);
+        for (int leg : {part::RightLeg, part::LeftLeg}) RefreshEulerPart(record, leg, NewKeys());
         SmoothNewKeys(record, from);
     }
 

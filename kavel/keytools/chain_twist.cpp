@@ -63,8 +63,9 @@ class ChainTwister {
 
     // The body balances against the bend of its spine.
     void Balance() {
-        if (part_ == part::Spine && !record_->figureMode)
-            EvaluateComAndSpine(*record_, GetCOREInterface()->GetTime());
+        if (part_ != part::Spine || record_->figureMode) return;
+        const int now = GetCOREInterface()->GetTime();
+        record_->layerBelow ? SolveHeldLimbs(*record_, now) : EvaluateComAndSpine(*record_, now);
     }
     void Show() {
         // The head's keys hold the neck.

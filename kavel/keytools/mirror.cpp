@@ -55,7 +55,7 @@ void MirrorCentreOfMass(SkeletonRecord& record) {
         QuatMirror(key.rotation);
         if (record.turnKeys.eulerMode) MirrorEulerAngles(key.eulers, record.turnKeys.eulerOrder);
     }
-    FollowTurnedKeys(record.turnKeys);
+    RefreshKeyAngles(record.turnKeys, kNoNewKeys);
     for (int track : {part::Horizontal, part::Turn}) MirrorLinkTangents(record, track, 0);
 }
 

@@ -24,7 +24,7 @@ void MoveMotion(SkeletonRecord& record, const float matrix[16]) {
         key.comHeight += matrix[13];
         key.height += matrix[13];
     }
-    FollowTurnedKeys(record.turnKeys);
+    RefreshKeyAngles(record.turnKeys, kNoNewKeys);
     TurnPathTangents(record, matrix);
     for (int track : {part::Turn, part::Horizontal, part::Vertical})
         RecomputePartTangents(record, track, false);

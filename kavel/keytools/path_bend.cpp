@@ -2,6 +2,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -14,6 +15,15 @@
 
 namespace kavel {
 
+// The path runs through the key half turned, so that it gets no corner there.
+static void BendAtKey(SkeletonRecord& record, int key, float angle) {
+    RotateMotionAfter(record.horizontalKeys, record.turnKeys, record.horizontalKeys.track->keys[key].time,
+                      angle);
+    Matrix half;
+    EulerToMatrixReversed(angle / 2, 0, 0, half);
+    for (int turned : {key, key + 1}) TurnPathTangents(record, half, turned);
+}
+
 void KavMaster::BendHorizontalKeys(float angle) {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
@@ -22,13 +32,11 @@ void KavMaster::BendHorizontalKeys(float angle) {
     for (size_t first = 0, end = 0; first < keys.size(); first = end + 1) {
         // Neighbours share the angle.
         for (end = first; end < keys.size() && keys[end].selected;) ++end;
-        for (size_t i = first; i < end; ++i)
-            RotateMotionAfter(record.horizontalKeys, record.turnKeys, keys[i].time,
-                              angle / float(end - first));
+        for (size_t i = first; i < end; ++i) BendAtKey(record, int(i), angle / float(end - first));
         any |= end > first;
     }
     if (!any) return;
-    FollowTurnedKeys(record.turnKeys);
+    RefreshKeyAngles(record.turnKeys, kNoNewKeys);
     for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
 
     MarkClipEdited(*this);

@@ -93,6 +93,12 @@ class Conversion {
   private:
     // ---- What is converted.
 
+    // How often the motion is repeated; never beyond what can be kept.
+    int CountLoops(int frames) const {
+        constexpr int LONGEST = 1000000;
+        return import.loop ? std::clamp(import.loopFrameCount, 0, LONGEST / std::max(frames, 1)) : 0;
+    }
+
     // The range is one of the file. A loop makes the motion longer, and the range then shows that; it is the
     // former one until the user changes it.
     void ChooseFrames() {
@@ -104,10 +110,8 @@ class Conversion {
         if (range.last <= range.first) range.last = range.first + 1;
 
         Capture chosen = CropCaptureFrames(*import.capture, range.first, range.last);
-        if (import.loop && import.loopFrameCount >= 1) {
-            constexpr int LONGEST = 1000000;  // frames
-            const int most = LONGEST / std::max(chosen.frameCount, 1);
-            chosen = LoopCaptureMotion(chosen, std::min(import.loopFrameCount, most));
+        if (const int loops = CountLoops(chosen.frameCount)) {
+            chosen = LoopCaptureMotion(chosen, loops);
             import.endFrame = frame * chosen.frameCount;
         }
         if (!chosen.hasMarkerData) PutOnGround(chosen);
@@ -177,11 +181,12 @@ class Conversion {
         if (!isOnFootsteps) InsertMidStepLegKeys(*source);
         source->footsteps.Clear();
         SetFreeForm(*source, true);
-        if (!import.loop || import.loopFrameCount < 1) return true;
+        const int loops = CountLoops(FrameCount());
+        if (!loops) return true;
         SkeletonRecord &once = display, &longer = GetWorkRecord(WorkRecord::CaptureFit);
         CopyAll(once, *source);
         CopyAll(longer, *source);
-        for (int i = 0; i < import.loopFrameCount; ++i) {
+        for (int i = 0; i < loops; ++i) {
             AppendMotion(*source, once, longer);
             CopySkeletonRecord(*source, longer);
             source->motionEndFrame = source->horizontalKeys.track->GetLastKeyTime();  // the next one joins on
@@ -219,6 +224,8 @@ class Conversion {
     bool FindFootsteps() {
         if (import.fsExtractionMode == FROM_MOTION) {
             ExtractFootstepsFromMotion(*source, display, import, false, FrameCount());
+            // One footstep makes no walk, and the rest of the motion would go for it.
+            if (source->footsteps.count == 1) source->footsteps.Clear();
         } else if (import.fsExtractionMode == FROM_RIG) {
             source->footsteps.CopyFrom(rig.footsteps);
         }

@@ -390,7 +390,7 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
         first = track.FindKeyBeforeTime(range[0]) + 1;
         end = std::min(track.FindKeyAfterTime(range[1]), end);
     }
-    const int least = spacing * KavGetTicksPerFrame(), endTime = track.keys[end].time;
+    const int least = std::max(spacing, 0) * KavGetTicksPerFrame(), endTime = track.keys[end].time;
     std::vector<int> kept;
     for (int key = 0; key < track.GetNumKeys(); ++key) {
         const int time = track.keys[key].time;
@@ -407,9 +407,10 @@ constexpr float kRadians = 0.017453292f;
 // unit: of the tolerance. The first pass may have a spacing of its own.
 void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int firstSpacing,
                 const int* range, bool keepsKeys) {
-    if (!keepsKeys) ThinKeys(keys, settings, firstSpacing, range);
+    constexpr int FARTHEST = 100000;  // longer than any motion
+    if (!keepsKeys) ThinKeys(keys, settings, std::min(firstSpacing, FARTHEST), range);
     keys.MakeContinuous();
-    RefineKeys(keys, settings.tolerance * unit, settings.spacing, range);
+    RefineKeys(keys, settings.tolerance * unit, std::min(settings.spacing, FARTHEST), range);
 }
 
 class Reduction {

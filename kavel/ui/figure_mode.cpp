@@ -173,8 +173,8 @@ void KavMaster::ExitFigureMode(bool refresh) {
     GetMixerMain().PutMixMainRest(0);
 
     SkeletonRecord& record = *records.record;
-    record.figureMode = 0;
     const bool placeChanged = StoreFigurePose(record);
+    record.figureMode = 0;
     ResizeAllTracksToStructure(record);
     CancelXtraAttachMode();
     kavel::SyncLinkTrackCounts(record);

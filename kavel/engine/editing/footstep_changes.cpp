@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -47,6 +48,21 @@ void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
     CopySkeletonRecord(record, merged);
 }
 
+// The body may still be as high over its footsteps as it was. A key that now lies higher comes down with the
+// next update, since a foot would hang above its footstep. But where a foot stays far behind or ahead of the
+// body, it rather leaves the ground than pulls the body down.
+void StoreHeightsWithinReach(SkeletonRecord& record) {
+    constexpr float kDeepest = 0.9f;
+    std::vector<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    std::vector<float> highest;
+    for (const VerticalKeyRecord& key : keys) highest.push_back(std::max(key.heightFraction, 1.0f));
+    UpdateVerticalKeyHeights(record, 0, int(keys.size()) - 1);
+    for (std::size_t i = 0; i < keys.size(); ++i) {
+        float& height = keys[i].heightFraction;
+        height = std::min(height, std::max(highest[i], kDeepest * height));
+    }
+}
+
 void FinishRegeneratedMotion(SkeletonRecord& record) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
@@ -54,7 +70,7 @@ void FinishRegeneratedMotion(SkeletonRecord& record) {
     record.footsteps.StoreEndTime(record);
     RefitComKeysToFootsteps(record);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
-    UpdateVerticalKeyHeights(record, 0, static_cast<int>(record.verticalKeys.records.size()) - 1);
+    StoreHeightsWithinReach(record);
 }
 
 }  // namespace
@@ -70,7 +86,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         RefitComKeysToFootsteps(record);
     UpdateFootstepMotion(record, changes.first, changes.last);
-    if (changes.regenerates) RefreshEulerParts(record);
+    // Else other parts than the legs and the body, whose angles follow, keep their keys.
+    if (changes.regenerates && changes.keysStay) RefreshEulerParts(record, NewKeys());
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -181,7 +182,7 @@ Point GetOffsetBetween(SkeletonRecord& from, int fromTime, SkeletonRecord& to, i
 }
 
 // The keys follow footsteps that were put in place of others.
-void FitKeysToNewFootsteps(SkeletonRecord& record) {
+void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
     footsteps.Rebuild();
@@ -189,7 +190,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record) {
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
-    RefreshEulerParts(record);
+    RefreshEulerParts(record, newKeys);
 }
 
 }  // namespace
@@ -241,7 +242,7 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
         SpliceLimbKeysAt(source.legs[i].keys, destination.legs[i].keys, time);
     for (int i = 0; i < source.armCount; ++i) insert(destination.arms[i].keys, source.arms[i].keys);
 
-    FitKeysToNewFootsteps(destination);
+    FitKeysToNewFootsteps(destination, {time, INT_MAX, true});
     EvaluatePosture(destination, time, 1);
     return true;
 }
@@ -308,7 +309,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     }
     footsteps.activeSteps.SetAll();
     UpdateFootstepMotion(record, first, footsteps.count - 1);
-    RefreshEulerParts(record);
+    RefreshEulerParts(record, {time});
     BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, false, 0, footsteps.GetEndTime());
 }

@@ -31,19 +31,10 @@ void PrepareFootsteps(SkeletonRecord& record) {
     record.footsteps.UnwrapHeadings();
 }
 
-// The body may turn right over between two keys, whatever its footsteps do.
-void KeepSomersaults(const std::vector<TurnKeyRecord>& former, TurnKeyList& list) {
-    if (former.size() != list.records.size()) return;
-    for (std::size_t i = 0; i < former.size(); ++i) std::copy_n(former[i].eulers, 3, list.records[i].eulers);
-    FollowTurnedKeys(list);
-}
-
 }  // namespace
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
-    std::vector<TurnKeyRecord> formerTurns;
-    if (record.turnKeys.eulerMode) formerTurns = record.turnKeys.records;
     {
         const QuaternionsOnly quaternions(record);
         PrepareFootsteps(record);
@@ -57,9 +48,13 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         GetWidenedKeyRange(record, from, to, &from, &to);
         RecomputeFootstepMotion(record, false, from, to);
     }
-    // Other parts keep their angles, and with them whole turns.
-    for (int part : {part::RightLeg, part::LeftLeg, part::Turn}) RefreshEulerPart(record, part);
-    KeepSomersaults(formerTurns, record.turnKeys);
+    RefreshAnglesOnFootsteps(record);
+}
+
+void RefreshAnglesOnFootsteps(SkeletonRecord& record) {
+    // The body may turn right over between two keys, whatever its footsteps do.
+    RefreshEulerPart(record, part::Turn, kNoNewKeys);
+    for (int leg : {part::RightLeg, part::LeftLeg}) RefreshEulerPart(record, leg, NewKeys());
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -62,6 +63,7 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const LimbKeyRecord& key = leg.keys.records[k];
             if (!IsHeldInObjectSpace(key) && key.footstepPhase >= InAir) continue;
+            if (IsHeldByIKObject(leg, key)) continue;
             ConvertLegKeyToObjectSpace(record, side, k);
             const int time = leg.keys.track->keys[k].time;
             EvaluatePosture(record, time, 0);

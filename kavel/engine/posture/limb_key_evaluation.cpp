@@ -66,9 +66,16 @@ bool IsHeldInObjectSpace(const LimbKeyRecord& key) {
     return key.ikSpace == kObjectSpace && key.ikBlend == 1;
 }
 
+// Where the pivot of a key lies at the key behind it.
+const float* PivotAtNextKey(const LimbKeyRecord& key, const LimbKeyRecord& next) {
+    if (!LimbKeyIKStateDiffers(key, next)) return next.firstPivot;
+    return next.ikJoinedPivot ? key.firstPivot : next.secondPivot;
+}
+
 // The pivot's path between two keys. Its tangents belong to the whole key and count in the host's axes.
 void InterpolatePivot(const LimbKeyList& list, const KeySegment& s, int link, float pivot[4]) {
-    const LimbKeyRecord &first = list.records[s.first], &second = list.records[s.second];
+    const LimbKeyRecord &former = list.records[s.previous], &first = list.records[s.first],
+                        &second = list.records[s.second];
     pivot[3] = 1;
     if (second.ikJoinedPivot) {
         std::copy_n(first.firstPivot.value, 3, pivot);
@@ -78,8 +85,8 @@ void InterpolatePivot(const LimbKeyList& list, const KeySegment& s, int link, fl
     const float* from = first.firstPivot;
     const float* to = changes ? second.secondPivot : second.firstPivot;
     if (!list.eulerMode) {
-        const float* before = changes ? from : list.records[s.previous].firstPivot;
-        const float* after = changes ? to : list.records[s.following].firstPivot;
+        const float* before = changes || LimbKeyIKStateDiffers(former, first) ? from : former.firstPivot;
+        const float* after = changes ? to : PivotAtNextKey(second, list.records[s.following]);
         InterpolateTCBVector(*list.track, before, from, to, after, link, s, pivot);
         return;
     }

@@ -252,13 +252,6 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     return true;
 }
 
-// Limbs that are held stay where they are when the body moves.
-void SolveHeldLimbs(SkeletonRecord& record, int time) {
-    constexpr int kKeepPivots = 1;
-    EvaluateLegsInObjectSpace(record, time, kKeepPivots, LimbPass::BeforeLayerSum);
-    EvaluateArmsInObjectSpace(record, time, LimbPass::BeforeLayerSum);
-}
-
 void FinishComMove(SkeletonRecord& record, int time) {
     std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
     SolveHeldLimbs(record, time);
@@ -281,6 +274,13 @@ void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
         hasMatrices = EvaluateLayer(GetTopLayer(record), time, mode);
     }
     if (!hasMatrices) RunForwardKinematics(record, true);
+}
+
+void SolveHeldLimbs(SkeletonRecord& record, int time) {
+    constexpr int kKeepPivots = 1;
+    const LimbPass pass = record.layerBelow ? LimbPass::AfterLayerSum : LimbPass::BeforeLayerSum;
+    EvaluateLegsInObjectSpace(record, time, kKeepPivots, pass);
+    EvaluateArmsInObjectSpace(record, time, pass);
 }
 
 void EvaluateComAndSpine(SkeletonRecord& record, int time) {

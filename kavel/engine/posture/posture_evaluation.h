@@ -18,6 +18,9 @@ void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int 
 // What has no keys adds nothing to the layers below.
 void ResetUnkeyedPartPostures(SkeletonRecord& record);
 
+// Limbs that are held stay where they are when the body of the shown posture moves.
+void SolveHeldLimbs(SkeletonRecord& record, int time);
+
 // Parts of it, for editing.
 void EvaluateComAndSpine(SkeletonRecord& record, int time);
 void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode);

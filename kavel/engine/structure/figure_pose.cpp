@@ -47,11 +47,13 @@ struct GroundOffset {
     float x, z;
 };
 
-// Puts the centre of mass where the posture has it. Returns how far the body leans against its spine there.
+// Puts the centre of mass where the posture has it. Returns how far the body leans against its spine there: not at
+// all in figure mode.
 GroundOffset PlaceCentreOfMass(SkeletonRecord& record) {
     MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
     std::copy_n(record.horizontalCurrent.position.value, 4, record.comMatrix + 12);
     UpdateSpineCentre(record);
+    if (record.figureMode) return {0, 0};
     const float share = kBalanceShareOfSpine * record.balanceFactor;
     return {record.spine.centre[0] * share, record.spine.centre[2] * share};
 }

@@ -20,6 +20,7 @@ namespace kavel {
 namespace {
 
 constexpr double kHandleLength = 0.33;  // of the way to the neighbour
+constexpr int kPositionTracks[] = {part::Horizontal, part::Vertical};
 
 bool Includes(TangentSides sides, TangentSides side) {
     return int(sides) & int(side);
@@ -339,10 +340,10 @@ void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
     }
 }
 
-void TurnPathTangents(SkeletonRecord& record, const float matrix[16]) {
+void TurnPathTangents(SkeletonRecord& record, const float matrix[16], int firstKey) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part::Horizontal, 0);
     if (!keys) return;
-    for (int key = 0; key < keys->track.GetNumKeys(); ++key) {
+    for (int key = firstKey; key < keys->track.GetNumKeys(); ++key) {
         KeyTangents& tangents = keys->TangentsOf(key);
         for (auto* handle : {tangents.inHandle, tangents.outHandle}) {
             if (handle[0][0] == 0 || handle[1][0] == 0) continue;
@@ -355,19 +356,22 @@ void TurnPathTangents(SkeletonRecord& record, const float matrix[16]) {
     }
 }
 
-void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents) {
+static void RefreshAngles(SkeletonRecord& record, int part, const NewKeys& newKeys) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;
-    RefreshKeyEulerValues(record, part);
+    RefreshKeyEulerValues(record, part, newKeys);
 
     const bool keepsWholeTangents = GetLimbRecordOfPart(record, part) || IsXtraId(part);
     track->SetTangentMode(1, keepsWholeTangents);
     if (IsFingersPartId(part)) ResizePartTrackToStructure(record, part);
-    constexpr int kPositions[] = {part::Horizontal, part::Vertical};
     if (part == part::Turn)
-        for (int position : kPositions)
+        for (int position : kPositionTracks)
             if (KeyTrack* other = GetPartKeyTrack(record, position)) other->SetTangentMode(1, false);
-    if (!hostDefaults && !recomputeTangents) return;
+}
+
+void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents) {
+    RefreshAngles(record, part, NewKeys());
+    if (!GetPartKeyTrack(record, part) || (!hostDefaults && !recomputeTangents)) return;
 
     // Custom handles that begin smooth keep the shape that the motion had.
     int in, out;
@@ -375,22 +379,22 @@ void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool r
     if (hostDefaults) SetDefaultTangentTypes(TANGENT_CUSTOM, TANGENT_CUSTOM);
     RecomputePartTangents(record, part, hostDefaults);
     if (part == part::Turn)
-        for (int position : kPositions) RecomputePartTangents(record, position, hostDefaults);
+        for (int position : kPositionTracks) RecomputePartTangents(record, position, hostDefaults);
     SetDefaultTangentTypes(in, out);
 }
 
-void RefreshEulerPart(SkeletonRecord& record, int part) {
+void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys) {
     int order;
     if (PartExists(record, part) && GetPartRotationSettings(record, part, &order) > 0)
-        RefreshPartKeys(record, part, false, false);
+        RefreshAngles(record, part, newKeys);
 }
 
-void RefreshEulerParts(SkeletonRecord& record) {
+void RefreshEulerParts(SkeletonRecord& record, const NewKeys& newKeys) {
     for (int part :
          {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm, part::RightFingers, part::LeftFingers,
           part::Head, part::Pelvis, part::Turn, part::Spine, part::Tail, part::Pony1, part::Pony2})
-        RefreshEulerPart(record, part);
-    for (int i = 0; i < GetXtraCount(record); ++i) RefreshEulerPart(record, XtraIndexToId(i));
+        RefreshEulerPart(record, part, newKeys);
+    for (int i = 0; i < GetXtraCount(record); ++i) RefreshEulerPart(record, XtraIndexToId(i), newKeys);
 }
 
 }  // namespace kavel

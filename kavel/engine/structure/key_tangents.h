@@ -6,6 +6,7 @@
 
 namespace kavel {
 
+struct NewKeys;
 struct SkeletonRecord;
 enum class TangentSides;  // core/limb_key_upkeep.h
 
@@ -38,14 +39,16 @@ class SuspendedTangents {
 
 // Of all keys of a link whose angles were mirrored, or of the body's path.
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link);
-// Of the body's path, which this matrix has turned.
-void TurnPathTangents(SkeletonRecord& record, const float matrix[16]);
+// Of the body's path, which this matrix has turned from a key on.
+void TurnPathTangents(SkeletonRecord& record, const float matrix[16], int firstKey = 0);
 
 // Makes the angles of all keys of a part follow their rotations. Their track then keeps tangents, which are
-// computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand.
+// computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand. Whole
+// turns between two keys are lost.
 void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents);
-// The same without new tangents, if the part is in Euler mode. Whole turns between two keys are lost.
-void RefreshEulerPart(SkeletonRecord& record, int part);
-void RefreshEulerParts(SkeletonRecord& record);  // all of them
+// The same without new tangents, if the part is in Euler mode. Only on the way to new keys whole turns are
+// lost.
+void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys);
+void RefreshEulerParts(SkeletonRecord& record, const NewKeys& newKeys);  // all of them
 
 }  // namespace kavel

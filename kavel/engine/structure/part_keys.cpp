@@ -133,49 +133,32 @@ bool GetKeyEulerValue(const SkeletonRecord& record, int key, int id, int link, f
 }
 
 void RefreshPartEulerValues(SkeletonRecord& record, int id, int time) {
-    constexpr AnglesOf kOf = AnglesOf::Pose;
     if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
-        RefreshLimbEulerValues(*limb, limb->current, time, kOf);
-        if (IsArmGroupPartId(id)) RefreshFingerEulerValues(*limb, limb->current, time, kOf);
+        RefreshLimbEulerValues(*limb, limb->current, time);
+        if (IsArmGroupPartId(id)) RefreshFingerEulerValues(*limb, limb->current, time);
     } else if (id == part::Head || id == part::Neck) {
-        RefreshHeadNeckEulerValues(record.headKeys, record.headCurrent, time, kOf);
+        RefreshHeadNeckEulerValues(record.headKeys, record.headCurrent, time);
     } else if (id == part::Pelvis) {
-        RefreshPelvisEulerValues(record.pelvisKeys, record.pelvisCurrent, time, kOf);
+        RefreshPelvisEulerValues(record.pelvisKeys, record.pelvisCurrent, time);
     } else if (id == part::Turn) {
-        RefreshTurnEulerValues(record.turnKeys, record.turnCurrent, time, kOf);
+        RefreshTurnEulerValues(record.turnKeys, record.turnCurrent, time);
     } else if (IsChainPartId(id)) {
         if (ChainRecord* chain = GetChainRecord(record, id))
-            RefreshChainEulerValues(chain->keys, chain->current, time, chain->entryCount, kOf);
+            RefreshChainEulerValues(chain->keys, chain->current, time, chain->entryCount);
     }
 }
 
-void RefreshKeyEulerValues(SkeletonRecord& record, int id) {
-    constexpr AnglesOf kOf = AnglesOf::Key;
-    const auto refresh = [](auto& list, auto refreshKey) {
-        for (std::size_t i = 0; i < list.records.size(); ++i)
-            refreshKey(list, list.records[i], list.track->keys[i].time);
-    };
-    const auto refreshWhole = [&refresh](auto& list, auto refreshKey) {
-        refresh(list, [refreshKey](auto& keys, auto& pose, int time) { refreshKey(keys, pose, time, kOf); });
-    };
-    if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {
-        refresh(limb->keys, [&](const LimbKeyList&, LimbKeyRecord& pose, int time) {
-            RefreshLimbEulerValues(*limb, pose, time, kOf);
-            if (IsArmGroupPartId(id)) RefreshFingerEulerValues(*limb, pose, time, kOf);
-        });
-    } else if (id == part::Head || id == part::Neck) {
-        refreshWhole(record.headKeys, RefreshHeadNeckEulerValues);
-    } else if (id == part::Pelvis) {
-        refreshWhole(record.pelvisKeys, RefreshPelvisEulerValues);
-    } else if (id == part::Turn) {
-        refreshWhole(record.turnKeys, RefreshTurnEulerValues);
-    } else if (IsChainPartId(id)) {
-        ChainRecord* chain = GetChainRecord(record, id);
-        if (!chain) return;
-        refresh(chain->keys, [chain](const ChainKeyList& list, ChainKeyRecord& pose, int time) {
-            RefreshChainEulerValues(list, pose, time, chain->entryCount, kOf);
-        });
-    }
+void RefreshKeyEulerValues(SkeletonRecord& record, int id, const NewKeys& newKeys) {
+    if (LimbRecord* limb = GetLimbRecordOfPart(record, id))
+        RefreshKeyAngles(*limb, newKeys);
+    else if (id == part::Head || id == part::Neck)
+        RefreshKeyAngles(record.headKeys, newKeys);
+    else if (id == part::Pelvis)
+        RefreshKeyAngles(record.pelvisKeys, newKeys);
+    else if (id == part::Turn)
+        RefreshKeyAngles(record.turnKeys, newKeys);
+    else if (ChainRecord* chain = IsChainPartId(id) ? GetChainRecord(record, id) : nullptr)
+        RefreshKeyAngles(*chain, newKeys);
 }
 
 void SortPartKeys(SkeletonRecord& record, int id) {

@@ -3,6 +3,7 @@
 
 namespace kavel {
 
+struct NewKeys;
 struct SkeletonRecord;
 
 // The angles that curves show for a link of a key; the height of the vertical track three times, and the
@@ -11,7 +12,7 @@ bool GetKeyEulerValue(const SkeletonRecord& record, int key, int part, int link,
 
 // Makes the angles of the part's current pose follow its rotations, running on from the key before the time.
 void RefreshPartEulerValues(SkeletonRecord& record, int part, int time);
-void RefreshKeyEulerValues(SkeletonRecord& record, int part);  // the same for all its keys
+void RefreshKeyEulerValues(SkeletonRecord& record, int part, const NewKeys& newKeys);  // of all its keys
 
 // By time; of several keys at one time one stays, a selected one if there is any. Props are left alone.
 void SortPartKeys(SkeletonRecord& record, int part);

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "kavel/curves/track_queries.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
-#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -63,20 +63,26 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     if (!perFrame && !frames.AnySet()) return;  // nothing would be written: the track keeps its motion
 
     Samples samples;
-    sample(samples, owner, range);
+    {
+        // What the others add comes on top of the new keys too.
+        const OnlyExtraTrack only(*owner.master, track);
+        sample(samples, owner, range);
+    }
     if (samples.samples.empty()) return;
 
-    owner.master->SaveUndo(0);  // in a script this opens the step, which the switch's own record must not miss
+    owner.master->SaveUndo(
+        0);  // in a script this opens the step, which the switch's own record must not miss
     switchOff();
     if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
-    WithoutExtraTracks without(*owner.master);
+    const OnlyExtraTrack none(*owner.master, nullptr);  // links keep the sizes that they have at each time
     if (perFrame) {
         samples.WriteKeys(owner, reference, false, true);
     } else {
         samples.SetKeysAtSamples(owner, reference, frames);
     }
     // The position of the centre of mass has two tracks.
-    Control* height = owner.part == part::Horizontal ? owner.master->GetPartController(part::Vertical, 0) : nullptr;
+    Control* height =
+        owner.part == part::Horizontal ? owner.master->GetPartController(part::Vertical, 0) : nullptr;
     if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
 }
 
@@ -94,10 +100,15 @@ void KavelSubAnims::CollapseRotation(const Interval& range) {
     INode* node = owner ? owner->GetNode() : nullptr;
     if (!node) return;
     INode* parent = node->Parent();
+    // An elbow or knee that couldn't turn so far has taken the link above along.
+    if (IsLimbPartId(owner->part) && owner->master->GetNode(owner->part, owner->link - 1) == parent &&
+        GetPartLinkRole(*owner->master->records.record, owner->part, owner->link) == LowerLink)
+        parent = parent->Parent();
     const auto sample = [parent](QuatTime& samples, KavSlaveControl& track, Interval& over) {
         samples.SampleRange(track, parent, over, 0, 1, true);
     };
-    Collapse<QuatTime>(*this, rotationTrack, *owner, parent, range, sample, [this] { SetRotSubAnimParam(false); });
+    Collapse<QuatTime>(*this, rotationTrack, *owner, parent, range, sample,
+                       [this] { SetRotSubAnimParam(false); });
 }
 
 void KavelSubAnims::CollapsePosition(const Interval& range) {
@@ -107,7 +118,8 @@ void KavelSubAnims::CollapsePosition(const Interval& range) {
     const auto sample = [root](PosTime& samples, KavSlaveControl& track, Interval& over) {
         samples.SampleRange(track, root, over, 0, 1, true);
     };
-    Collapse<PosTime>(*this, positionTrack, *owner, root, range, sample, [this] { SetPosSubAnimParam(false); });
+    Collapse<PosTime>(*this, positionTrack, *owner, root, range, sample,
+                      [this] { SetPosSubAnimParam(false); });
 }
 
 }  // namespace kavel

@@ -58,6 +58,11 @@ bool IsRigPosed(const KavMaster& master) {
            master.records.record && !master.records.record->figureMode;
 }
 
+// Whether a track turns or moves its node now.
+bool Counts(const KavMaster& master, const Control* track) {
+    return track && OnlyExtraTrack::Allows(master, track);
+}
+
 class SubAnimEvaluation {
   public:
     SubAnimEvaluation(KavMaster& master, int t)
@@ -93,12 +98,12 @@ class SubAnimEvaluation {
     void EvaluatePlace(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
         const PostMatManager::LinkValues& own = values.links[link];
         bool isMoved = false;
-        if (tracks.rotationTrack && tracks.GetRotSubAnimParam()) {
+        if (Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) {
             const TrackValue<Quat> rotation(tracks.rotationTrack, t);
             isMoved = rotation.isAnimated || !IsIdentity(rotation.value);
         }
         // A base stays where it was put last: with its track off it is put back.
-        const bool isPlaced = tracks.positionTrack && tracks.GetPosSubAnimParam();
+        const bool isPlaced = Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
         if (isPlaced || MovesBase(part, link)) {
             const TrackValue<Point3> position(isPlaced ? tracks.positionTrack : nullptr, t);
             const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
@@ -244,9 +249,10 @@ class SubAnimApplication {
         const bool wasBusy = busy;
         busy = true;
         KavelSubAnims& tracks = *control.subAnims;
-        if (tracks.rotationTrack && tracks.GetRotSubAnimParam()) Rotate(control, node);
+        if (Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) Rotate(control, node);
         const bool hasMoved = MovesBase(control.part, control.link);  // with the sizes
-        if (tracks.positionTrack && tracks.GetPosSubAnimParam() && !hasMoved) Move(control, node);
+        if (Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam() && !hasMoved)
+            Move(control, node);
         busy = wasBusy;
     }
 
@@ -425,6 +431,22 @@ void TakeExtraTracksOff(KavMaster& master, int part, int t) {
     }
     std::erase_if(effects, isConcerned);
     master.evaluation.beingPosed = wasBeingPosed;
+}
+
+static OnlyExtraTrack* onlyTrack = nullptr;
+
+OnlyExtraTrack::OnlyExtraTrack(KavMaster& master, const Control* track)
+    : master(master), track(track), former(std::exchange(onlyTrack, this)) {
+    master.evaluation.evalValid = 0;
+}
+
+OnlyExtraTrack::~OnlyExtraTrack() {
+    onlyTrack = former;
+    master.evaluation.evalValid = 0;
+}
+
+bool OnlyExtraTrack::Allows(const KavMaster& master, const Control* track) {
+    return !onlyTrack || &onlyTrack->master != &master || onlyTrack->track == track;
 }
 
 void ShowExtraTracks(KavMaster& master, bool on) {

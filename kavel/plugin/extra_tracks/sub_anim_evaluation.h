@@ -1,6 +1,7 @@
 // What the extra tracks of a rig's nodes have to do with its posture.
 #pragma once
 
+class Control;
 class INode;
 struct Quat;
 
@@ -12,19 +13,35 @@ class KavSlaveControl;
 // Whether extra tracks have, or may have, a part in how the rig is posed.
 bool HasExtraTracks(KavMaster& master);
 
-// Whether a position track moves where the limb or chain begins, which belongs to the figure: no key can hold it.
-// Digits, the head and props are moved as links.
+// Whether a position track moves where the limb or chain begins, which belongs to the figure: no key can hold
+// it. Digits, the head and props are moved as links.
 bool MovesBase(int part, int link);
 
 // The value that gives the node a rotation in the world. The rig is posed for that time, without the track.
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t);
 
-// Before a part is keyed from the posture: its tracks come on top of its keys. With an edit on top of them the edit
-// stays.
+// Before a part is keyed from the posture: its tracks come on top of its keys. With an edit on top of them
+// the edit stays.
 void TakeExtraTracksOff(KavMaster& master, int part, int t);
 
-// The option of all rigs has changed: poses the rig with its tracks or without them. What was edited without a key
-// stays, unless tracks change the rig's sizes.
+// As long as this lives, no other extra track turns or moves a node of the rig.
+class OnlyExtraTrack {
+  public:
+    OnlyExtraTrack(KavMaster& master, const Control* track);
+    ~OnlyExtraTrack();
+    OnlyExtraTrack(const OnlyExtraTrack&) = delete;
+    OnlyExtraTrack& operator=(const OnlyExtraTrack&) = delete;
+
+    static bool Allows(const KavMaster& master, const Control* track);
+
+  private:
+    KavMaster& master;
+    const Control* track;
+    OnlyExtraTrack* former;
+};
+
+// The option of all rigs has changed: poses the rig with its tracks or without them. What was edited without
+// a key stays, unless tracks change the rig's sizes.
 void ShowExtraTracks(KavMaster& master, bool on);
 
 }  // namespace kavel

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
@@ -58,6 +59,7 @@ void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
     if (part == part::Pelvis)
         for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     if (record.figureMode) return ComputeBalanceOffset(record, t);
+    if (record.layerBelow) return SolveHeldLimbs(record, t);
     const Point offset = record.comOffset;
     const Point place = {{record.comMatrix[12] + offset[0], 0, record.comMatrix[14] + offset[2], 1}};
     EvaluateComAndSpine(record, t);
@@ -190,15 +192,26 @@ static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
            isNear(a.joint, b.joint, 2, 1) && isTurnedAlike(a.pose.rotation, b.pose.rotation);
 }
 
+// Its hand or foot is where it is meant to be, or as near as it gets.
+static bool IsStretched(const LimbRecord& limb) {
+    constexpr float LEAST_BEND = 0.01f;  // no limb is solved quite straight
+    return limb.current.joint[0] > kPi - LEAST_BEND;
+}
+
 PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {
     const bool movesBody =
         IsBodyTrackPartId(editedPart) || editedPart == part::Pelvis || editedPart == part::Spine;
-    if (!movesBody || record.figureMode || record.layerBelow) return;
+    if (!movesBody || record.figureMode) return;
     for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (!IsHeld(limb) || limb.keys.records.empty()) continue;
+        if (record.layerBelow && !limb.retargetState) continue;  // its keys add to the layers below
         Limb posed{part, limb.current, {}};
         GetLinkTransform(record, part, GetLinkCount(record, part) - 1, posed.end);
+        if (IsStretched(limb)) {  // it goes on reaching for its place
+            const float* goal = limb.current.ikTarget;
+            posed.end.SetTranslation({goal[0], -goal[2], goal[1]});
+        }
         EvaluateLimbInObjectSpace(record, limb, t, 1);
         if (!IsSamePose(limb.current, posed.pose)) limbs.push_back(posed);
         limb.current = posed.pose;

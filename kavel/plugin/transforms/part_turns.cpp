@@ -129,7 +129,7 @@ class PartTurn {
                 break;
             case ClavicleLink:
                 TurnNode();
-                if (IsHeld(limb)) PlaceLimbPivotAt(record, limb, Point(limb.current.firstPivot));
+                if (IsHeld(limb)) return PlaceLimbPivotAt(record, limb, Point(limb.current.firstPivot));
                 break;
             case HorseLink:
                 TurnHorseLink(limb);

@@ -2,6 +2,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -131,7 +132,23 @@ bool Solve(KavMaster& master, int part, int link, int t, Request& request, int c
     }
 }
 
+// A hand goes on holding its place also where the turned clavicle takes it out of reach: another link of the
+// same drag may bring it back.
+void KeyClavicle(KavMaster& master, int part, int t) {
+    LimbRecord& arm = *GetLimbRecordOfPart(*master.records.record, part);
+    const Point held = arm.current.firstPivot;
+    KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, 0));
+    if (!IsHeld(arm)) return;
+    LimbKeyRecord& key = arm.keys.records[arm.keys.track->FindKeyAtOrBeforeTime(t)];
+    float missed[3];
+    VecSubtract(held, key.firstPivot, missed);
+    VecAdd(key.ikTarget, missed, key.ikTarget);
+    key.firstPivot = held;
+}
+
 void KeyEdit(KavMaster& master, int part, int link, int t) {
+    if (IsLimbPartId(part) && GetPartLinkRole(*master.records.record, part, link) == ClavicleLink)
+        return KeyClavicle(master, part, t);
     if (!IsBodyTrackPartId(part))
         return KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, link));
     // The other tracks add nothing on a layer.

@@ -24,7 +24,7 @@ struct NamedSet {
 struct SelectionState {
     Nodes nodes;
     bool locked = false;
-    bool dropped = false;           // nodes left it silently; nobody was told yet
+    std::vector<WeakReference> dropped;  // left it silently: nobody was told yet
     std::optional<Nodes> recorded;  // what undo or redo wants it to become
     std::vector<NamedSet> sets;
     std::vector<EventUser*> deleteUsers;
@@ -146,22 +146,22 @@ void DropFromSelection(INode* node) {
     SelectionState& state = State();
     if (std::erase(state.nodes, node) == 0) return;
     node->MarkSelected(false);
-    state.dropped = true;
+    state.dropped.emplace_back(node);
 }
 
 void RestoreRecordedSelection() {
     SelectionState& state = State();
-    if (!state.recorded && !state.dropped) return;
+    if (!state.recorded && state.dropped.empty()) return;
     Nodes before = state.nodes;
     if (state.recorded) {
         state.nodes = std::move(*state.recorded);
         std::erase_if(state.nodes, [](INode* node) { return !CanBeSelected(node); });
     }
-    bool tells = state.dropped || before != state.nodes;
+    std::vector<WeakReference> changed = std::exchange(state.dropped, {});
+    const bool tells = !changed.empty() || before != state.nodes;
     state.recorded.reset();
-    state.dropped = false;
     if (!tells) return;
-    std::vector<WeakReference> changed = Changed(before, state.nodes);
+    for (WeakReference& node : Changed(before, state.nodes)) changed.push_back(std::move(node));
     SetMarks(before, state.nodes);
     TellEverybody(changed, false);
 }

@@ -122,6 +122,28 @@ TEST_F(Creation, TakesTheFigureFromAFile) {
     EXPECT_NE(User::log.back().text.find(file), std::string::npos) << User::log.back().text;
 }
 
+TEST_F(Creation, KeepsWhatThePanelMadeOfTheRig) {
+    ASSERT_EQ(Draw({{X, Y}, {X, Y - 90}}).size(), 1u);
+    KavMaster& rig = *CollectSceneRigs()[0];
+    rig.SetHeight(3 * rig.GetHeight(), 1);
+    ASSERT_EQ(Draw({{X + 90, Y}, {X + 90, Y - 60}}).size(), 2u);
+    const Point3 head = PlaceOf(rig.GetNode(part::Head, 0));
+    rig.EnterFigureMode();
+    rig.ExitFigureMode(false);
+    EXPECT_NEAR(Length(PlaceOf(rig.GetNode(part::Head, 0)) - head), 0, 0.01f);
+}
+
+TEST_F(Creation, GoesOnAfterItIsUndone) {
+    ASSERT_EQ(Draw({{X, Y}, {X, Y - 90}}).size(), 1u);
+    ASSERT_TRUE(theHold.Undo());
+    EXPECT_FALSE(GetCreationManager().attached);
+    ASSERT_EQ(Draw({{X, Y}, {X, Y - 60}}).size(), 1u) << "the undone rig is gone for good";
+    EXPECT_TRUE(CollectSceneRigs()[0]->IsBeingCreated());
+    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(theHold.Redo());
+    EXPECT_FALSE(CollectSceneRigs()[0]->IsBeingCreated());
+}
+
 TEST_F(Creation, GoesOnAfterTheRigIsDeleted) {
     ASSERT_EQ(Draw({{X, Y}, {X, Y - 90}}).size(), 1u);
     HostUser::PressDelete();

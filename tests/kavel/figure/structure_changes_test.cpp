@@ -199,6 +199,22 @@ TEST_F(StructureChange, FollowsAnotherRecord) {
     }
 }
 
+TEST_F(StructureChange, TakesHandsWithKnucklesFromAFile) {
+    const std::string file = testing::TempDir() + "structure_changes_test.fig";
+    KavMaster &figure = MakeRig({.toes = 2}), &rig = MakeRig({.arms = 0});
+    figure.EnterFigureMode();
+    figure.SetKnuckles(1);
+    figure.SetNumFingers(3);
+    figure.ScaleNode({2, 1, 1}, 0, figure.GetNode(part::LeftArm, 3));
+    figure.ExitFigureMode(false);
+    ASSERT_TRUE(figure.SaveFigFile(file.c_str()));
+    rig.EnterFigureMode();
+    ASSERT_TRUE(rig.LoadFigFile(file.c_str(), false, false));
+    EXPECT_EQ(TreeOf(rig), TreeOf(figure));
+    const auto hand = [](KavMaster& of) { return of.GetKavelScale(0, of.GetNode(part::LeftArm, 3)).s; };
+    EXPECT_NEAR(Length(hand(rig) - hand(figure)), 0, 0.01f);
+}
+
 TEST_F(StructureChange, RemembersTheTwistsThatWereSwitchedOff) {
     KavMaster& rig = MakeRig({.legLinks = 4, .forearmTwists = 2, .calfTwists = 3, .horseTwists = 1});
     const Tree former = TreeOf(rig);

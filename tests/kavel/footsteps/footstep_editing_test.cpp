@@ -3,8 +3,12 @@
 #include <cmath>
 #include <functional>
 
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -88,6 +92,38 @@ TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
         theHold.Undo();
     }
+}
+
+TEST_F(WalkingRig, SwingsItsArmsRightRoundAfterEveryEdit) {
+    LimbKeyList& arm = rig.records.record->arms[0].keys;
+    ASSERT_TRUE(SetPartRotationMode(*rig.records.record, part::RightArm, 1, 0));
+    const std::size_t turned = arm.records.size() / 2;
+    for (std::size_t k = turned; k < arm.records.size(); ++k) arm.records[k].upperEuler[2] += kTwoPi;
+    const float before = arm.records[turned - 1].upperEuler[2], after = arm.records[turned].upperEuler[2];
+    const Edit edits[] = {
+        {"the gait changes", 3, 3, [&] { HostUser::DragKeys(&Control(), {-3 * FRAME}); }},
+        {"new footsteps", 0, 0,
+         [&] {
+             SetFSAddSide(1 - Track().sides[9]);
+             rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+             rig.NewFootprintKeys();
+         }},
+    };
+    for (const Edit& edit : edits) {
+        SCOPED_TRACE(edit.name);
+        Select(edit.first, edit.last);
+        edit.run();
+        EXPECT_NEAR(arm.records[turned - 1].upperEuler[2], before, 0.01f);
+        EXPECT_NEAR(arm.records[turned].upperEuler[2], after, 0.01f);
+        EXPECT_NEAR(arm.records.back().upperEuler[2], after, 1);
+    }
+}
+
+// The body is still behind it then, and comes down.
+TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
+    Select(3, 3);
+    HostUser::DragKeys(&Control(), {-3 * FRAME});
+    ExpectSoundGait(*rig.records.record);
 }
 
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {
@@ -178,6 +214,12 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         EXPECT_LT(Length(bodyAt(start) - places[0]), 1);
         EXPECT_LT(Length(bodyAt(end - 1) - places[1]), 1);
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+
+        // An edit that changes nothing changes nothing.
+        const std::vector<LimbKeyRecord> leg = rig.records.record->legs[0].keys.records;
+        UpdateFootstepMotion(*rig.records.record, 0, Track().count - 1);
+        for (size_t k = 0; k < leg.size(); ++k)
+            EXPECT_NEAR(rig.records.record->legs[0].keys.records[k].joint[0], leg[k].joint[0], 0.05f) << k;
         theHold.Undo();
     }
     DeleteFootsteps(rig, AllFootsteps);
@@ -197,6 +239,18 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     DeleteFootsteps(rig, SelectedFootsteps);
     EXPECT_EQ(Track().count, 12);
     EXPECT_EQ(User::log.size(), 2u);
+}
+
+// Before the leg's first key nothing holds the foot, though it is posed as in that key.
+TEST_F(WalkingRig, KeepsAFootThatTouchesDownLateWhenOthersGo) {
+    Select(1, 1);
+    HostUser::DragKeys(&Control(), {2 * FRAME});
+    Drag(Interface::TOOL_MOVE, {-10, 0, -5});
+    const Point place = Track().positions[1];
+    Select(9, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_EQ(Track().EntryOf(1).start, 2 * FRAME);
+    EXPECT_LT(VecDistance(Track().positions[1], place), 0.1f);
 }
 
 }  // namespace

@@ -51,6 +51,23 @@ TEST_F(PathBends, AreSharedByNeighboursAmongTheSelectedKeys) {
     }
 }
 
+TEST_F(PathBends, KeepTheCurvesBehindThem) {
+    constexpr int THIRD = TicksPerSecond / 3;
+    KavMaster& rig = MakeMovingRig();
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const Point3 path[] = {{0, 0, 95}, {40, 0, 95}, {60, 40, 95}, {10, 90, 95}};
+    for (int i = 0; i < 4; ++i) rig.SetKavelPosition(path[i], i * THIRD, centre, 1);
+    rig.SetEulerActive(part::Turn, 0);  // with handles that stay as they are drawn
+    const auto lastWay = [&] {
+        return Length(centre->WorldMatrix(5 * THIRD / 2).Translation() -
+                      centre->WorldMatrix(2 * THIRD).Translation());
+    };
+    const float before = lastWay();
+    rig.records.record->horizontalKeys.track->keys[1].selected = true;
+    Bend(rig, 60);
+    EXPECT_NEAR(lastWay(), before, 0.05f);
+}
+
 TEST_F(PathBends, LeadAWalkAside) {
     KavMaster& rig = MakeWalkingRig(6);
     rig.records.record->horizontalKeys.track->keys[2].selected = true;

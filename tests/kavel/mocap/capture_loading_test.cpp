@@ -116,7 +116,14 @@ TEST_F(Recordings, MoveARigAsThePersonMoved) {
 TEST_F(Recordings, AreShownWhereThePersonWas) {
     const RecordedPerson person;
     Record(person);
-    ASSERT_TRUE(Load(MakeRig()));
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    rig.SetDisplayBufferTraj(true);
+    Box3 path;
+    GrowBoxByCaptureTrajectory(part::Head, 0, path);
+    const Point3 first = RecordedPerson::InScene(person.At(0).head);
+    const Point3 last = RecordedPerson::InScene(person.At(74.0 / RATE).head);
+    EXPECT_NEAR(path.Width().y, std::abs(last.y - first.y), 1);
     for (const int frame : {0, 20, 70}) {
         Box3 shown;
         GrowBoxByCaptureFigure(frame * TICKS, shown);
@@ -315,6 +322,25 @@ TEST_F(Recordings, BendLongerLegsForward) {
             EXPECT_LT(knee.y, middle.y - 5) << "part " << leg << " frame " << frame;
         }
     }
+}
+
+// A runner's feet hardly stand still. With one footstep found, the rest of the recording would be lost.
+TEST_F(Recordings, StayWholeWhenTheyHaveNoTwoFootsteps) {
+    constexpr int STANDS = 14, FRAMES = 60;
+    std::istringstream lines(RecordedPerson().Bvh(FRAMES, 1.0 / RATE));
+    std::string text;
+    int frame = -1;
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        if (frame >= 0 && frame++ > STANDS) line = std::to_string(30 * frame) + line.substr(line.find(' '));
+        if (line.starts_with("Frame Time")) frame = 0;
+    }
+    WriteAll(file, text);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    EXPECT_TRUE(rig.records.record->freeForm);
+    EXPECT_EQ(rig.records.record->footsteps.count, 0);
+    EXPECT_GE(rig.records.record->spine.keys.track->keys.back().time, (FRAMES - 2) * TICKS);
 }
 
 // Footsteps begin later than the recording: the motion then begins with them. It is the same whether it is

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <functional>
 
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -62,7 +63,7 @@ TEST_F(ChangedFigure, HasTheSamePoseInEulerAngles) {
     rig.ExitFigureMode(true);
     SkeletonRecord& record = *rig.records.record;
     const std::vector<LimbKeyRecord> keys = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records;
-    RefreshKeyEulerValues(record, part::LeftLeg);
+    RefreshKeyEulerValues(record, part::LeftLeg, NewKeys());
     for (size_t k = 0; k < keys.size(); ++k) {
         const LimbKeyRecord& key = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records[k];
         for (int i = 0; i < 3; ++i) EXPECT_NEAR(keys[k].upperEuler[i], key.upperEuler[i], 0.001f) << k;
@@ -142,6 +143,19 @@ TEST_F(ChangedFigure, KeepsItsToesBentWithAnotherLegLink) {
     for (size_t i = 0; i < now.size(); ++i) {
         const Quat &a = now[i], &b = before[i];
         EXPECT_NEAR(std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w), 1, 1e-4f) << "toe link " << i;
+    }
+}
+
+// The walk has its own spine, and balances against that.
+TEST_F(ChangedFigure, WalksAsBeforeHoweverOftenItsSpineIsBent) {
+    KavMaster& rig = MakeWalkingRig();
+    const SeenMotion before(rig);
+    INode* spine = rig.GetNode(part::Spine, 0);
+    for (const float turn : {0.2f, 0.0f, 0.0f}) {
+        rig.EnterFigureMode();
+        rig.SetKavelRotation(Quat(spine->WorldMatrix(0)) * QFromAngAxis(turn, Point3(0, 1, 0)), 0, spine, 0);
+        rig.ExitFigureMode(true);
+        ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
     }
 }
 

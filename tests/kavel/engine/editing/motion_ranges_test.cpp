@@ -5,6 +5,7 @@
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -66,6 +67,26 @@ TEST(MotionRanges, ACutOutWalkGoesOnAsBefore) {
     EXPECT_EQ(restored->footsteps.count, 12);
     for (int time = 0; time < walker->motionEndFrame - 30 * kFrame; time += 5 * kFrame)
         EXPECT_LT(Distance(SnapshotAt(*walker, time), SnapshotAt(*restored, time)), 0.5f) << time / kFrame;
+}
+
+// An arm swings right round before the cut, and again behind it.
+TEST(MotionRanges, WholeTurnsStayInMotionsThatAreCutOutAndPutIn) {
+    const auto turnOf = [](SkeletonRecord& figure) {
+        const std::vector<LimbKeyRecord>& keys = figure.arms[0].keys.records;
+        return keys.back().upperEuler[2] - keys.front().upperEuler[2];
+    };
+    const auto walker = Walker(10), part = KeylessFigure();
+    SetRotationMode(*walker, 0);
+    const float swing = turnOf(*walker);
+    std::vector<LimbKeyRecord>& keys = walker->arms[0].keys.records;
+    for (std::size_t k = 0; k < keys.size(); ++k)
+        keys[k].upperEuler[2] += (k >= 2 ? kTwoPi : 0) + (k >= 7 ? kTwoPi : 0);
+    CopyStructureAndPosture(*part, *walker, true);
+    ExtractMotionRange(*walker, *part, 4, 11);
+    part->footsteps.Rebuild();
+    part->footsteps.StoreEndTime(*part);
+    ASSERT_TRUE(InsertMotionAtFootstep(*part, *walker, 4));
+    EXPECT_NEAR(turnOf(*walker), swing + 2 * kTwoPi, 0.01f);
 }
 
 TEST(MotionRanges, JoinedMotionsGoOnWhereTheFirstEnds) {

@@ -337,6 +337,28 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
     }
 }
 
+// The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
+TEST(KeySetting, AFootOnItsHeelStaysThereWithOneKeyMore) {
+    SkeletonRecord figure(true, false);
+    SetFootsteps(figure, Walking, 4);
+    GenerateFootstepAnimation(figure);
+    const LimbRecord& leg = figure.legs[0];
+    const int touchDown = figure.footsteps.sideLists[0].back().start;
+    const auto getPath = [&] {
+        std::vector<Point> ankles;
+        for (int frame = 0; frame < 4; ++frame) {
+            EvaluatePosture(figure, touchDown + frame * kFrame, 1);
+            VecCopy(leg.hand.worldMatrix + 12, ankles.emplace_back());
+        }
+        return ankles;
+    };
+    const std::vector<Point> before = getPath();
+    EvaluatePosture(figure, touchDown + 2 * kFrame, 1);
+    SetPartKeyAtTime(figure, part::RightLeg, touchDown + 2 * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
+    const std::vector<Point> now = getPath();
+    for (std::size_t i = 0; i < now.size(); ++i) EXPECT_LT(VecDistance(now[i], before[i]), 0.3) << i;
+}
+
 // A key of the body goes with the footsteps from where it was set, whatever was done to them before.
 TEST(KeySetting, BodyKeysStartFromTheFootstepsAsTheyAre) {
     constexpr int kEdited = 50 * kFrame;

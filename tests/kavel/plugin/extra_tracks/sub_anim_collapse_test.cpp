@@ -27,7 +27,8 @@ struct Place {
 TEST_F(CollapsedTracks, TurnTheirNodesAsBefore) {
     const std::unique_ptr<Control> rotation{CreateInterpRotation()};
     for (const Place at : {Place{part::Spine, 1}, Place{part::Head, 0}, Place{part::Pelvis, 0}, Place{part::LeftArm, 3},
-                           Place{part::RightArm, 1}, Place{part::RightLeg, 0}, Place{part::Tail, 1}}) {
+                           Place{part::RightArm, 1}, Place{part::RightArm, 2}, Place{part::RightLeg, 0},
+                           Place{part::LeftLeg, 1}, Place{part::Tail, 1}}) {
         SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
         KavMaster& rig = MakeMovingRig({.tailLinks = 3});
         INode* node = rig.GetNode(at.part, at.link);
@@ -52,8 +53,26 @@ TEST_F(CollapsedTracks, TurnTheirNodesAsBefore) {
     }
 }
 
+// Each is collapsed while the others still count.
+TEST_F(CollapsedTracks, OfAWholeLimbMoveItAsBefore) {
+    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateRotSubAnims(rotation.get(), true);
+    for (int link = 0; link < 4; ++link)
+        for (int t : {0, 2400, 4800})
+            rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Normalize(Point3(1, 2, 3))), t,
+                              rig.GetNode(part::LeftArm, link), false);
+    INode* finger = rig.GetNode(part::LeftFingers, 0);
+    rig.evaluation.evalValid = 0;
+    const std::vector<Matrix3> before = MotionOf(finger);
+    rig.CollapseAllRotSubAnims(true, true);
+    const std::vector<Matrix3> after = MotionOf(finger);
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.1f) << "frame " << f;
+}
+
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
-    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    const std::unique_ptr<Control> position{CreateInterpPosition()}, scale{CreateInterpScale()};
     for (const Place at : {Place{part::LeftArm, 3}, Place{part::RightLeg, 2}}) {
         SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
         KavMaster& rig = MakeMovingRig();
@@ -62,6 +81,9 @@ TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
         nodes.Append(1, &node);
         filter.createPosSubAnim(nodes, position.get(), true);
         for (int t : {0, 2400, 4800}) rig.SetPosSubAnim(Point3(t / 2400.0f, 0, 1), t, node, false);
+        rig.CreateScaleSubAnims(scale.get(), true);  // the limb is stretched meanwhile
+        for (int t : {0, 4800})
+            rig.SetScaleSubAnim(ScaleValue(Point3(1 + t / 12000.0f, 1, 1)), t, rig.GetNode(at.part, 1));
         rig.evaluation.evalValid = 0;
         const std::vector<Matrix3> before = MotionOf(node);
         filter.collapsePosSubAnim(nodes, true, true);

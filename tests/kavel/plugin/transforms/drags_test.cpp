@@ -401,6 +401,39 @@ TEST_F(Drags, HeldHandsAndFeetStayWhateverMovesTheBody) {
     }
 }
 
+TEST_F(Drags, HandsAndFeetStayOnTheirObjectsWhenALayerMovesTheBody) {
+    rig = &MakeRig({}, {0, 0, 80});
+    HoldAllEnds();
+    INode* wall = AddBox("Wall", {30, 20, 120});
+    for (const Link& end : {ENDS[0], ENDS[3]}) {
+        core->SetTime(0, 0);
+        core->Select(Node(end));
+        rig->SetOsObject(wall);
+        rig->SetPlantedKey(0, Node(end));
+    }
+    rig->CreateLayer(1, "above");
+    core->SetTool(Interface::TOOL_ROTATE);
+    core->SetRefSystem(Interface::REF_WORLD);
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    const auto expectStay = [&](const std::string& what) {
+        for (const Link& end : {ENDS[0], ENDS[3]}) {
+            const Point3 place = At(end);
+            for (const Link& moved : {BODY, Link{part::Spine, 1, "spine"}, Link{part::Pelvis, 0, "pelvis"}}) {
+                ASSERT_TRUE(Drag(moved, Interface::TOOL_ROTATE, {4, 3, 6}));
+                ExpectNear(At(end), place, std::string(end.name) + ", turned " + moved.name + what);
+            }
+            ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {1, 1, -2}));
+            ExpectNear(At(end), place, std::string(end.name) + ", moved body" + what);
+        }
+    };
+    SetAnimating(1);
+    expectStay(" while animating");
+    SetAnimating(0);
+    expectStay("");
+    for (const Link& end : {ENDS[0], ENDS[3]}) ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {1, 2, 1}));
+    expectStay(" after a pose without a key");
+}
+
 // Before a key is set for all of them together.
 TEST_F(Drags, HeldHandsAndFeetStayWhereTheyWerePosedWithoutAKey) {
     rig = &MakeRig({}, {0, 0, 80});
@@ -430,6 +463,32 @@ TEST_F(Drags, HeldHandsAndFeetStayWhereTheyWerePosedWithoutAKey) {
             if (turned.part != ENDS[i].part) ExpectNear(At(ENDS[i]), places[i].Translation(), what);
             ExpectNear(Place(ENDS[i]).Row(0) * 5, places[i].Row(0) * 5, what + " turn");
         }
+    }
+}
+
+TEST_F(Drags, AHeldHandIsBackInItsPlaceAsSoonAsTheArmReachesIt) {
+    rig = &MakeRig({}, {0, 0, 80});
+    HoldAllEnds();
+    core->SetTime(10 * FRAME, 0);
+    core->SetAxisLimit(Interface::AXIS_YZ);
+    ASSERT_TRUE(Drag(ENDS[0], Interface::TOOL_MOVE, {1, 2, 1}));  // without a key
+    const Point3 posed = At(ENDS[0]);
+    ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {0, 0, 40}));
+    EXPECT_GT(At(ENDS[0]).z, posed.z + 5) << "out of reach";
+    ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {0, 0, -40}));
+    ExpectNear(At(ENDS[0]), posed, "after the body");
+    for (int drag = 0; drag < 3; ++drag) theHold.Undo();
+
+    // The clavicle alone would take the hand away.
+    core->SetTool(Interface::TOOL_ROTATE);
+    core->SetRefSystem(Interface::REF_LOCAL);
+    core->SelectNodes(Nodes({Node({part::LeftArm, 0, ""}), Node({part::Spine, 0, ""})}), true);
+    for (int animating : {0, 1}) {
+        SetAnimating(animating);
+        const Point3 place = At(ENDS[0]);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{16, -8, 16}}));
+        ExpectNear(At(ENDS[0]), place, animating ? "keyed" : "not keyed");
+        theHold.Undo();
     }
 }
 
