@@ -332,7 +332,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
-    } else if (limb && !options.Mirrors() && !BodyMovesAs(motion, part)) {
+    } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
         ResetLimbKeys(&master, record, *limb, true);  // what held the limb is elsewhere
     } else {

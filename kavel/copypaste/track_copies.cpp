@@ -31,8 +31,8 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
         list.EnforceQuatContinuity();
         list.EnforceLinkQuatContinuity();
     }
-    // What held the limb of the other side does not hold this one.
-    ResetLimbKeys(master, destination, limb, mirror);
+    // What held the limb of the other side does not hold this one. Keys of a layer hold nothing.
+    ResetLimbKeys(master, destination, limb, mirror && !destination.layerBelow);
 }
 
 void MirrorHeadKeys(SkeletonRecord& record) {

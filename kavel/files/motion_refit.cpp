@@ -97,14 +97,14 @@ class OnFormerLegs {
     float pelvisWidth_;
 };
 
-// How far the lower sole is from its hip at the beginning: below 0.
-float SoleBelowHip(SkeletonRecord& record) {
+// How far the lower sole is from the body's centre at the beginning: below 0.
+float SoleBelowBody(SkeletonRecord& record) {
     EvaluatePosture(record, 0, 1);
     RunForwardKinematics(record, false);
-    const auto below = [](const LimbRecord& leg) {
+    const auto below = [&record](const LimbRecord& leg) {
         float ankle[4];
         GetLimbEndPosition(leg, ankle);
-        return ankle[1] - leg.hand.size[1] - leg.linkWorld[4][13];
+        return ankle[1] - leg.hand.size[1] - record.comMatrix[13];
     };
     return std::min(below(record.legs[0]), below(record.legs[1]));
 }
@@ -365,10 +365,13 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
         if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
         return StoreMeasures(record);
     }
-    float formerSole;
+    // Thick soles, and feet that are a little above their footsteps, are so in proportion.
+    float formerSole, overFootstep = 0;
     {
         const OnFormerLegs legs(record, former);
-        formerSole = SoleBelowHip(record);
+        formerSole = SoleBelowBody(record);
+        if (scaleAll && record.footsteps.count > 0)
+            overFootstep = record.comMatrix[13] + formerSole - record.footsteps.positions[0][1];
     }
     for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
 
@@ -387,7 +390,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     if (zeroFootHeight) {
         DropKeysToFootLevel(record);
     } else {
-        LowerVerticalKeys(record, SoleBelowHip(record) - formerSole);
+        LowerVerticalKeys(record, SoleBelowBody(record) - formerSole + overFootstep * (1 - ratio));
     }
     legKeys.Finish();
     StoreMeasures(record);
@@ -430,6 +433,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
 
     ReapplyComKeysToFootsteps(record);
+    BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
     const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;

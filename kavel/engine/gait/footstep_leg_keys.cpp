@@ -10,6 +10,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
@@ -180,8 +181,8 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
         const bool hasFootsteps = !record.footsteps.sideLists[side].empty();
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const int time = leg.keys.track->keys[k].time;
-            if (hasFootsteps && time >= from && time <= to) {
-                LimbKeyRecord& key = leg.keys.records[k];
+            LimbKeyRecord& key = leg.keys.records[k];
+            if (hasFootsteps && time >= from && time <= to && !IsHeldByIKObject(leg, key)) {
                 UpdateLegKeyWorldFromBody(record, side, k);
                 FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
                 leg.current.pose.footstepRotation = key.pose.footstepRotation;
@@ -200,7 +201,7 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
         const bool locked = adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg] != 0;
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const int time = leg.keys.track->keys[k].time;
-            if (time >= from && time <= to) {
+            if (time >= from && time <= to && !IsHeldByIKObject(leg, leg.keys.records[k])) {
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
                 UpdateLegKeyWorldFromBody(record, side, k);
                 if (!planted && locked) {

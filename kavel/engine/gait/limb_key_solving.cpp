@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -58,6 +59,7 @@ void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
 void RegenerateLegFootstepKeys(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
+        if (HasLimbIKObjectMatrix(leg)) continue;  // its object would hold the foot, not the ground
         const int part = GetLimbPartId(record, leg);
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const LimbKeyRecord& key = leg.keys.records[k];

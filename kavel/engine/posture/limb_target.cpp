@@ -61,6 +61,10 @@ bool HasLimbIKObjectMatrix(const LimbRecord& limb) {
     return m[0] != 1 || m[5] != 1 || m[10] != 1 || m[12] != 0 || m[13] != 0 || m[14] != 0;
 }
 
+bool IsHeldByIKObject(const LimbRecord& limb, const LimbKeyRecord& key) {
+    return key.ikSpace == kObjectSpace && key.ikBlend > 0 && HasLimbIKObjectMatrix(limb);
+}
+
 void LimbPointToLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]) {
     MatrixTransformVec4(InverseObjectFrame(limb, frame), point, out);
 }

@@ -6,9 +6,12 @@
 
 namespace kavel {
 
+struct LimbKeyRecord;
 struct LimbRecord;
 
 bool HasLimbIKObjectMatrix(const LimbRecord& limb);
+// The key's hand or foot is where the object is. Footsteps don't move such a foot.
+bool IsHeldByIKObject(const LimbRecord& limb, const LimbKeyRecord& key);
 
 // A world point in IK-object space, and back.
 void LimbPointToLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]);

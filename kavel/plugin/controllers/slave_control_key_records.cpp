@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -207,7 +208,11 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     if (i < 0 || !MayEditKeys(*this)) return;
     const auto& in = *static_cast<const RigKeyRecord*>(key);
     master->SaveUndo(0);
-    if (in.time != keys.track->keys[i].time) keys.track->SetKeyTime(i, in.time);
+    if (Key& edited = keys.track->keys[i]; in.time != keys.TimeOf(edited)) {
+        BeginTimeEdit(*master, *keys.track);
+        keys.SetTime(edited, in.time);
+        PropagateLinkKeyTime(*keys.record, i, part, keys.linkTrack, false);
+    }
     if (keys.Has(i)) {
         TCBParams& tcb = keys.track->LinkKeyTCB(i, keys.linkTrack);
         tcb.tension = in.tension;
@@ -237,7 +242,13 @@ void KavSlaveControl::SortKeys() {
     const NodeKeys keys(*this);
     if (!keys) return;
     master->SaveUndo(0);
-    SortPartKeys(*keys.record, part);
+    if (keys.track->separateTracks) {
+        keys.track->linkTimesChanged = 1;
+        master->RegroupLinkTrackKeys(false);
+        master->SyncLinkKeyTimes();
+    } else {
+        SortPartKeys(*keys.record, part);
+    }
     timesEdited = 1;
     master->edits.linksSynced = 1;
     master->evaluation.evalValid = 0;

@@ -15,6 +15,7 @@
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
@@ -104,6 +105,7 @@ int KavMaster::GetDisplayBufferTraj() {
 void KavMaster::SetDisplayBufferTraj(int on) {
     constexpr int BUTTON = 2099;
     display.displayBufferTrajectories = on;
+    if (on) BuildCaptureJointCache();
     ShowCaptureButton(BUTTON, on);
 }
 

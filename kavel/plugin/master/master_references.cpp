@@ -222,10 +222,6 @@ void KavMaster::CollectSystemNodes(INodeTab& all, int) {
     }
 }
 
-void KavMaster::RescaleWorldUnits(float factor) {
-    RescaleFigure(factor);
-}
-
 bool KavMaster::PartHasSharedTrack(int part) {
     return records.record && SharesLimbTrack(*records.record, part);
 }

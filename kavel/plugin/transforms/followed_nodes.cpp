@@ -229,6 +229,7 @@ void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
         limb.current.firstPivot = key.firstPivot;
         limb.current.secondPivot = key.secondPivot;
         limb.current.footstepPoint = key.footstepPoint;
+        limb.current.pose.orientation = key.pose.orientation;
         AssignLimbKeyBody(key, limb.current);
     }
     limb.current = current;

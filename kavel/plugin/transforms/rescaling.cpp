@@ -2,19 +2,26 @@
 #include <algorithm>
 #include <optional>
 #include <utility>
+#include <vector>
 
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/limb_key_reset.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -72,6 +79,51 @@ void KavMaster::RescaleFigure(float scale) {
     PlaceOnComMatrix(record, record.spine);
     if (record.tailExists > 0) PlaceOnComMatrix(record, record.tail);
     EvaluateArmsInObjectSpace(record, now, LimbPass::BeforeLayerSum);
+}
+
+// Of the body at the start of its motion.
+static Point GetStart(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
+    Point place;
+    VecAdd(record.comMatrix + 12, record.comOffset, place);
+    return place;
+}
+
+// The whole scene grows about its origin, and the ways that the rig goes with it.
+void KavMaster::RescaleWorldUnits(float factor) {
+    if (!records.record || factor <= 0) return;
+    const bool inFigureMode = records.record->figureMode;
+    if (inFigureMode) ExitFigureModeEx(false, false);
+    SkeletonRecord& record = GetBaseLayer(*records.record);
+    const std::vector<Key>& keys = record.horizontalKeys.track->keys;
+    const int start = keys.empty() ? GetCOREInterface()->GetTime() : keys[0].time;
+    const Point before = GetStart(record, start);
+    Point figurePlace = record.horizontalSecond.position;
+    VecScale(factor, figurePlace);
+    const int scaleStrides = std::exchange(modeSwitches.ScaleStrideMode, 1);
+    RescaleFigure(factor);
+    modeSwitches.ScaleStrideMode = scaleStrides;
+
+    const Point now = GetStart(record, start);
+    Matrix move;
+    for (int i = 0; i < 3; ++i) move[12 + i] = before[i] * factor - now[i];
+    if (keys.empty()) {
+        OffsetComPosition(record, move[12], move[13], move[14], start);
+        record.verticalCurrent.comHeight = record.comMatrix[13];
+    } else {
+        MoveMotion(record, move);
+        kavel::ResetAllLimbKeys(record, this, true);
+        if (!record.freeForm) RefitComKeysToFootsteps(record);
+    }
+    for (SkeletonRecord& layer : LayersOf(record)) layer.horizontalSecond.position = figurePlace;
+    placement.rigFrame = GetPlacement(*records.record);
+    for (Matrix3* frame : {&placement.rigFrame, &placement.axisMatrix})
+        frame->SetTranslation(frame->Translation() * factor);
+    placement.rigFrameInverse = Inverse(placement.rigFrame);
+    PlaceRecord(*records.record, placement.rigFrame);
+    evaluation.evalValid = 0;
+    InvalidatePart(part::Horizontal, 0);
+    if (inFigureMode) EnterFigureModeEx(false);
 }
 
 void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) {

@@ -106,8 +106,10 @@ void TrackView::ShowTrack(ReferenceMaker* track, int) {
     const auto found = std::find_if(shown.begin(), shown.end(), [&](const WeakReference& one) { return one.Get() == track; });
     const int row = int(found - shown.begin());
     if (found == shown.end()) {
+        CStr name;
+        track->GetClassName(name);
         shown.emplace_back(track);
-        shownNames.emplace_back();
+        shownNames.emplace_back(name.Data());
     }
     RECT area{};
     GetClientRect(window, &area);

@@ -336,6 +336,18 @@ TEST_F(Pasting, ATrackOnTheOtherSideIsSeenMirroredFromTheBody) {
     }
 }
 
+TEST_F(Pasting, ATrackOfALayerGoesBackIntoIt) {
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(1, "Gesture");
+    for (int time : {0, TicksPerSecond / 2})
+        rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)), time, rig.GetNode(part::LeftArm, 1), true);
+    const std::vector<Point3> before = Motion(rig);
+    EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy)));
+    EXPECT_LT(FarthestApart(Motion(rig), before), 0.01f);
+    for (int times = 0; times < 2; ++times) EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy), kOpposite));
+    EXPECT_LT(FarthestApart(Motion(rig), before), 0.01f) << "to the other side and back";
+}
+
 TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
     KavMaster& rig = MakeMovingRig();
     for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));

@@ -116,7 +116,14 @@ TEST_F(Recordings, MoveARigAsThePersonMoved) {
 TEST_F(Recordings, AreShownWhereThePersonWas) {
     const RecordedPerson person;
     Record(person);
-    ASSERT_TRUE(Load(MakeRig()));
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    rig.SetDisplayBufferTraj(true);
+    Box3 path;
+    GrowBoxByCaptureTrajectory(part::Head, 0, path);
+    const Point3 first = RecordedPerson::InScene(person.At(0).head);
+    const Point3 last = RecordedPerson::InScene(person.At(74.0 / RATE).head);
+    EXPECT_NEAR(path.Width().y, std::abs(last.y - first.y), 1);
     for (const int frame : {0, 20, 70}) {
         Box3 shown;
         GrowBoxByCaptureFigure(frame * TICKS, shown);

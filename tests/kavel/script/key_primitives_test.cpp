@@ -57,6 +57,23 @@ TEST_F(ScriptedKeys, AreAddedToATrack) {
     EXPECT_EQ(Keys(), "0 10 20* 30");
 }
 
+TEST_F(ScriptedKeys, OfOneLinkMoveAlone) {
+    master.SetSeparateTracks(part::Spine, 1);
+    Control *moved = master.GetNode(part::Spine, 0)->Controller(),
+            *other = master.GetNode(part::Spine, 1)->Controller();
+    Run("link = (kavel.getNode com #spine link:1).controller");
+    const std::pair<const char*, const char*> STEPS[] = {
+        {"(kavel.getKey link 1).time = 10f", "10 30"},
+        {"(kavel.getKey link 1).time = 40f", "30 40"},
+        {"(kavel.getKey link 2).time = 30f", "30"},  // in place of the one there
+    };
+    for (const auto& [edit, keys] : STEPS) {
+        Run(edit);
+        EXPECT_EQ(Keys(moved), keys) << edit;
+        EXPECT_EQ(Keys(other), "0 30") << edit;
+    }
+}
+
 TEST_F(ScriptedKeys, AreValuesWithProperties) {
     Run("key = kavel.getKey head 2; up = kavel.getKey (kavel.getVerticalControl com) 1");
     const std::pair<const char*, const char*> STEPS[] = {

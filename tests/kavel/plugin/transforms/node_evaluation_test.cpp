@@ -223,6 +223,47 @@ TEST_F(NodeEvaluation, AHandHoldsWhatAnotherCarries) {
     }
 }
 
+// The object lies askew: what holds the foot is kept in its space.
+TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
+    for (bool isWalking : {false, true}) {
+        SCOPED_TRACE(isWalking);
+        KavMaster& rig = isWalking ? MakeWalkingRig() : MakeMovingRig();
+        INode* foot = rig.GetNode(part::RightLeg, 2);
+        INode* board = AddBox("Board", {0, 0, 0});
+        Quat askew;
+        askew.SetEuler(0.4f, 0.7f, 0.3f);
+        Matrix3 place(askew);
+        place.SetTranslation({20, 30, 50});
+        board->SetWorldMatrix(0, place);
+        core->Select(foot);
+        rig.SetOsObject(board);
+
+        const int times[] = {0, 2400, 4800}, laterStep = 50 * 160;
+        const Matrix3 onGround = foot->WorldMatrix(laterStep);
+        std::vector<Matrix3> held;
+        for (int t : times) {
+            held.push_back(foot->WorldMatrix(t));
+            rig.SetSlidingKey(t, foot);
+        }
+        const auto expectHeld = [&](const std::string& what) {
+            rig.evaluation.evalValid = 0;
+            for (int i = 0; i < 3; ++i) ExpectNear(foot->WorldMatrix(times[i]), held[i], what + std::to_string(i));
+        };
+        expectHeld("keyed ");
+        if (isWalking) ExpectNear(foot->WorldMatrix(laterStep), onGround, "later the foot is on the ground");
+        rig.UpdateAllIKObjectKeys();
+        expectHeld("its object changed ");
+        rig.ResetAllLimbKeys();
+        expectHeld("all limbs reset ");
+        rig.CreateLayer(1, "Above");
+        rig.CreateLayer(2, "Highest");
+        rig.DeleteLayer(2);
+        expectHeld("a layer deleted ");
+        ASSERT_TRUE(rig.CollapseAtLayer(0));
+        expectHeld("a layer collapsed ");
+    }
+}
+
 TEST_F(NodeEvaluation, TheHeadTurnsToItsTarget) {
     KavMaster& rig = MakeKeyed();
     INode* target = Follow(rig, part::Head, {500, 100, 150});

@@ -1,0 +1,72 @@
+// A scene in other units looks as before, wherever its rigs are.
+#include <functional>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/ui/mode_switches.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
+
+namespace kavel {
+namespace {
+
+class SceneUnits : public RigTest {
+  protected:
+    // Away from the scene's origin.
+    KavMaster& MakeDistantRig(int gait = 0) {
+        KavMaster& rig = MakeRig({}, {400, -300, 50}, 1);
+        if (gait) {
+            rig.SetFSGaitMode(gait);
+            rig.AddMultipleFootprints(*GetMultFprintParams(gait));
+            rig.NewFootprintKeys();
+        }
+        return rig;
+    }
+};
+
+TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
+    constexpr float METRES = 0.01f;
+    const struct {
+        const char* name;
+        std::function<KavMaster&()> make;
+    } rigs[] = {
+        {"standing", [&]() -> KavMaster& { return MakeDistantRig(); }},
+        {"walking", [&]() -> KavMaster& { return MakeDistantRig(Walking); }},
+        {"running", [&]() -> KavMaster& { return MakeDistantRig(Running); }},
+        {"moved as a whole",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig(Walking);
+             rig.MoveWholeRig({200, 100, 30});
+             return rig;
+         }},
+        {"in figure mode",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig(Walking);
+             rig.EnterFigureMode();
+             return rig;
+         }},
+        {"in free form",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig(Walking);
+             rig.ConvertToFreeForm(false);
+             return rig;
+         }},
+    };
+    modeSwitches.ScaleStrideMode = 0;  // is for figures that grow
+    for (const auto& [name, make] : rigs) {
+        SCOPED_TRACE(name);
+        KavMaster& rig = make();
+        const SeenMotion before(rig);
+        rig.RescaleWorldUnits(METRES);
+        const SeenMotion after(rig);
+        for (size_t t = 0; t < before.places.size(); ++t)
+            for (size_t i = 0; i < before.places[t].size(); ++i)
+                EXPECT_LT(Length(after.places[t][i] - before.places[t][i] * METRES), 0.3f * METRES)
+                    << "node " << i << " at " << t;
+    }
+    modeSwitches.ScaleStrideMode = 1;
+}
+
+}  // namespace
+}  // namespace kavel
