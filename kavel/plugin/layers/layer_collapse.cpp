@@ -209,14 +209,16 @@ void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int 
     const int next = track.HasKeyAtTime(time) ? before : std::min(track.FindKeyAfterTime(time), last);
     const LimbKeyRecord& from = source.keys.records[before];
     LimbKeyRecord& to = destination.keys.records[destination.keys.track->FindKeyAtOrBeforeTime(time)];
-    to.ikBlend = from.ikBlend;
-    to.ikSpace = from.ikSpace;
+    // Between a key that holds the limb and one that doesn't nothing does.
+    const bool letsGo = next != before && source.keys.records[next].ikSpace != from.ikSpace;
+    to.ikBlend = letsGo ? 0 : from.ikBlend;
+    to.ikSpace = letsGo ? 0 : from.ikSpace;
     to.ikAnkleTension = from.ikAnkleTension;
     to.pivotLink = from.pivotLink;
     to.pivotDigit = from.pivotDigit;
     to.solePivot = from.solePivot;
     to.digitPivot = from.digitPivot;
-    to.ikJoinedPivot = source.keys.records[next].ikJoinedPivot;
+    to.ikJoinedPivot = !letsGo && source.keys.records[next].ikJoinedPivot;
 }
 
 }  // namespace kavel

@@ -295,7 +295,8 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
         core->Select(foot);
         rig.SetOsObject(board);
 
-        const int times[] = {0, 2400, 4800};
+        const int times[] = {0, 2400, 4800}, laterStep = 50 * 160;
+        const Matrix3 onGround = foot->WorldMatrix(laterStep);
         std::vector<Matrix3> held;
         for (int t : times) {
             held.push_back(foot->WorldMatrix(t));
@@ -306,11 +307,15 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
             for (int i = 0; i < 3; ++i) ExpectNear(foot->WorldMatrix(times[i]), held[i], what + std::to_string(i));
         };
         expectHeld("keyed ");
+        if (isWalking) ExpectNear(foot->WorldMatrix(laterStep), onGround, "later the foot is on the ground");
         rig.UpdateAllIKObjectKeys();
         expectHeld("its object changed ");
         rig.ResetAllLimbKeys();
         expectHeld("all limbs reset ");
         rig.CreateLayer(1, "Above");
+        rig.CreateLayer(2, "Highest");
+        rig.DeleteLayer(2);
+        expectHeld("a layer deleted ");
         ASSERT_TRUE(rig.CollapseAtLayer(0));
         expectHeld("a layer collapsed ");
     }
