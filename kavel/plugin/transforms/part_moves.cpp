@@ -353,17 +353,18 @@ void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
     SkeletonRecord& record = *records.record;
     const int now = GetCOREInterface()->GetTime();
     PoseRigAt(*this, now);
-    PartMove move(*this, part, link, now, Point3(x, y, z));
+    const Point3 step = TransformVector(Point3(x, y, z), placement.rigFrameInverse);
+    PartMove move(*this, part, link, now, step);
     if (IsLimbPartId(part)) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         ShowEditOfLimb(*this, part);
         const LinkRole role = GetPartLinkRole(record, part, link);
         if (role == EndLink || role == HorseLink) move.MoveLimbEnd(limb);
-    } else if (part == part::Vertical && z != 0) {
-        record.verticalCurrent.comHeight += z;
-        OffsetComPosition(record, 0, z, 0, now);
-    } else if (part == part::Horizontal && (x != 0 || y != 0)) {
-        OffsetComPosition(record, x, 0, -y, now);
+    } else if (part == part::Vertical && step.z != 0) {
+        record.verticalCurrent.comHeight += step.z;
+        OffsetComPosition(record, 0, step.z, 0, now);
+    } else if (part == part::Horizontal && (step.x != 0 || step.y != 0)) {
+        OffsetComPosition(record, step.x, 0, -step.y, now);
     } else if (IsPropPartId(part)) {
         move.MoveProp();
     } else if (IsXtraId(part) && GetChainRecord(record, part)) {

@@ -231,4 +231,17 @@ TEST_F(NodeTransforms, AreReadAndSetInTheRigsOwnFrameToo) {
     ExpectTurned(arm, 0, wanted, "arm");
 }
 
+TEST_F(NodeTransforms, MoveThroughTheSceneOnATurnedCarrier) {
+    rig = &MakeRig({}, {10, 0, 100});
+    INode* cart = AddBox("Cart", {5, 5, 0});
+    cart->SetWorldMatrix(0, RotateZMatrix(0.7f));
+    ASSERT_TRUE(cart->Attach(Node(part::Horizontal), true));
+    cart->SetWorldMatrix(0, RotateZMatrix(2));
+    for (const auto& [part, link] : {std::pair(int(part::LeftArm), 3), std::pair(int(part::Horizontal), 0)}) {
+        const Point3 place = PlaceOf(Node(part, link));
+        rig->MovePartByDelta(part, link, 2, 3, 0);
+        ExpectAt(Node(part, link), 0, place + Point3(2, 3, 0), "part " + std::to_string(part));
+    }
+}
+
 }  // namespace
