@@ -11,6 +11,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -47,6 +48,23 @@ struct Surroundings {
     template <typename Get>
     void Add(RotationCurves& curves, const SegmentShape& shape, Get get, float out[4]) const {
         curves.Add(shape, get(*keys[0]), get(*keys[1]), get(*keys[2]), get(*keys[3]), out);
+    }
+
+    // While an IK object holds the limb, orientations are kept in its space: those of keys that it doesn't
+    // hold are no part of the curve.
+    Surroundings InObjectSpace() const {
+        const auto isHeld = [this](int i) { return keys[i]->ikSpace == kObjectSpace; };
+        Surroundings held = *this;
+        if (!isHeld(1) || !isHeld(2)) return held;
+        if (!isHeld(0)) {
+            held.keys[0] = keys[1];
+            held.segment.previous = segment.first;
+        }
+        if (!isHeld(3)) {
+            held.keys[3] = keys[2];
+            held.segment.following = segment.second;
+        }
+        return held;
     }
 
     // Digits keep their pose over most keys.
@@ -154,20 +172,15 @@ void EvaluateToes(const SkeletonRecord& record, const LimbKeyList& list, int tim
     }
 }
 
-}  // namespace
-
-void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
-                              LimbKeyRecord& out, bool isArm, bool hasHorseLink) {
-    RotationCurves curves;
-    EvaluateHandOrFootAtTime(record, list, time, out, isArm, hasHorseLink, curves);
-}
-
-void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
-                              LimbKeyRecord& out, bool isArm, bool hasHorseLink, RotationCurves& curves) {
+void EvaluateHandOrFoot(const SkeletonRecord& record, const LimbKeyList& list, int time, LimbKeyRecord& out,
+                        const HandOrFootLink& end, bool followsObject, RotationCurves& curves) {
     if (list.records.empty()) return curves.Finish();
-    const HandOrFootLink end(record, isArm, hasHorseLink);
+    const bool isArm = end.part == part::LeftArm;
     const Surroundings around(list, time, end.linkTrack);
-    const SegmentShape shape = isArm ? around.Shape() : around.ShapeOfFoot();
+    const auto shapeOf = [isArm](const Surroundings& keys) {
+        return isArm ? keys.Shape() : keys.ShapeOfFoot();
+    };
+    const SegmentShape shape = shapeOf(around);
     HandFootPose& pose = out.pose;
     const auto rotationOf = [](const LimbKeyRecord& key) { return key.pose.rotation.value; };
     const auto orientationOf = [](const LimbKeyRecord& key) { return key.pose.orientation.value; };
@@ -177,12 +190,32 @@ void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& l
                                    around.segment, pose.rotation, pose.euler);
     else
         around.Add(curves, shape, rotationOf, pose.rotation);
-    around.Add(curves, shape, orientationOf, pose.orientation);
+    if (followsObject) {
+        const Surroundings held = around.InObjectSpace();
+        held.Add(curves, shapeOf(held), orientationOf, pose.orientation);
+    } else {
+        around.Add(curves, shape, orientationOf, pose.orientation);
+    }
     if (isArm) EvaluateFingers(record, list, time, around, shape, curves, pose);
     curves.Finish();
     if (!isArm) UpdateAnglesFromQuat(pose);
     InterpolateLean(around, &pose.angles[1]);
     if (!isArm) EvaluateToes(record, list, time, around, pose);
+}
+
+}  // namespace
+
+void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
+                              LimbKeyRecord& out, bool isArm, bool hasHorseLink) {
+    RotationCurves curves;
+    EvaluateHandOrFoot(record, list, time, out, {record, isArm, hasHorseLink}, false, curves);
+}
+
+void EvaluateHandOrFootAtTime(const SkeletonRecord& record, LimbRecord& limb, int time,
+                              RotationCurves& curves) {
+    EvaluateHandOrFoot(record, limb.keys, time, limb.current,
+                       {record, !IsLegLimb(limb), limb.hasExtraLink != 0}, HasLimbIKObjectMatrix(limb),
+                       curves);
 }
 
 }  // namespace kavel

@@ -5,14 +5,16 @@ namespace kavel {
 
 struct LimbKeyList;
 struct LimbKeyRecord;
+struct LimbRecord;
 struct SkeletonRecord;
 class RotationCurves;
 
 // The rotations, and on a leg the angles that follow from them.
 void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
                               LimbKeyRecord& out, bool isArm, bool hasHorseLink);
-// The same together with other rotations that were added to the curves, which are finished then.
-void EvaluateHandOrFootAtTime(const SkeletonRecord& record, const LimbKeyList& list, int time,
-                              LimbKeyRecord& out, bool isArm, bool hasHorseLink, RotationCurves& curves);
+// The same in a limb's current posture, together with other rotations that were added to the curves, which
+// are finished then.
+void EvaluateHandOrFootAtTime(const SkeletonRecord& record, LimbRecord& limb, int time,
+                              RotationCurves& curves);
 
 }  // namespace kavel

@@ -95,6 +95,7 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
     if (!AdjustLegForGround(leg, maximumAngle, pose.joint[0], end, record.comMatrix, pivot, false, true))
         return;
 
+    LimbRotationToLocal(leg, record.rootMatrix, pose.pose.orientation, pose.pose.orientation);
     if (keys.records[std::max(key - 1, 0)].digitPivot != keys.records[key].digitPivot) pose.ikJoinedPivot = 0;
     keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), true, leg.hasExtraLink == 1);
 }

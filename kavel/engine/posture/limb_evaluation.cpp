@@ -74,11 +74,6 @@ void UpdateTargetFromEnd(LimbRecord& limb) {
     MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
 }
 
-void EvaluateHandOrFoot(const SkeletonRecord& record, LimbRecord& limb, int time, RotationCurves& curves) {
-    EvaluateHandOrFootAtTime(record, limb.keys, time, limb.current, !IsLegLimb(limb), limb.hasExtraLink,
-                             curves);
-}
-
 void UpdateFootOrientation(const SkeletonRecord& record, LimbRecord& leg) {
     HandFootPose& foot = leg.current.pose;
     MatrixMultiplyQuat(record.comMatrix, foot.rotation, foot.orientation);
@@ -112,11 +107,11 @@ void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int tim
     RotationCurves curves;
     if (record.layerBelow && !limb.retargetState) {
         EvaluateLayerOffset(limb, time);
-        if (IsLegLimb(limb)) return EvaluateHandOrFoot(record, limb, time, curves);
+        if (IsLegLimb(limb)) return EvaluateHandOrFootAtTime(record, limb, time, curves);
     }
     UpdateWorldBase(record, limb);
     EvaluateLimbAtTime(record, limb, time, curves);
-    EvaluateHandOrFoot(record, limb, time, curves);
+    EvaluateHandOrFootAtTime(record, limb, time, curves);
     LimbForwardKinematics(limb);
 
     const bool followsObject = HasLimbIKObjectMatrix(limb);

@@ -76,8 +76,8 @@ void HoldWhereItIs(SkeletonRecord& record, LimbRecord& limb) {
     LimbPointToLocal(limb, record.rootMatrix, pivot, limb.current.firstPivot);
     Rotation& orientation = limb.current.pose.orientation;
     TakeEndOrientation(limb);
-    LimbRotationToLocal(limb, record.rootMatrix, orientation, orientation);
     ComputeDigitRotations(limb, record.rootMatrix);
+    LimbRotationToLocal(limb, record.rootMatrix, orientation, orientation);
 }
 
 int GetLimbTime(const LimbRecord& limb, int t) {

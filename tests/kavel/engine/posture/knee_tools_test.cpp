@@ -10,6 +10,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/figure.h"
@@ -88,37 +89,43 @@ TEST(KneeWobble, RemovalLeavesNoTwoBendsCloseTogetherAndSpareKeysElsewhere) {
 }
 
 TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
-    const auto figure = StandingFigure();
-    figure->freeForm = figure->footsteps.allFreeForm = 1;
-    LimbRecord& leg = figure->legs[0];
-    LimbKeyRecord& pose = leg.current;
-    pose.ikSpace = 2;
-    pose.ikBlend = 1;
-    pose.digitPivot = 1;
-    pose.pivotDigit = 2;
-    pose.pivotLink = 3;
-    Point toes;
-    float toAnkle[3];
-    GetLimbPivotWorldPosition(*figure, leg, toes, toAnkle);
-    MatrixMultiplyQuat(figure->comMatrix, pose.pose.rotation, pose.pose.orientation);
-    pose.firstPivot = pose.secondPivot = toes;
-    for (int i = 0; i < 3; ++i) KeyPosture(*figure, i * 10 * kFrame);
-    ASSERT_GT(pose.joint[0], 2.9f);
-    leg.keys.records[0].ikBlend = 0.98f;
+    for (bool onObject : {false, true}) {
+        SCOPED_TRACE(onObject);
+        const auto figure = StandingFigure();
+        figure->freeForm = figure->footsteps.allFreeForm = 1;
+        LimbRecord& leg = figure->legs[0];
+        LimbKeyRecord& pose = leg.current;
+        if (onObject) EulerToMatrix(0.4f, 2, 0.7f, leg.limbMatrix);
+        pose.ikSpace = 2;
+        pose.ikBlend = 1;
+        pose.digitPivot = 1;
+        pose.pivotDigit = 2;
+        pose.pivotLink = 3;
+        Point toes;
+        float toAnkle[3];
+        GetLimbPivotWorldPosition(*figure, leg, toes, toAnkle);
+        MatrixMultiplyQuat(figure->comMatrix, pose.pose.rotation, pose.pose.orientation);
+        LimbPointToLocal(leg, figure->rootMatrix, toes, pose.firstPivot);
+        pose.secondPivot = pose.firstPivot;
+        LimbRotationToLocal(leg, figure->rootMatrix, pose.pose.orientation, pose.pose.orientation);
+        for (int i = 0; i < 3; ++i) KeyPosture(*figure, i * 10 * kFrame);
+        ASSERT_GT(pose.joint[0], 2.9f);
+        leg.keys.records[0].ikBlend = 0.98f;
 
-    EXPECT_EQ(FramesOf(CollectKneeExtensionTimes(leg, 0, 3, 2.7f)), (std::vector{10, 20}));
-    EXPECT_TRUE(CollectKneeExtensionTimes(leg, 0, 3, 3.1f).empty());
-    FixKneeExtension(*figure, leg, 0, 2, 2.7f);
-    EXPECT_GT(leg.keys.records[0].joint[0], 2.9f) << "hardly held";
-    EXPECT_GT(leg.keys.records[2].joint[0], 2.9f) << "not asked for";
-    EXPECT_NEAR(leg.keys.records[1].joint[0], 2.7f, 1e-3);
+        EXPECT_EQ(FramesOf(CollectKneeExtensionTimes(leg, 0, 3, 2.7f)), (std::vector{10, 20}));
+        EXPECT_TRUE(CollectKneeExtensionTimes(leg, 0, 3, 3.1f).empty());
+        FixKneeExtension(*figure, leg, 0, 2, 2.7f);
+        EXPECT_GT(leg.keys.records[0].joint[0], 2.9f) << "hardly held";
+        EXPECT_GT(leg.keys.records[2].joint[0], 2.9f) << "not asked for";
+        EXPECT_NEAR(leg.keys.records[1].joint[0], 2.7f, 1e-3);
 
-    EvaluatePosture(*figure, 10 * kFrame, 1);
-    RunForwardKinematics(*figure, true);
-    Point after;
-    GetLimbPivotWorldPosition(*figure, leg, after, toAnkle);
-    EXPECT_LT(VecDistance(after, toes), 0.05);
-    EXPECT_NEAR(leg.current.joint[0], 2.7f, 0.01);
+        EvaluatePosture(*figure, 10 * kFrame, 1);
+        RunForwardKinematics(*figure, true);
+        Point after;
+        GetLimbPivotWorldPosition(*figure, leg, after, toAnkle);
+        EXPECT_LT(VecDistance(after, toes), 0.05);
+        EXPECT_NEAR(leg.current.joint[0], 2.7f, 0.01);
+    }
 }
 
 }  // namespace
