@@ -1,4 +1,5 @@
 // The user chooses what the rig follows: an object for a limb, a target for the head.
+#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -54,7 +55,7 @@ bool FollowIKObject(KavMaster& master, INode* node) {
     if (limb >= 0 && master.records.record && node != master.ik.ikObjects[GetIKObjectIndex(limb)] &&
         (!node || node != master.GetNode(limb, 0))) {
         if (!Follow(master, limb, node)) return false;
-        ClearLimbObjectSpaceKeys(*master.records.record, limb);
+        LetGoOfIKObject(*master.records.record, limb, node != nullptr);
         master.UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
         ShowFollowing(master, limb);
     }

@@ -3,6 +3,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -59,9 +60,11 @@ bool HasAny(const PartFlags& parts, std::initializer_list<int> ids) {
     return false;
 }
 
-// A foot that its key does not fully hold is in the air from now on.
+// A foot that its key does not fully hold is in the air from now on. One that follows an object may stand on
+// the ground without a hold.
 void ReleaseFoot(LimbRecord& leg) {
     LimbKeyRecord& pose = leg.current;
+    if (HasLimbIKObjectMatrix(leg) && pose.ikSpace == 0) return;
     const bool isHeld = pose.ikBlend >= 1 && pose.ikSpace == kObjectSpace;
     if (!isHeld && pose.footstepPhase < InAir) pose.footstepPhase = InAir;
 }

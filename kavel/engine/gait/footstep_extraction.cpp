@@ -11,6 +11,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -46,19 +47,24 @@ FootSample SampleFoot(const SkeletonRecord& record, LimbRecord& leg, int time) {
     return sample;
 }
 
+// Keys hold a foot in place; of a leg that follows an object they hold it there alone, and it stands on the
+// ground where its keys were on footsteps.
+bool IsOnGroundByKeys(const LimbRecord& leg, int time) {
+    // Before the first key the leg is as posed there, but hangs on the body.
+    if (!leg.keys.records.empty() && time < leg.keys.track->keys[0].time) return false;
+    if (leg.current.ikBlend > kHeld && leg.current.ikSpace == kObjectSpace) return true;
+    if (leg.keys.records.empty() || !HasLimbIKObjectMatrix(leg)) return false;
+    const int k = leg.keys.track->FindKeyAtOrBeforeTime(time);
+    return FootstepStateAtTime(leg.keys.records[k].footstepPhase, leg.keys.track->keys[k].time, time) < InAir;
+}
+
 // Side 0 is the right foot.
 void SampleFeet(SkeletonRecord& source, int firstFrame, int frames, bool byIK, FootSamples feet[2]) {
     for (int i = 0; i < frames; ++i) {
         const int time = (firstFrame + i) * KavGetTicksPerFrame();
         EvaluatePosture(source, time, 1);
         bool held[2];
-        for (int side = 0; side < 2; ++side) {
-            const LimbRecord& leg = source.legs[side];
-            const LimbKeyRecord& pose = leg.current;
-            // Before the first key it is as posed there, but hangs on the body.
-            held[side] = byIK && pose.ikBlend > kHeld && pose.ikSpace == kObjectSpace &&
-                         (leg.keys.records.empty() || time >= leg.keys.track->keys[0].time);
-        }
+        for (int side = 0; side < 2; ++side) held[side] = byIK && IsOnGroundByKeys(source.legs[side], time);
         RunForwardKinematics(source, true);
         for (int side = 0; side < 2; ++side) {
             feet[side].push_back(SampleFoot(source, source.legs[side], time));

@@ -49,14 +49,15 @@ bool IsLiftBoundary(int a, int b) {
 
 }  // namespace
 
-bool RebuildSideStepsFromLegKeys(StepList& steps, const LimbKeyList& legKeys) {
+bool RebuildSideStepsFromLegKeys(StepList& steps, const LimbKeyList& legKeys, bool followsObject) {
     if (steps.size() < 2) return false;
     StepList found;
     bool held = false;
     for (size_t i = 0; i < legKeys.records.size(); ++i) {
         const LimbKeyRecord& key = legKeys.records[i];
         const int time = legKeys.track->keys[i].time;
-        const bool holds = key.ikSpace != 0 && key.ikBlend > 0;
+        const bool holds =
+            (key.ikSpace != 0 && key.ikBlend > 0) || (followsObject && key.footstepPhase < InAir);
         if (holds && held) {
             found.back().duration = time - found.back().start;
         } else if (holds) {

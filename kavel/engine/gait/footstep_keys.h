@@ -10,7 +10,9 @@ struct SkeletonRecord;
 
 // A foot is on a footstep from the first to the last of the leg keys in a row that hold it in place. Gives
 // the steps these times, and true when that changes any. A list of fewer than two steps is left alone.
-bool RebuildSideStepsFromLegKeys(StepList& steps, const LimbKeyList& legKeys);
+// A leg that follows an object is held by that alone: on the ground it stands where its keys were on
+// footsteps.
+bool RebuildSideStepsFromLegKeys(StepList& steps, const LimbKeyList& legKeys, bool followsObject = false);
 
 // Keys the height of the centre of mass where the first foot comes down and the last one leaves the ground.
 // True when there were new keys.

@@ -34,8 +34,9 @@ void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame)
     if (generatingFootstepMotion) frame[13] = 0;
 }
 
-bool IsFreeInAir(const LimbKeyRecord& key) {
-    return key.footstepPhase == InAir && key.ikBlend <= kNoBlend;
+// Also a foot on the ground may stand there by its rotations alone, as that of a leg that follows an object.
+bool IsFree(const LimbKeyRecord& key) {
+    return key.ikBlend <= kNoBlend && (key.footstepPhase == InAir || !generatingFootstepMotion);
 }
 
 void EvaluateAtKey(SkeletonRecord& record, const LimbRecord& leg, int key) {
@@ -92,7 +93,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
 }
 
 // Follows the footstep frame as far as the foot is near the ground.
-void AdaptAirKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
+void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records[k];
     key.ikTarget = key.firstPivot;
     UpdateLegKeyBodyFromWorld(record, side, k);
@@ -109,7 +110,7 @@ void AdaptAirKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int t
     key = leg.current;
 
     // Where the foot is now, not where it would have been: the next edit starts from there.
-    if (!IsFreeInAir(key)) return;
+    if (!IsFree(key)) return;
     MatrixTransformVec4(leg.linkWorld[4], key.endPosition, key.ikTarget);
     FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
 }
@@ -145,7 +146,7 @@ void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records[key];
     EvaluateAtKey(record, leg, key);
-    if (IsFreeInAir(k)) MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
+    if (IsFree(k)) MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
     MatrixMultiplyQuat(record.comMatrix, k.pose.rotation, k.pose.orientation);
 }
 
@@ -153,7 +154,7 @@ void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records[key];
     EvaluateAtKey(record, leg, key);
-    if (!IsFreeInAir(k)) return;
+    if (!IsFree(k)) return;
     Matrix inverse;
     MatrixInvertRigid(inverse, leg.linkWorld[4]);
     MatrixTransformVec4(inverse, k.ikTarget, k.endPosition);
@@ -210,10 +211,10 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
                 }
                 FootstepKeyToWorld(leg.keys.records[k], track, side, leg.totalLength, time);
                 UpdateLegKeyBodyRotation(record, side, k);
-                if (planted)
+                if (planted && !IsFree(leg.keys.records[k]))
                     AdaptPlantedKey(record, leg, k, time);
                 else
-                    AdaptAirKey(record, leg, side, k, time);
+                    AdaptFreeKey(record, leg, side, k, time);
             }
             EnforceContinuityNear(leg.keys, k);
         }

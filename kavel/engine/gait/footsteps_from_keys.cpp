@@ -14,6 +14,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -27,8 +28,10 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     bool retimed = false;
-    for (int side = 0; side < 2; ++side)
-        retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], record.legs[side].keys);
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
+    }
     track.SaveTransitions();
     track.Rebuild();
     if (track.TransitionsUnchanged() && !force) {

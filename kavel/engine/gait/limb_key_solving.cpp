@@ -1,5 +1,6 @@
 #include "kavel/engine/gait/limb_key_solving.h"
 
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -14,6 +15,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 
@@ -75,6 +77,13 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
         leg.keys.EnforceQuatContinuity();
         leg.keys.EnforceLinkQuatContinuity();
     }
+}
+
+void LetGoOfIKObject(SkeletonRecord& record, int part, bool hasNext) {
+    ClearLimbObjectSpaceKeys(record, part);
+    if (record.freeForm || record.layerBelow || !IsLegGroupPartId(part)) return;
+    if (!hasNext) RegenerateLegFootstepKeys(record);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
 }
 
 void ResolveLegKeys(SkeletonRecord& record) {

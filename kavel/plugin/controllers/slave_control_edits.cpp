@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -103,7 +104,7 @@ void KavSlaveControl::ForgetTarget() {
     if (const int limb = GetIKObjectIndex(part); limb >= 0) {
         master->ik.ikObjects[limb] = nullptr;
         master->ik.ikObjectValidity[limb].SetEmpty();
-        for (SkeletonRecord& layer : LayersOf(*master->records.record)) ClearLimbObjectSpaceKeys(layer, part);
+        for (SkeletonRecord& layer : LayersOf(*master->records.record)) LetGoOfIKObject(layer, part, false);
     } else if (part == part::Head) {
         master->ik.headTarget = nullptr;
         for (SkeletonRecord& layer : LayersOf(*master->records.record)) ClearHeadTargetBlends(layer);

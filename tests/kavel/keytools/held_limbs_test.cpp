@@ -86,5 +86,69 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
     }
 }
 
+TEST_F(HeldLimbs, StayOnAnObjectWhateverTheyDoBeforeAndAfter) {
+    constexpr int STEP = TicksPerSecond / 3, FROM = STEP, TO = 2 * STEP, END = 3 * STEP;
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    for (int time : {0, FROM, TO, END}) KeyAllParts(record, time);
+    rig.evaluation.evalValid = 0;
+    INode* box = AddBox("Box", {0, 0, 0});
+    Matrix3 turned = RotateZMatrix(2.5f);
+    turned.SetTranslation({20, 30, 50});
+    box->SetWorldMatrix(0, turned);
+    for (int limb : LIMBS) {
+        SCOPED_TRACE(limb);
+        INode* end = rig.GetNode(limb, GetLinkCount(record, limb) - 1);
+        for (int time : {0, END}) {
+            Quat turn;
+            turn.SetEuler(0.3f, time ? 0.5f : -0.5f, 0);
+            rig.SetKavelRotation(turn, time, end, 1);
+        }
+        core->Select(end);
+        rig.SetOsObject(box);
+        for (int time : {FROM, TO}) rig.SetPlantedKey(time, end);
+        const Matrix3 held = end->WorldMatrix(FROM);
+        for (int t = FROM; t <= TO; t += STEP / 5)
+            EXPECT_TRUE(end->WorldMatrix(t).Equals(held, 0.01f)) << "at " << t;
+
+        const Matrix3 digit = rig.GetNode(limb + 2, 0)->WorldMatrix(FROM);
+        core->SetTime(FROM);
+        const AnimateScope animate(true);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{0, 0, 4}}));
+        rig.evaluation.evalValid = 0;
+        Matrix3 up;
+        up.SetTranslation({0, 0, 4});
+        EXPECT_TRUE(end->WorldMatrix(FROM).Equals(held * up, 0.01f)) << "dragged";
+        EXPECT_TRUE(rig.GetNode(limb + 2, 0)->WorldMatrix(FROM).Equals(digit * up, 0.01f)) << "dragged";
+    }
+}
+
+// Its keys no longer hold the foot, but it stands on its footsteps as before.
+TEST_F(HeldLimbs, KeepTheirFootstepsWhenALegFollowsAnObject) {
+    constexpr int STEP = 10 * 160, END = 120 * 160;
+    for (int leg : {part::LeftLeg, part::RightLeg}) {
+        SCOPED_TRACE(leg);
+        KavMaster& rig = MakeWalkingRig(6);
+        const auto motion = [&] {
+            std::vector<Matrix3> nodes;
+            for (int t = 0; t <= END; t += STEP)
+                for (const Matrix3& node : Pose(rig, t)) nodes.push_back(node);
+            return nodes;
+        };
+        const std::vector<Matrix3> walk = motion();
+        core->Select(rig.GetNode(leg, 0));
+        rig.SetOsObject(AddBox("Ball", {20, 30, 50}));
+        const std::vector<Matrix3> following = motion();
+        for (int part : {leg, leg == part::LeftLeg ? +part::RightLeg : +part::LeftLeg, +part::Spine}) {
+            rig.SetKey(0, rig.GetNode(part, 0), 0, 0, 0);
+            EXPECT_LT(Farthest(following, motion()), 0.1f) << "part keyed: " << part;
+        }
+        core->Select(rig.GetNode(leg, 0));
+        rig.SetOsObject(nullptr);
+        EXPECT_LT(Farthest(walk, motion()), 0.1f) << "without the object";
+    }
+}
+
 }  // namespace
 }  // namespace kavel
