@@ -43,12 +43,14 @@ TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
 }
 
 TEST_F(ChangedFigure, WalksAndRunsOnTheGroundAtHalfItsSize) {
-    for (const Gait gait : {Walking, Running}) {
+    for (const auto& [gait, onLayer] : {std::pair(Walking, false), {Running, false}, {Running, true}}) {
         SCOPED_TRACE(gait);
+        SCOPED_TRACE(onLayer ? "changed on a layer" : "");
         KavMaster& rig = MakeRig();
         SetFootsteps(*rig.records.record, gait, 6);
         GenerateFootstepAnimation(*rig.records.record);
         rig.evaluation.evalValid = 0;
+        if (onLayer) rig.CreateLayer(1, "");
         const SeenMotion before(rig);
         rig.EnterFigureMode();
         rig.SetHeight(rig.GetHeight() / 2, 1);
