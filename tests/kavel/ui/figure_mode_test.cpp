@@ -178,6 +178,22 @@ TEST_F(ChangedFigure, WalksAsBeforeHoweverOftenItsSpineIsBent) {
     }
 }
 
+TEST_F(ChangedFigure, HoldsOnToWhatItReachesAgain) {
+    for (const float scale : {0.5f, 1.5f}) {
+        KavMaster& rig = MakeRig();
+        INode* hand = rig.GetNode(part::RightArm, 3);
+        rig.SetKavelPosition({35, -25, 115}, 0, hand, 1);
+        for (const int time : {0, 20 * 160}) rig.SetPlantedKey(time, hand);
+        const Matrix3 held = hand->WorldMatrix(0);
+        for (const float factor : {scale, 1 / scale}) {
+            rig.EnterFigureMode();
+            rig.SetHeight(rig.GetHeight() * factor, 1);
+            rig.ExitFigureMode(true);
+        }
+        for (const int frame : {0, 10, 20}) EXPECT_TRUE(hand->WorldMatrix(frame * 160).Equals(held, 0.01f));
+    }
+}
+
 // The ankle goes along the foot, the foot stays.
 TEST_F(ChangedFigure, KeepsItsFootstepsWhenOnlyTheAnkleMoves) {
     KavMaster& rig = MakeWalkingRig();
