@@ -282,7 +282,7 @@ void KeyLimb(KeyEdit& edit) {
     HandFootPose& end = limb.current.pose;
     if (!isLeg || (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)))
         TakeEndOrientation(limb);
-    else if (HasLimbIKObjectMatrix(limb) && !record.layerBelow)  // an edit may have left it in the object's space
+    else if (HasLimbIKObjectMatrix(limb) && !record.layerBelow)  // it may be in the object's space
         MatrixMultiplyQuat(record.comMatrix, end.rotation, end.orientation);
     ComputeDigitRotations(limb, record.rootMatrix);
     ChangeLimbKey(edit, limb, WidenLimbLinkTracks(edit, limb, limbPart, digitPart));
