@@ -12,6 +12,7 @@
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
@@ -42,6 +43,21 @@ bool AnyLimbRetargeted(const KavMaster& master) {
         if (pair[0] || pair[1]) return true;
     }
     return false;
+}
+
+bool FollowsIKObject(const KavMaster& master, int limb) {
+    return master.ik.ikObjects[GetIKObjectIndex(limb)];
+}
+
+// What follows an IK object is posed on top of all layers, also when one of them has gone.
+void KeepFollowingIKObjects(KavMaster& master) {
+    SkeletonRecord& current = *master.records.record;
+    if (!current.layerBelow && !current.layerAbove) return;
+    for (int limb : FOLLOWERS) {
+        if (!FollowsIKObject(master, limb)) continue;
+        master.SetLimbRetargetFlag(*GetLimbRecordOfPart(current, limb), true);
+        for (SkeletonRecord& layer : LayersOf(current)) GetLimbRecordOfPart(layer, limb)->retargetState = 1;
+    }
 }
 
 void RefreshAfterLayerEdit(KavMaster& master) {
@@ -118,11 +134,7 @@ void KavMaster::InsertLayerAboveCurrent() {
     ApplyRetargetFlagsToLayers(false);
     bool follows = false;
     for (int limb : FOLLOWERS) {
-        const int index = limb == part::LeftArm    ? 0
-                          : limb == part::RightArm ? 1
-                          : limb == part::LeftLeg  ? 2
-                                                   : 3;
-        if (!ik.ikObjects[index]) continue;
+        if (!FollowsIKObject(*this, limb)) continue;
         follows = true;
         SetLimbRetargetFlag(*GetLimbRecordOfPart(*layer, limb), true);
     }
@@ -149,6 +161,7 @@ void KavMaster::DeleteCurrentLayer() {
     if (!below.layerBelow) {
         for (int limb : FOLLOWERS) SetLimbRetargetFlag(*GetLimbRecordOfPart(below, limb), false);
     }
+    KeepFollowingIKObjects(*this);
     UpdateLayersRollout();
     evaluation.evalValid = 0;
     TellRigChanged(*this);
