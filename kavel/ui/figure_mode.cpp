@@ -183,8 +183,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     if (!figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, figure.hadTail);
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(base);
-    FlipLegKeysToKneeDirection(base);
+    FitLegKeysToLinks(base);
     FitMotionToFigure(*this, base, placeChanged);
     CopyMeasures(record.footsteps, base.footsteps);
     record.gravity = base.gravity;  // has grown with the figure
