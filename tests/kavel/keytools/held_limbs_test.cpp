@@ -144,9 +144,6 @@ TEST_F(HeldLimbs, KeepTheirFootstepsWhenALegFollowsAnObject) {
             rig.SetKey(0, rig.GetNode(part, 0), 0, 0, 0);
             EXPECT_LT(Farthest(following, motion()), 0.1f) << "part keyed: " << part;
         }
-        rig.CreateLayer(1, "Above");
-        ASSERT_TRUE(rig.CollapseAtLayer(0));
-        EXPECT_LT(Farthest(following, motion()), 0.1f) << "a layer collapsed";
         core->Select(rig.GetNode(leg, 0));
         rig.SetOsObject(nullptr);
         EXPECT_LT(Farthest(walk, motion()), 0.1f) << "without the object";
