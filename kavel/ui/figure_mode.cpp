@@ -184,10 +184,10 @@ void KavMaster::ExitFigureMode(bool refresh) {
     if (!figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, figure.hadTail);
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(base);
-    FlipLegKeysToKneeDirection(base);
+    FitLegKeysToLinks(base);
     FitMotionToFigure(*this, base, placeChanged);
     CopyMeasures(record.footsteps, base.footsteps);
+    record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = ReachOf(record);
 
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
