@@ -171,6 +171,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     const FigureStep step(*this, LEAVE_TEXT, modeSwitches.figureUndo);
     const WaitCursor wait;
     GetMixerMain().PutMixMainRest(0);
+    sources.mixer->PutUndo();  // also when the editor doesn't show it
 
     SkeletonRecord& record = *records.record;
     const bool placeChanged = StoreFigurePose(record);
@@ -199,6 +200,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     SwitchSubAnimsForModes(*this);
     ShowFootstepsAgain(*this);
     UpdateDependentIKObjectKeys(0, true);
+    if (!sources.moflow->sharedFlow && sources.moflow->NumSnippets() > 0) sources.moflow->PutUndo(true, false);
     sources.moflow->RefitClipsToFigure();
     sources.mixer->RefitSourcesToFigure();
 
