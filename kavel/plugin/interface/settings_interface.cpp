@@ -144,7 +144,7 @@ void KavMaster::SetGravAccel(float acceleration) {
     InvalidatePart(part::Horizontal, 0);
     SkeletonRecord& base = GetBaseLayer(*records.record);  // has the footsteps
     if (&base != records.record) {
-        UpdateAllFootstepMotion(base);
+        UpdateFootstepMotion(base, -1, -1);
         evaluation.evalValid = 0;
         TellChanged(GetNodeControl(*this, part::Horizontal, 0));
     } else if (base.footsteps.count > 0) {

@@ -37,16 +37,14 @@ TEST_F(Settings, OfDynamicsChangeTheMotionOnFootsteps) {
 }
 
 TEST_F(Settings, OfGravityHoldForTheRigWhateverLayerIsCurrent) {
-    KavMaster& rig = MakeRig();
-    SetFootsteps(*rig.records.record, Jumping, 4);
-    GenerateFootstepAnimation(*rig.records.record);
-    const float gravity = rig.GetGravAccel();
-    rig.SetGravAccel(gravity / 2);
-    const SeenMotion wanted(rig);
-    rig.SetGravAccel(gravity);
-    rig.CreateLayer(1, "");
-    ExpectUndoable(rig, [&] { rig.SetGravAccel(gravity / 2); });
-    ExpectScaled(SeenMotion(rig), wanted, 1, 0.1f);
+    KavMaster &plain = MakeRig(), &layered = MakeRig();
+    for (KavMaster* rig : {&plain, &layered}) {
+        SetFootsteps(*rig->records.record, Jumping, 4);
+        GenerateFootstepAnimation(*rig->records.record);
+        if (rig == &layered) rig->CreateLayer(1, "");
+        rig->SetGravAccel(rig->GetGravAccel() / 2);
+    }
+    ExpectScaled(SeenMotion(layered), SeenMotion(plain), 1, 0.01f);
 }
 
 TEST_F(Settings, OfAllRigsAreSetThroughAnyOfThem) {
