@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -12,6 +13,7 @@
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
@@ -21,8 +23,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int FOLLOWERS[] = {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg};
 
 void Redraw() {
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
@@ -117,12 +117,8 @@ void KavMaster::InsertLayerAboveCurrent() {
 
     ApplyRetargetFlagsToLayers(false);
     bool follows = false;
-    for (int limb : FOLLOWERS) {
-        const int index = limb == part::LeftArm    ? 0
-                          : limb == part::RightArm ? 1
-                          : limb == part::LeftLeg  ? 2
-                                                   : 3;
-        if (!ik.ikObjects[index]) continue;
+    for (int limb : kLimbs) {
+        if (!GetIKObject(*this, limb)) continue;
         follows = true;
         SetLimbRetargetFlag(*GetLimbRecordOfPart(*layer, limb), true);
     }
@@ -147,7 +143,7 @@ void KavMaster::DeleteCurrentLayer() {
 
     ApplyRetargetFlagsToLayers(false);
     if (!below.layerBelow) {
-        for (int limb : FOLLOWERS) SetLimbRetargetFlag(*GetLimbRecordOfPart(below, limb), false);
+        for (int limb : kLimbs) SetLimbRetargetFlag(*GetLimbRecordOfPart(below, limb), false);
     }
     UpdateLayersRollout();
     evaluation.evalValid = 0;

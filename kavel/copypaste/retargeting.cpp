@@ -2,6 +2,7 @@
 
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -14,6 +15,7 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/edit/hold.h"
@@ -21,14 +23,12 @@
 namespace kavel {
 namespace {
 
-constexpr int LIMBS[] = {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg};
-
 int& StateOf(KavMaster& master, int limb) {
     return master.retarget.limbRetargetState[IsLegGroupPartId(limb)][IsNotRightSidePartId(limb)];
 }
 
 void SetFlags(KavMaster& master, SkeletonRecord& record, bool on) {
-    for (int limb : LIMBS) GetLimbRecordOfPart(record, limb)->retargetState = on && StateOf(master, limb);
+    for (int limb : kLimbs) GetLimbRecordOfPart(record, limb)->retargetState = on && StateOf(master, limb);
 }
 
 // Sets the keys of one limb again, from the body as it is now and the hand or foot of the source.
@@ -108,7 +108,7 @@ bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb) {
 
 void KavMaster::SetLimbRetargetFlag(LimbRecord& limb, bool on) {
     limb.retargetState = on;
-    for (int part : LIMBS) {
+    for (int part : kLimbs) {
         if (!records.record || GetLimbRecordOfPart(*records.record, part) != &limb) continue;
         StateOf(*this, part) = on;
         ShowLimbRetargeted(part, on);
@@ -144,7 +144,7 @@ void KavMaster::ToggleLimbRetarget(int limb) {
 
 void KavMaster::MarkIKObjectLimbsRetargeted() {
     if (!records.record || !HasOtherLayers(*records.record)) return;
-    for (int limb : LIMBS) {
+    for (int limb : kLimbs) {
         if (!GetIKObject(*this, limb)) continue;
         GetLimbRecordOfPart(*records.record, limb)->retargetState = 1;
         StateOf(*this, limb) = 1;
@@ -178,7 +178,7 @@ void KavMaster::Retarget() {
 void KavMaster::RetargetLimbs(SkeletonRecord& source) {
     SkeletonRecord& record = *records.record;
     const auto forEachMarked = [&](auto action) {
-        for (int part : LIMBS) {
+        for (int part : kLimbs) {
             if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;
             if (GetLimbRecordOfPart(record, part)->retargetState) action(part);
         }

@@ -5,11 +5,11 @@
 
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
-#include "kavel/files/motion_saving.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer_sources.h"
@@ -19,12 +19,12 @@
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
-#include "platform/windows/runtime.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/host/files/folders.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {

@@ -4,8 +4,8 @@
 
 #include "kavel/curves/curve_texts.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motion_file.h"
-#include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/moflow.h"

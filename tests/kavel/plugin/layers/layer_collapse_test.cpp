@@ -1,4 +1,5 @@
 #include "kavel/plugin/layers/layer_collapse.h"
+#include "kavel/engine/keys/limb_parts.h"
 
 #include <gtest/gtest.h>
 
@@ -106,7 +107,7 @@ TEST_F(LayerCollapse, KeysEveryLinkThatHasATrackOfItsOwn) {
 TEST_F(LayerCollapse, LimbsStayHeld) {
     for (const int frame : {0, 10, 20}) {
         PoseAtRandom(*figure, random);
-        for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) HoldEnd(*figure, id);
+        for (int id : kLimbs) HoldEnd(*figure, id);
         KeyAllParts(*figure, frame * kFrame);
     }
     SetLayerCount(*figure, 2);
