@@ -102,6 +102,25 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
     }
 }
 
+// Filters write rotations, whatever the track interpolates.
+TEST_F(KeyWriters, TurnLinksThatAreKeyedInEulerAngles) {
+    constexpr int TIME = 2400;
+    for (int order : {0, 3}) {
+        KavMaster& rig = MakeBusyRig(order);
+        for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
+            if (!HasRotationSamples(*track) || track->part == part::Prop1) continue;
+            SCOPED_TRACE(GetTrackLabel(*track) + ", order " + std::to_string(order));
+            Interval now(TIME, TIME);
+            QuatTime rotation;
+            rotation.SampleRange(*track, nullptr, now, 0, 1);
+            const Quat wanted = QFromAngAxis(0.3f, Point3(0, 0, 1)) * rotation.samples[0];
+            SetRotationKeyAtTime(TIME, wanted, *track, false);
+            rotation.SampleRange(*track, nullptr, now, 0, 1);
+            EXPECT_LT(AngleBetween(rotation.samples[0], wanted), 0.005);
+        }
+    }
+}
+
 TEST_F(KeyWriters, BringMotionBackFromItsSamples) {
     const std::pair<int, int> tracks[] = {{part::Spine, 1},      {part::LeftArm, 1}, {part::LeftArm, 0},
                                           {part::RightLeg, 2},   {part::Turn, 0},    {part::Vertical, 0},
