@@ -14,6 +14,7 @@
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/scratch_masters.h"
@@ -32,7 +33,7 @@ namespace {
 constexpr int kTitle = 12, kNameTaken = 40267;
 
 void TellNameTaken(HWND owner, const std::string& path) {
-    MessageBox(owner, FormatText(kNameTaken, {path}).c_str(), LoadResourceCStr(kTitle).Data(),
+    MessageBox(owner, GetText(kNameTaken, {path}).c_str(), LoadResourceCStr(kTitle).Data(),
                MB_OK | MB_ICONINFORMATION);
 }
 
@@ -165,7 +166,7 @@ class SaveSourcesDialog {
             const std::string file = group->file.FileName();
             entries.push_back({group.get(), nullptr, file, BareFileName(file), group->selected != 0});
             for (const auto& source : group->sources)
-                entries.push_back({group.get(), source, FormatText(kSourceLine, {source->name}), source->name,
+                entries.push_back({group.get(), source, GetText(kSourceLine, {source->name}), source->name,
                                    source->selected != 0});
         }
     }
