@@ -44,6 +44,17 @@ bool AnyLimbRetargeted(const KavMaster& master) {
     return false;
 }
 
+// What follows an IK object is posed on top of all layers, also when one of them has gone.
+void KeepFollowingIKObjects(KavMaster& master) {
+    SkeletonRecord& current = *master.records.record;
+    if (!current.layerBelow && !current.layerAbove) return;
+    for (int limb : kLimbs) {
+        if (!GetIKObject(master, limb)) continue;
+        master.SetLimbRetargetFlag(*GetLimbRecordOfPart(current, limb), true);
+        for (SkeletonRecord& layer : LayersOf(current)) GetLimbRecordOfPart(layer, limb)->retargetState = 1;
+    }
+}
+
 void RefreshAfterLayerEdit(KavMaster& master) {
     master.RefreshRollouts(true, true);
     master.InvalidatePart(part::Horizontal, 0);
@@ -145,6 +156,7 @@ void KavMaster::DeleteCurrentLayer() {
     if (!below.layerBelow) {
         for (int limb : kLimbs) SetLimbRetargetFlag(*GetLimbRecordOfPart(below, limb), false);
     }
+    KeepFollowingIKObjects(*this);
     UpdateLayersRollout();
     evaluation.evalValid = 0;
     TellRigChanged(*this);

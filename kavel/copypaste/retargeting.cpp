@@ -1,12 +1,17 @@
 #include "kavel/copypaste/retargeting.h"
 
+#include <vector>
+
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -27,8 +32,14 @@ int& StateOf(KavMaster& master, int limb) {
     return master.retarget.limbRetargetState[IsLegGroupPartId(limb)][IsNotRightSidePartId(limb)];
 }
 
+// A flag tells how the keys of its layer are read. It changes only where new ones are made.
 void SetFlags(KavMaster& master, SkeletonRecord& record, bool on) {
-    for (int limb : kLimbs) GetLimbRecordOfPart(record, limb)->retargetState = on && StateOf(master, limb);
+    const bool isRekeyed = on && &record == master.records.record;
+    for (int part : kLimbs) {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        if (isRekeyed || !record.layerBelow || limb.keys.records.empty())
+            limb.retargetState = on && StateOf(master, part);
+    }
 }
 
 // Sets the keys of one limb again, from the body as it is now and the hand or foot of the source.
@@ -43,7 +54,7 @@ class LimbRetargeting {
           sourceLimb(*GetLimbRecordOfPart(source, part)) {}
 
     void Run(RetargetProgress& progress) {
-        limb.keys.Assign(sourceLimb.keys);
+        limb.keys.Assign(FindKeysBelow().keys);
         const int keys = int(limb.keys.records.size());
         for (int key = 0; key < keys; ++key) {
             progress.Advance();
@@ -52,11 +63,26 @@ class LimbRetargeting {
     }
 
   private:
+    // Those of the nearest layer that has any.
+    const LimbRecord& FindKeysBelow() {
+        const SkeletonRecord* layer = &source;
+        while (layer->layerBelow && GetLimbRecordOfPart(*layer, part)->keys.records.empty())
+            layer = layer->layerBelow;
+        const LimbRecord& found = *GetLimbRecordOfPart(*layer, part);
+        addsToLayers = layer->layerBelow && !found.retargetState;
+        return found;
+    }
+
     void Rekey(int key) {
         const int time = limb.keys.track->keys[key].time;
         master.UpdateIKObjectMatrices(time);
         EvaluatePosture(record, time, 1);
         EvaluatePosture(source, time, 1);
+        if (addsToLayers) {
+            limb.current = sourceLimb.current;
+            LimbForwardKinematics(limb);
+            UpdateClavicleMatrices(record);
+        }
         RunForwardKinematics(record, true);
         if (!IsLegGroupPartId(part)) TakeEndOrientation(limb);
 
@@ -96,7 +122,26 @@ class LimbRetargeting {
     const int part;
     LimbRecord& limb;
     LimbRecord& sourceLimb;
+    bool addsToLayers = false;  // the keys hold what a layer adds, not a pose
 };
+
+// The keys of a limb that a layer solved by itself then hold what the layer adds to the ones below.
+void KeepWhatLayerAdds(KavMaster& master, int part) {
+    SkeletonRecord& record = *master.records.record;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    if (!record.layerBelow || !limb.retargetState) return;
+    for (const Key& key : std::vector<Key>(limb.keys.track->keys)) {
+        limb.retargetState = 1;
+        EvaluatePosture(record, key.time, 1);
+        limb.retargetState = 0;
+        limb.current.ikSpace = 0;
+        limb.current.ikBlend = 0;
+        DiffSkeletonPostures(record, *record.layerBelow, record);
+        SetPartKeyAtTime(record, part, key.time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
+    }
+    limb.keys.EnforceQuatContinuity();
+    limb.keys.EnforceLinkQuatContinuity();
+}
 
 }  // namespace
 
@@ -120,14 +165,12 @@ void KavMaster::ChangeLimbRetargetState(int limb, bool on) {
     SkeletonRecord& record = *records.record;
     SaveUndo(0);
     LimbRecord& marked = *GetLimbRecordOfPart(record, limb);
+    if (!on) KeepWhatLayerAdds(*this, limb);
     SetLimbRetargetFlag(marked, on);
+    evaluation.evalValid = 0;
     if (on) {
-        if (record.layerBelow) {
-            marked.keys.ClearLinkTracks(GetPartAllLinkTracksMask(record, limb));
-            GetLimbRecordOfPart(*record.layerBelow, limb)->retargetState = 0;
-        }
+        if (record.layerBelow) marked.keys.ClearLinkTracks(GetPartAllLinkTracksMask(record, limb));
         marked.retargetState = 0;
-        evaluation.evalValid = 0;
         TellChanged(GetNodeControl(*this, part::Horizontal, 0));
     }
     UpdateLayersRollout();
@@ -146,7 +189,8 @@ void KavMaster::MarkIKObjectLimbsRetargeted() {
     if (!records.record || !HasOtherLayers(*records.record)) return;
     for (int limb : kLimbs) {
         if (!GetIKObject(*this, limb)) continue;
-        GetLimbRecordOfPart(*records.record, limb)->retargetState = 1;
+        LimbRecord& follower = *GetLimbRecordOfPart(*records.record, limb);
+        if (follower.keys.records.empty()) follower.retargetState = 1;
         StateOf(*this, limb) = 1;
     }
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -150,6 +151,11 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     DeleteInvalidKeys(record);
     RecordKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
+    // The keys at the new ends belong to the footsteps, too, and the next edit starts from there.
+    if (record.freeForm) return;
+    RefitComKeysToFootsteps(record);
+    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
 }
 
 void RefreshFootstepButtons(KavMaster& master) {

@@ -53,8 +53,11 @@ void SampleFeet(SkeletonRecord& source, int firstFrame, int frames, bool byIK, F
         EvaluatePosture(source, time, 1);
         bool held[2];
         for (int side = 0; side < 2; ++side) {
-            const LimbKeyRecord& pose = source.legs[side].current;
-            held[side] = byIK && pose.ikBlend > kHeld && pose.ikSpace == kObjectSpace;
+            const LimbRecord& leg = source.legs[side];
+            const LimbKeyRecord& pose = leg.current;
+            // Before the first key it is as posed there, but hangs on the body.
+            held[side] = byIK && pose.ikBlend > kHeld && pose.ikSpace == kObjectSpace &&
+                         (leg.keys.records.empty() || time >= leg.keys.track->keys[0].time);
         }
         RunForwardKinematics(source, true);
         for (int side = 0; side < 2; ++side) {

@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
@@ -214,9 +215,14 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
 
 void GenerateComKeysFromSegments(SkeletonRecord& record) {
     std::vector<StepSegment>& segments = record.footsteps.segments;
+    const int count = int(segments.size());
+    // Of two events at one time only the second places the body.
+    std::vector<bool> placesBody(count, true);
+    for (int k = 0; k + 1 < count; ++k)
+        if (segments[k + 1].time == segments[k].time && (HasEdge(segments[k]) || HasEdge(segments[k + 1])))
+            placesBody[k] = false;
     // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
     for (StepSegment& segment : segments) segment.time = RoundToFrame(segment.time);
-    const int count = int(segments.size());
     ComputeSupportHeadings(record);
     record.halfLegLength = record.legs[0].totalLength * 0.5f;
     record.quarterLegLength = record.halfLegLength * 0.5f;
@@ -226,10 +232,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
         float nextPositions[2][4];
         LoadSegmentStepPositions(record, k, current, next, nextPositions);
         SetSegmentHeading(record, k, current);
-        // Of two events at one time only the second places the body.
-        if (k + 1 < count && segments[k + 1].time == segment.time &&
-            (HasEdge(segment) || HasEdge(segments[k + 1])))
-            continue;
+        if (!placesBody[k]) continue;
         const int phases[2] = {segment.phase0, segment.phase1};
         InsertComKeysAtTransition(record, k, segment.flightMark, phases, true, count, segment.time);
         record.turnKeys.EnforceQuatContinuity();

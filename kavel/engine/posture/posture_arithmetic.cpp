@@ -67,6 +67,12 @@ void CombineBodies(const PostureOperation& combine, const SkeletonRecord& a, con
     UpdateHipAttachPoints(out);
 }
 
+// A limb that is solved when the layers are summed has no offset. A layer without keys for it shows the one of
+// the layer below.
+bool IsSolvedByItself(const LimbRecord& base, const LimbRecord& offset) {
+    return base.retargetState && offset.retargetState && !offset.keys.records.empty();
+}
+
 // Carries the body through the placement in the scene. Its balance offset turns with it, but is stored as it
 // was before: the centre of mass makes up for that, so that the node gets to its place.
 void PlaceBody(SkeletonRecord& record, const float placement[16]) {
@@ -169,14 +175,14 @@ void AddSkeletonPostures(const SkeletonRecord& base, const SkeletonRecord& offse
     CombineBodies(kSum, base, offset, offset, out);
     for (int side = 0; side < 2; ++side) {
         LimbRecord &leg = out.legs[side], &arm = out.arms[side];
-        if (!base.legs[side].retargetState) {
+        if (!IsSolvedByItself(base.legs[side], offset.legs[side])) {
             AddLimbKeyRecordIK(base.legs[side].current, offset.legs[side].current, leg.current);
             leg.current.ikBlend = 0;
             SolveLimbIK(leg);
         }
         LimbForwardKinematics(leg);
         if (base.armCount <= 0) continue;
-        if (!base.arms[side].retargetState) {
+        if (!IsSolvedByItself(base.arms[side], offset.arms[side])) {
             AddLimbKeyRecordRotations(base.arms[side].current, offset.arms[side].current, arm.current);
             arm.current.ikBlend = 0;
         }

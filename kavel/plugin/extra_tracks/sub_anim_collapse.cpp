@@ -7,7 +7,6 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
-#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -75,7 +74,7 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
         0);  // in a script this opens the step, which the switch's own record must not miss
     switchOff();
     if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
-    WithoutExtraTracks without(*owner.master);
+    const OnlyExtraTrack none(*owner.master, nullptr);  // links keep the sizes that they have at each time
     if (perFrame) {
         samples.WriteKeys(owner, reference, false, true);
     } else {

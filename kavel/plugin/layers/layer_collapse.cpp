@@ -65,6 +65,12 @@ class LayerBaking {
     std::set<int> partsOfLayer;
 };
 
+// A limb that a layer solves by itself: its keys there are no offsets.
+bool HasPosesOfItsOwn(const SkeletonRecord& layer, int part) {
+    const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+    return layer.layerBelow && limb.retargetState && !limb.keys.records.empty();
+}
+
 // What the record below has to hold to show by itself what both show now.
 void LayerBaking::TakePosture() {
     DiffSkeletonPostures(layer, below, layer);
@@ -76,6 +82,18 @@ void LayerBaking::TakePosture() {
 // From where its target has it. A head that only the body moves goes on following the target.
 bool TurnsHead(const SkeletonRecord& offsets) {
     return !offsets.headKeys.records.empty() && !QuatNearlyEqual(offsets.headCurrent.rotation, Rotation());
+}
+
+// Of two keys at the time. In the space of what holds the limb its place stays the same, wherever the body
+// is.
+void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
+    const LimbKeyRecord& held = from.keys.records[from.keys.track->FindKeyAtOrBeforeTime(time)];
+    LimbKeyRecord& key = to.keys.records[to.keys.track->FindKeyAtOrBeforeTime(time)];
+    key.ikTarget = held.ikTarget;
+    key.firstPivot = held.firstPivot;
+    key.secondPivot = held.secondPivot;
+    key.pose.orientation = held.pose.orientation;
+    CopyLimbKeyIKFields(to, from, time);
 }
 
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
@@ -101,11 +119,17 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
 
     const LimbRecord& limbBelow = *GetLimbRecordOfPart(below, part);
     limb->limbMatrix = limbBelow.limbMatrix;
-    if (limbBelow.retargetState) {
-        // Solved by itself on the layer, such a limb has no offset.
-        if (!isKeyOfLayer) return;
-        limb->current = GetLimbRecordOfPart(layer, part)->current;
+    const LimbRecord& limbOfLayer = *GetLimbRecordOfPart(layer, part);
+    const bool isSolvedOnLayer = HasPosesOfItsOwn(layer, part);
+    if (isSolvedOnLayer || HasPosesOfItsOwn(below, part)) {
+        limb->retargetState = 1;
+        if (isSolvedOnLayer && !isKeyOfLayer) {  // the layer's keys take their place
+            if (below.layerBelow) limb->keys.Clear();
+            return;
+        }
+        limb->current = limbOfLayer.current;
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
+        if (isSolvedOnLayer) CopyHold(limbOfLayer, *limb, time);
         return;
     }
     limb->current = limbBelow.current;
@@ -161,6 +185,8 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     }
     baking.KeyAtTimesOf(layer);
     CopySkeletonRecord(below, baking.GetResult());
+    for (int limb : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm})
+        GetLimbRecordOfPart(below, limb)->retargetState = GetLimbRecordOfPart(baking.GetResult(), limb)->retargetState;
     ClearHorizontalKeyMarks(below.horizontalKeys);
     MakeRotationsContinuous(below);
 
@@ -183,14 +209,16 @@ void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int 
     const int next = track.HasKeyAtTime(time) ? before : std::min(track.FindKeyAfterTime(time), last);
     const LimbKeyRecord& from = source.keys.records[before];
     LimbKeyRecord& to = destination.keys.records[destination.keys.track->FindKeyAtOrBeforeTime(time)];
-    to.ikBlend = from.ikBlend;
-    to.ikSpace = from.ikSpace;
+    // Between a key that holds the limb and one that doesn't nothing does.
+    const bool letsGo = next != before && source.keys.records[next].ikSpace != from.ikSpace;
+    to.ikBlend = letsGo ? 0 : from.ikBlend;
+    to.ikSpace = letsGo ? 0 : from.ikSpace;
     to.ikAnkleTension = from.ikAnkleTension;
     to.pivotLink = from.pivotLink;
     to.pivotDigit = from.pivotDigit;
     to.solePivot = from.solePivot;
     to.digitPivot = from.digitPivot;
-    to.ikJoinedPivot = source.keys.records[next].ikJoinedPivot;
+    to.ikJoinedPivot = !letsGo && source.keys.records[next].ikJoinedPivot;
 }
 
 }  // namespace kavel

@@ -93,10 +93,14 @@ static Point GetStart(SkeletonRecord& record, int time) {
 // The whole scene grows about its origin, and the ways that the rig goes with it.
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
+    const bool inFigureMode = records.record->figureMode;
+    if (inFigureMode) ExitFigureModeEx(false, false);
     SkeletonRecord& record = GetBaseLayer(*records.record);
     const std::vector<Key>& keys = record.horizontalKeys.track->keys;
     const int start = keys.empty() ? GetCOREInterface()->GetTime() : keys[0].time;
     const Point before = GetStart(record, start);
+    Point figurePlace = record.horizontalSecond.position;
+    VecScale(factor, figurePlace);
     const int scaleStrides = std::exchange(modeSwitches.ScaleStrideMode, 1);
     RescaleFigure(factor);
     modeSwitches.ScaleStrideMode = scaleStrides;
@@ -112,6 +116,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
         kavel::ResetAllLimbKeys(record, this, true);
         if (!record.freeForm) RefitComKeysToFootsteps(record);
     }
+    for (SkeletonRecord& layer : LayersOf(record)) layer.horizontalSecond.position = figurePlace;
     placement.rigFrame = GetPlacement(*records.record);
     for (Matrix3* frame : {&placement.rigFrame, &placement.axisMatrix})
         frame->SetTranslation(frame->Translation() * factor);
@@ -119,6 +124,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     PlaceRecord(*records.record, placement.rigFrame);
     evaluation.evalValid = 0;
     InvalidatePart(part::Horizontal, 0);
+    if (inFigureMode) EnterFigureModeEx(false);
 }
 
 void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) {

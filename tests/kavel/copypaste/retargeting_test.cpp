@@ -56,6 +56,48 @@ TEST_F(Retargeting, AMarkedLimbStaysWhereTheLayersBelowPutIt) {
     }
 }
 
+// Whatever the layer below holds for the hand: nothing, what it adds to the base, or poses of their own.
+TEST_F(Retargeting, AMarkedLimbStaysThroughEveryChangeOfLayers) {
+    enum OnFirstLayer { Nothing, Added, Retargeted };
+    const int times[] = {0, TicksPerSecond}, arm = part::RightArm;
+    for (OnFirstLayer first : {Nothing, Added, Retargeted}) {
+        SCOPED_TRACE(first);
+        KavMaster& rig = MakeMovingRig();
+        rig.CreateLayer(1, "Lean");
+        for (int time : times) Lean(rig, time, 0.15f);
+        if (first == Added) {
+            for (int time : times) {
+                const AnimateScope animate(true);
+                INode* hand = rig.GetNode(arm, 3);
+                rig.SetKavelPosition(EndOf(rig, arm, time) + Point3(2, 3, 4), time, hand, true);
+            }
+        }
+        if (first == Retargeted) {
+            rig.SetLimbRetargetState(arm, true);
+            rig.RetargetToBaseLayer(false);
+        }
+        const Point3 places[] = {EndOf(rig, arm, times[0]), EndOf(rig, arm, times[1])};
+        const auto expectStays = [&](const char* what) {
+            for (int i = 0; i < 2; ++i) EXPECT_LT(Length(EndOf(rig, arm, times[i]) - places[i]), 0.01f) << what;
+        };
+        rig.CreateLayer(2, "More");
+        expectStays("a new layer");
+        rig.SetLimbRetargetState(arm, true);
+        expectStays("marked");
+        for (int time : times) Lean(rig, time, 0.05f);
+        rig.RetargetToBaseLayer(false);
+        expectStays("retargeted");
+        if (first == Added) {
+            rig.SetLimbRetargetState(arm, false);
+            expectStays("no longer marked");
+        }
+        rig.CollapseAtLayer(1);
+        expectStays("collapsed");
+        rig.CollapseAtLayer(0);
+        expectStays("collapsed onto the base");
+    }
+}
+
 TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
     KavMaster& reference = MakeWalkingRig(4);
     const auto soleOf = [](KavMaster& rig, int leg, int time) {

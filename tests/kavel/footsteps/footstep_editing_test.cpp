@@ -3,8 +3,10 @@
 #include <cmath>
 #include <functional>
 
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -212,6 +214,12 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         EXPECT_LT(Length(bodyAt(start) - places[0]), 1);
         EXPECT_LT(Length(bodyAt(end - 1) - places[1]), 1);
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+
+        // An edit that changes nothing changes nothing.
+        const std::vector<LimbKeyRecord> leg = rig.records.record->legs[0].keys.records;
+        UpdateFootstepMotion(*rig.records.record, 0, Track().count - 1);
+        for (size_t k = 0; k < leg.size(); ++k)
+            EXPECT_NEAR(rig.records.record->legs[0].keys.records[k].joint[0], leg[k].joint[0], 0.05f) << k;
         theHold.Undo();
     }
     DeleteFootsteps(rig, AllFootsteps);
@@ -231,6 +239,18 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     DeleteFootsteps(rig, SelectedFootsteps);
     EXPECT_EQ(Track().count, 12);
     EXPECT_EQ(User::log.size(), 2u);
+}
+
+// Before the leg's first key nothing holds the foot, though it is posed as in that key.
+TEST_F(WalkingRig, KeepsAFootThatTouchesDownLateWhenOthersGo) {
+    Select(1, 1);
+    HostUser::DragKeys(&Control(), {2 * FRAME});
+    Drag(Interface::TOOL_MOVE, {-10, 0, -5});
+    const Point place = Track().positions[1];
+    Select(9, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_EQ(Track().EntryOf(1).start, 2 * FRAME);
+    EXPECT_LT(VecDistance(Track().positions[1], place), 0.1f);
 }
 
 }  // namespace

@@ -23,6 +23,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "tests/fixtures/footsteps.h"
+#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
@@ -312,6 +313,15 @@ TEST(FootstepGeneration, FeetLieOnTiltedFootsteps) {
             rig.legs[track.sides[kTilted]].hand.worldMatrix;  // its second axis runs to the toes
         EXPECT_NEAR(std::asin(foot[5]), -kTilt, 0.03) << "tilted first: " << tiltedFirst;
     }
+}
+
+// One frame on one foot still carries the body: without it the body would already be at the next footstep.
+TEST(FootstepGeneration, FeetMayLeaveTheGroundAFrameApart) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Jumping, 5);
+    rig.footsteps.sideLists[0][1].duration += kFrame;
+    GenerateFootstepAnimation(rig);
+    ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
 }
 
 // Hopping, limping, standing, a single footstep, none at all.

@@ -54,8 +54,12 @@ TEST(PostureArithmetic, LimbsMarkedForRetargetingTakeNoPart) {
     const auto base = StandingFigure(), other = StandingFigure(), offset = StandingFigure();
     PoseAtRandom(*base, random);
     PoseAtRandom(*other, random);
-    for (SkeletonRecord* record : {base.get(), other.get()})
-        record->legs[0].retargetState = record->arms[1].retargetState = 1;
+    for (SkeletonRecord* record : {base.get(), other.get(), offset.get()}) {
+        for (LimbRecord* limb : {&record->legs[0], &record->arms[1]}) {
+            limb->retargetState = 1;
+            limb->keys.records.resize(1);
+        }
+    }
     DiffSkeletonPostures(*other, *base, *offset);
     EXPECT_EQ(VecDistance(offset->legs[0].current.endPosition, base->legs[0].current.endPosition), 0);
     EXPECT_TRUE(QuatNearlyEqual(offset->arms[1].current.upperRotation, base->arms[1].current.upperRotation));

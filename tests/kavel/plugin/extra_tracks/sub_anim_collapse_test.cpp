@@ -72,7 +72,7 @@ TEST_F(CollapsedTracks, OfAWholeLimbMoveItAsBefore) {
 }
 
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
-    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    const std::unique_ptr<Control> position{CreateInterpPosition()}, scale{CreateInterpScale()};
     for (const Place at : {Place{part::LeftArm, 3}, Place{part::RightLeg, 2}}) {
         SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
         KavMaster& rig = MakeMovingRig();
@@ -81,6 +81,9 @@ TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
         nodes.Append(1, &node);
         filter.createPosSubAnim(nodes, position.get(), true);
         for (int t : {0, 2400, 4800}) rig.SetPosSubAnim(Point3(t / 2400.0f, 0, 1), t, node, false);
+        rig.CreateScaleSubAnims(scale.get(), true);  // the limb is stretched meanwhile
+        for (int t : {0, 4800})
+            rig.SetScaleSubAnim(ScaleValue(Point3(1 + t / 12000.0f, 1, 1)), t, rig.GetNode(at.part, 1));
         rig.evaluation.evalValid = 0;
         const std::vector<Matrix3> before = MotionOf(node);
         filter.collapsePosSubAnim(nodes, true, true);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
@@ -133,8 +134,9 @@ TEST_F(LayerCollapse, BetweenLayersOffsetsAddUp) {
     ExpectPoses(poses);
 }
 
-// The path between its keys changes with new ones. That is no reason for the feet to stand elsewhere.
-TEST(LayerCollapseOnFootsteps, KeysOfTheBodyLeaveTheFootstepsInPlace) {
+// The body's path changes between its keys with new ones, and a leg may be keyed while it swings. That is no
+// reason for the feet to stand elsewhere, or longer.
+TEST(LayerCollapseOnFootsteps, NewKeysLeaveTheFootstepsInPlace) {
     for (const Gait gait : {Walking, Running})
         for (const int frame : {25, 55}) {
             SCOPED_TRACE(frame);
@@ -144,16 +146,20 @@ TEST(LayerCollapseOnFootsteps, KeysOfTheBodyLeaveTheFootstepsInPlace) {
             const FootprintTrack& footsteps = figure.footsteps;
             const std::vector<Point> places(footsteps.positions.begin(),
                                             footsteps.positions.begin() + footsteps.count);
+            const std::array<StepList, 2> steps = {footsteps.sideLists[0], footsteps.sideLists[1]};
             SetLayerCount(figure, 2);
             SkeletonRecord& layer = *figure.layerAbove;
             EvaluatePosture(layer, frame * kFrame, 1);
             DiffSkeletonPostures(layer, figure, layer);
-            for (int id : {part::Turn, part::Horizontal, part::Vertical})
+            for (int id : {part::Turn, part::Horizontal, part::Vertical, part::RightLeg, part::LeftLeg})
                 SetPartKeyAtTime(layer, id, frame * kFrame, SetKeyOnly, LinkTrackSet::All());
             KeyLayeredPostureOntoScratch(layer, nullptr);
             SetLayerCount(figure, 1);
 
             ASSERT_EQ(footsteps.count, int(places.size()));
+            for (int side = 0; side < 2; ++side)
+                for (std::size_t i = 0; i < steps[side].size(); ++i)
+                    EXPECT_EQ(footsteps.sideLists[side][i].End(), steps[side][i].End()) << side << i;
             for (const Point& place : places)
                 EXPECT_TRUE(std::any_of(footsteps.positions.begin(),
                                         footsteps.positions.begin() + footsteps.count,

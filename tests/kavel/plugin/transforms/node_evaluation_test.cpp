@@ -253,6 +253,12 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
         expectHeld("its object changed ");
         rig.ResetAllLimbKeys();
         expectHeld("all limbs reset ");
+        rig.CreateLayer(1, "Above");
+        rig.CreateLayer(2, "Highest");
+        rig.DeleteLayer(2);
+        expectHeld("a layer deleted ");
+        ASSERT_TRUE(rig.CollapseAtLayer(0));
+        expectHeld("a layer collapsed ");
     }
 }
 

@@ -40,6 +40,12 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
              rig.MoveWholeRig({200, 100, 30});
              return rig;
          }},
+        {"in figure mode",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig(Walking);
+             rig.EnterFigureMode();
+             return rig;
+         }},
         {"in free form",
          [&]() -> KavMaster& {
              KavMaster& rig = MakeDistantRig(Walking);
