@@ -222,7 +222,7 @@ void KavMaster::Retarget() {
 void KavMaster::RetargetLimbs(SkeletonRecord& source) {
     SkeletonRecord& record = *records.record;
     const auto forEachMarked = [&](auto action) {
-        for (int part : kLimbs) {
+        for (int part : kRightLimbsFirst) {
             if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;
             if (GetLimbRecordOfPart(record, part)->retargetState) action(part);
         }

@@ -203,7 +203,8 @@ void ShownValues::SetRotation(const Quat& q) {
             store(q.x, q.y, q.z);
     }
     rotation[3] = q.w;
-    if (eulers) QuatToEulerOrdered(Quat(rotation[0], rotation[1], rotation[2], rotation[3]), eulers, eulerOrder);
+    if (eulers)
+        QuatToEulerOrdered(Quat(rotation[0], rotation[1], rotation[2], rotation[3]), eulers, eulerOrder);
 }
 
 Point3 ShownValues::GetAngles() const {

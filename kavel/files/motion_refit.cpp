@@ -357,7 +357,10 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
     if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
         if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
-        return StoreMeasures(record);
+        const float legLength = record.footsteps.refLegLength;  // small changes add up to one that counts
+        StoreMeasures(record);
+        record.footsteps.refLegLength = legLength;
+        return;
     }
     // Thick soles, and feet that are a little above their footsteps, are so in proportion.
     float formerSole, overFootstep = 0;

@@ -107,7 +107,7 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTr
         SetPartKeyAtTime(record, part, t, mode, masks.Get(part));
         NotifyPartControllerChanged(part);
         if (!GetLimbRecordOfPart(record, part)) restorePosture();  // the motion was followed up at other times
-        for (int limb : kLimbs) {
+        for (int limb : kRightLimbsFirst) {
             if (HasLimb(parts, limb))
                 UpdateIKKeyRun(*this, record, *GetLimbRecordOfPart(record, limb), t, mode != SetKeyAndUpdate);
         }

@@ -170,7 +170,7 @@ class Baking {
     void PoseRigItself(int time) {
         master.UpdateIKObjectMatrices(time);  // its limbs reach from what carries the rig
         EvaluatePosture(source, time, 1);
-        for (int part : kLimbs) {
+        for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
             const bool isHeld = limb.current.ikSpace == kObjectSpace && !limb.keys.records.empty();
             if (isHeld && PartExists(source, part)) master.UpdateLimbFromIKObject(part, time);

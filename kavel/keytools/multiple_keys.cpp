@@ -77,7 +77,7 @@ int KavMaster::SetMultipleKeys() {
     if (bodyKeyed) {
         UpdateAllIKObjectKeys();
     } else {
-        for (int limb : kLimbs)
+        for (int limb : kRightLimbsFirst)
             if (limbKeyed[limb]) ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, limb), false);
     }
     if (anyKeyed) {

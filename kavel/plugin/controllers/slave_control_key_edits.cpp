@@ -66,7 +66,7 @@ void PoseForNewKey(KavMaster& master, int t) {
     SkeletonRecord& record = *master.records.record;
     EvaluatePosture(record, t, 1);
     RunForwardKinematics(record, true);
-    for (int limb : kLimbs) {
+    for (int limb : kRightLimbsFirst) {
         if ((IsLegGroupPartId(limb) || record.armCount) && IsHeldByObject(master, limb)) {
             master.GetIKObjectTM(t, limb);
             master.UpdateLimbFromIKObject(limb, t);

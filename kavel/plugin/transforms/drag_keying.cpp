@@ -137,7 +137,7 @@ void ResetRetimedLimbs(KavMaster& master, const RetimedParts& retimed) {
     int anchored[4];
     for (int i = 0; i < 4; ++i)
         anchored[i] = std::exchange(GetLimbRecordOfPart(record, kLimbs[i])->holdFlag, 0);
-    for (int limb : kLimbs)
+    for (int limb : kRightLimbsFirst)
         if (retimed.limbs[limb]) ResetLimbKeys(&master, record, *GetLimbRecordOfPart(record, limb), false);
     for (int i = 0; i < 4; ++i) GetLimbRecordOfPart(record, kLimbs[i])->holdFlag = anchored[i];
 }

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -205,10 +206,8 @@ PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(r
         if (record.layerBelow && !limb.retargetState) continue;  // its keys add to the layers below
         Limb posed{part, limb.current, {}};
         GetLinkTransform(record, part, GetLinkCount(record, part) - 1, posed.end);
-        if (IsStretched(limb)) {  // it goes on reaching for its place
-            const float* goal = limb.current.ikTarget;
-            posed.end.SetTranslation({goal[0], -goal[2], goal[1]});
-        }
+        // It goes on reaching for its place.
+        if (IsStretched(limb)) posed.end.SetTranslation(ToHostPoint(limb.current.ikTarget));
         EvaluateLimbInObjectSpace(record, limb, t, 1);
         if (!IsSamePose(limb.current, posed.pose)) limbs.push_back(posed);
         limb.current = posed.pose;

@@ -1,11 +1,11 @@
 #include "kavel/engine/posture/link_transforms.h"
-#include "kavel/engine/keys/limb_parts.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 #include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/chain_kinematics.h"

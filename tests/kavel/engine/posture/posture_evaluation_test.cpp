@@ -1,11 +1,11 @@
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/keys/limb_parts.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 #include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"

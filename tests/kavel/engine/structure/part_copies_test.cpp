@@ -1,17 +1,17 @@
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/copypaste/track_copies.h"
-#include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/rig/all_links.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/figure.h"

@@ -1,5 +1,4 @@
 #include "kavel/plugin/layers/layer_collapse.h"
-#include "kavel/engine/keys/limb_parts.h"
 
 #include <gtest/gtest.h>
 
@@ -9,6 +8,7 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
