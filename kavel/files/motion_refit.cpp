@@ -429,13 +429,11 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     ReapplyComKeysToFootsteps(record);
     BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
-    if (former.legs[0].hasExtraLink == record.legs[0].hasExtraLink) {
-        ReapplyVerticalKeyHeights(record, 0, last, HeightOf::LegLengths);
-    } else {
-        // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
-        ReapplyVerticalKeyHeights(record, 0, last, HeightOf::Place);
-        AdaptLegKeysToFootsteps(record, 0, last);
-    }
+    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
+    const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;
+    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? HeightOf::LegLengths : HeightOf::Place);
+    BuildAirbornePeriods(record);
+    AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
     RegenerateLegFootstepKeys(record);
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);

@@ -162,7 +162,7 @@ LRESULT ConversionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) 
 }
 
 void Convert(KavMaster& master) {
-    constexpr int TO_FREE_FORM = 308, TO_FOOTSTEPS = 309, KEYS_BEFORE_START = 578;
+    constexpr int TO_FREE_FORM = 308, TO_FOOTSTEPS = 309, KEYS_BEFORE_START = 578, NO_FOOTSTEPS = 666;
     if (!MayConvert(master)) return;
     Interface* host = GetCOREInterface();
     const bool isFree = master.records.record->freeForm != 0;
@@ -174,10 +174,9 @@ void Convert(KavMaster& master) {
     if (host->ModalDialog(resourceLibrary, isFree ? TO_FOOTSTEPS : TO_FREE_FORM, host->MainWindow(),
                           ConversionDlgProc, 0) != 1)
         return;
-    if (isFree)
-        master.ConvertToFootSteps();
-    else
-        master.ConvertToFreeForm();
+    if (!isFree) return master.ConvertToFreeForm();
+    master.ConvertToFootSteps();
+    if (master.records.record->footsteps.count == 0) ShowResourceMessage(NO_FOOTSTEPS, AS_INFORMATION);
 }
 
 int RunButton(KavMaster& master, int button, int notification) {

@@ -59,11 +59,11 @@ void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
 void RegenerateLegFootstepKeys(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
+        if (HasLimbIKObjectMatrix(leg)) continue;  // its object would hold the foot, not the ground
         const int part = GetLimbPartId(record, leg);
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const LimbKeyRecord& key = leg.keys.records[k];
             if (!IsHeldInObjectSpace(key) && key.footstepPhase >= InAir) continue;
-            if (IsHeldByIKObject(leg, key)) continue;
             ConvertLegKeyToObjectSpace(record, side, k);
             const int time = leg.keys.track->keys[k].time;
             EvaluatePosture(record, time, 0);

@@ -4,10 +4,16 @@
 
 namespace kavel {
 
+// Links that only this one had come to rest: a chain may have more of them than its keys.
 ChainKeyRecord& ChainKeyRecord::operator=(const ChainKeyRecord& other) {
+    const int former = std::clamp(valueCount, 0, 3 * kMaxChainLinks);
     valueCount = std::clamp(other.valueCount, 0, 3 * kMaxChainLinks);
     std::copy_n(other.eulers, valueCount, eulers);
     std::copy_n(other.rotations, valueCount / 3, rotations);
+    if (former > valueCount) {
+        std::fill(eulers + valueCount, eulers + former, 0.0f);
+        std::fill(rotations + valueCount / 3, rotations + former / 3, Rotation());
+    }
     std::copy_n(other.base, 4, base);
     return *this;
 }

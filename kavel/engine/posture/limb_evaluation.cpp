@@ -120,7 +120,8 @@ void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int tim
     LimbForwardKinematics(limb);
 
     const bool followsObject = HasLimbIKObjectMatrix(limb);
-    if (IsLegLimb(limb) && pose.footstepPhase != InAir && followsObject && pose.ikBlend > kHeld) return;
+    const bool isOnGround = IsLegLimb(limb) && pose.footstepPhase != InAir;
+    if (isOnGround && followsObject && pose.ikSpace != kObjectSpace && pose.ikBlend > kHeld) return;
     if (generatingFootstepMotion || (pose.ikBlend < kFree && !followsObject)) {
         UpdateTargetFromEnd(limb);
     } else if (pose.ikSpace == kObjectSpace) {

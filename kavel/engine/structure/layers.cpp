@@ -66,6 +66,8 @@ SkeletonRecord* NewLayerForCopy(const SkeletonRecord& source, bool withAnimation
 
 void SetLayerCount(SkeletonRecord& record, int count) {
     count = std::max(count, 1);
+    int number = 0;  // the copy of one layer still has that layer's
+    for (SkeletonRecord& layer : LayersOf(record)) layer.layerNumber = number++;
     SkeletonRecord* top = &GetTopLayer(record);
     while (top->layerNumber < count - 1) {
         SkeletonRecord* layer = CreateLayerRecord(record).release();

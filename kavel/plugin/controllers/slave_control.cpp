@@ -169,6 +169,10 @@ void KavSlaveControl::GetValue(int t, void* value, Interval& valid, int method) 
         master->EvaluateNodeAtTime(t, *static_cast<Matrix3*>(value), valid, method, part, link);
 }
 
+bool KavSlaveControl::GetPlaceAlone(int t, INode* node, Matrix3& world) {
+    return master && GetPlaceOfLinkAlone(*master, t, node, world, part, link);
+}
+
 // The rig has come into this scene: one of its controllers sets it up.
 void KavSlaveControl::SetupCallback() {
     if (part == part::Pelvis && master) master->FinishNodeSetup();

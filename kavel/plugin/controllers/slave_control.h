@@ -96,6 +96,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
 
     // Value and edits.
     void GetValue(int t, void* value, Interval& valid, int method) override;
+    bool GetPlaceAlone(int t, INode* node, Matrix3& world) override;
     void SetValue(int t, void* value, int commit = 1, int method = METHOD_ABSOLUTE) override;
     void MouseCycleStarted(int t) override;
     void MouseCycleCompleted(int t) override;

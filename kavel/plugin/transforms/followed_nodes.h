@@ -30,6 +30,10 @@ bool IsCarriedByParent(KavMaster& master);
 // From the rig's record to the scene, where the current posture is shown. Figures are edited without it.
 Matrix3 GetRigFrame(KavMaster& master);
 
+// A link's world matrix without asking the nodes above, as the host wants it. False, and nothing done, for a
+// rig that follows others or is carried: the nodes above bring that in, and may hang from this rig in turn.
+bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, int part, int link);
+
 // Brings in what has moved since the rig was posed, for a node that is asked next. The posture stays
 // otherwise.
 void FollowMovedNodes(KavMaster& master, int t, int part, int link);

@@ -1,6 +1,7 @@
 // Where the host gets the places of a rig's nodes from. The first node that is asked at a time poses the whole
 // rig; the others read their matrices.
 #include <algorithm>
+#include <functional>
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -16,11 +17,14 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
 
 void SetRigFrame(RigPlacement& placement, const Matrix3& frame) {
+    const Matrix3& known = placement.rigFrame;  // mostly the same: it is set for each node that is asked
+    if (frame.flags == known.flags && std::equal(frame.m[0], frame.m[0] + 12, known.m[0])) return;
     placement.rigFrame = frame;
     placement.rigFrameInverse = Inverse(frame);
 }
@@ -78,6 +82,23 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
     if (!evaluation.evalValid || t != evaluation.evalTime) PoseRig(master, t, follows);
 }
 
+Matrix3 GetPlaceInScene(KavMaster& master, int method, int part, int link) {
+    const SkeletonRecord& record = *master.records.record;
+    Matrix3 place;
+    GetLinkTransform(record, part, link, place);
+    if (master.IsInPlaceMode()) SetRigFrame(master.placement, TranslationMatrix(GetInPlaceOffset(record)));
+    if (record.clipEditActive) SetRigFrame(master.placement, GetClipEditFrame(record));
+    const Matrix3& frame = master.placement.rigFrame;
+    return method == METHOD_RELATIVE && !record.figureMode && !frame.IsIdentity() ? place * frame : place;
+}
+
+// In scaled display the links' matrices have it already.
+bool HasExtraScale(const KavMaster& master) {
+    const EvaluationState& evaluation = master.evaluation;
+    return subAnimOptions.enableSubAnims && evaluation.extraTrackEnable && evaluation.subAnimsScaled &&
+           !master.life.beingCreated && !master.edits.justCloned && !master.records.record->scaledDisplay;
+}
+
 }  // namespace
 
 Matrix3 GetRigFrame(KavMaster& master) {
@@ -93,18 +114,22 @@ void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int m
     valid.SetInstant(t);
     if (part == part::Horizontal) PlaceRig(*this, parent);
     PrepareRig(*this, t, part, link);
+    value = GetPlaceInScene(*this, method, part, link);
+    if (HasExtraScale(*this)) evaluation.postMatrices->ApplyPostScale(parent, value, part, link);
+}
 
-    const SkeletonRecord& record = *records.record;
-    GetLinkTransform(record, part, link, value);
-    if (IsInPlaceMode()) SetRigFrame(placement, TranslationMatrix(GetInPlaceOffset(record)));
-    if (record.clipEditActive) SetRigFrame(placement, GetClipEditFrame(record));
-    if (method == METHOD_RELATIVE && !record.figureMode && !placement.rigFrame.IsIdentity())
-        value = value * placement.rigFrame;
-
-    const bool hasExtraScale = subAnimOptions.enableSubAnims && evaluation.extraTrackEnable &&
-                               evaluation.subAnimsScaled && !life.beingCreated && !edits.justCloned;
-    if (hasExtraScale && !record.scaledDisplay)  // there the matrix has it already
-        evaluation.postMatrices->ApplyPostScale(parent, value, part, link);
+bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, int part, int link) {
+    const auto& objects = master.ik.ikObjects;
+    const bool follows = master.ik.headTarget || IsCarriedByParent(master) ||
+                         std::any_of(std::begin(objects), std::end(objects), std::identity());
+    if (!master.records.record || !master.GetNode(part::Horizontal, 0) || follows) return false;
+    PlaceRig(master, Matrix3());
+    PrepareRig(master, t, part, link);
+    world = GetPlaceInScene(master, METHOD_RELATIVE, part, link);
+    const PostMatManager& sizes = *master.evaluation.postMatrices;
+    if (HasExtraScale(master) && sizes.HasSubAnimFlag(part, link))
+        sizes.ApplyPostScale(node->ParentMatrix(t), world, part, link);
+    return true;
 }
 
 void KavMaster::SelectPostureSource(int t) {

@@ -118,6 +118,9 @@ class Control : public ReferenceTarget, public TrackRequests, public CurveReques
     // Value. What it is depends on the super class; a transform controller finds the parent's world matrix in it and
     // leaves the node's. A null value is legal.
     virtual void GetValue(int t, void* value, Interval& valid, int method) {}
+    // For a transform controller that gives its node a place without asking where the parent is: the node's world
+    // matrix at t alone. It spares the host all nodes above. False, and nothing done, if the parent matters.
+    virtual bool GetPlaceAlone(int t, INode* node, Matrix3& world) { return false; }
     virtual void SetValue(int t, void* value, int commit = 1, int method = METHOD_ABSOLUTE) {}
 
     // Parts of a transform controller, each may be null.

@@ -247,6 +247,8 @@ Matrix3 INode::WorldMatrix(int t, Interval* valid) {
         ~Shorten() { path.resize(size); }
     } shorten{path, first};
 
+    PluginCall call;
+    unsigned before = changes;
     Matrix3 world;
     bool steady = true;
     for (INode* node = this; node && !node->IsRoot(); node = node->parent) {
@@ -257,11 +259,14 @@ Matrix3 INode::WorldMatrix(int t, Interval* valid) {
             if (!all.InInterval(t)) all.SetInstant(t);
             break;
         }
+        if (node->controller && node->controller->GetPlaceAlone(t, node, world)) {
+            steady = false;
+            all.SetInstant(t);
+            break;
+        }
         path.push_back(node);
     }
 
-    PluginCall call;
-    unsigned before = changes;
     for (size_t next = path.size(); next-- > first;) {
         INode* node = path[next];
         if (!node) continue;
@@ -273,7 +278,7 @@ Matrix3 INode::WorldMatrix(int t, Interval* valid) {
         node->place.time = t;
         node->place.steady = steady;
         // What changed during the evaluation may lie above: such a place serves this call only.
-        node->place.known = before == changes;
+        node->place.known = before == changes && (steady || all.Length() > 0);
     }
     return world;
 }

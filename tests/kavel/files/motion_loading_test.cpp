@@ -178,6 +178,16 @@ TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
     ExpectScaled(SeenMotion(rig), SeenMotion(withLongToes(MakeWalkingRig())), 1, 0.05f);
 }
 
+// The keys that it had know nothing of these links.
+TEST_F(MotionFiles, AreTakenBackFromASpineThatGotMoreLinks) {
+    Save(MakeWalkingRig());
+    KavMaster& rig = MakeWalkingRig(4, {.spineLinks = 2});
+    rig.EnterFigureMode();
+    rig.SetNumLinks(part::Spine, 4);
+    rig.ExitFigureMode(true);
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+}
+
 // Parts that only one of them has stay still or are left out.
 TEST_F(MotionFiles, MoveRigsOfOtherBuilds) {
     const RigStructure BUILDS[] = {{.arms = 0, .toes = 1, .toeLinks = 1},

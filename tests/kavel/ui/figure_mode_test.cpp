@@ -3,12 +3,14 @@
 #include <functional>
 
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/soles.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -37,6 +39,21 @@ TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
         EXPECT_NEAR(rig.GetHeight(), height * SCALE, 0.01f);
         rig.ExitFigureMode(true);
         ExpectScaled(SeenMotion(rig), before, SCALE, 0.003f * height);
+    }
+}
+
+TEST_F(ChangedFigure, WalksAndRunsOnTheGroundAtHalfItsSize) {
+    for (const Gait gait : {Walking, Running}) {
+        SCOPED_TRACE(gait);
+        KavMaster& rig = MakeRig();
+        SetFootsteps(*rig.records.record, gait, 6);
+        GenerateFootstepAnimation(*rig.records.record);
+        rig.evaluation.evalValid = 0;
+        const SeenMotion before(rig);
+        rig.EnterFigureMode();
+        rig.SetHeight(rig.GetHeight() / 2, 1);
+        rig.ExitFigureMode(true);
+        ExpectScaled(SeenMotion(rig), before, 0.5f, gait == Walking ? 0.02f : 0.4f);
     }
 }
 

@@ -66,6 +66,12 @@ TEST(LayerChain, ACopyHasTheSameChain) {
     EXPECT_STREQ(copy.layerAbove->layerName, "Limp");
     EXPECT_EQ(copy.layerAbove->layerAbove->legs[0].holdFlag, 0);
 
+    // Alone, a copy of an upper layer is a base.
+    Rig alone;
+    CopyStructureAndPosture(alone, *source.layerAbove, true);
+    SetLayerCount(alone, 2);
+    EXPECT_EQ(CountLayers(alone), 2);
+
     // From a layer in the middle, into a rig that has none.
     Rig single;
     CopyLayerChain(single, *source.layerAbove, false);

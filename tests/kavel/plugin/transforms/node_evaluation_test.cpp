@@ -1,5 +1,8 @@
 // The nodes of a rig are where its posture has them.
+#include <algorithm>
 #include <cmath>
+#include <functional>
+#include <memory>
 
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -121,6 +124,51 @@ TEST_F(NodeEvaluation, ARigIsPosedOnceForEachTimeAndAfterEachEdit) {
     EXPECT_NEAR(head->WorldMatrix(480).Translation().z, standing.Translation().z + 50, NEARLY);
 }
 
+// The host needn't ask them all for each node, and may ask in any order.
+TEST_F(NodeEvaluation, ANodeIsWhereTheNodesAboveItLead) {
+    const auto wayThroughAll = [](auto self, INode* node, int t) -> Matrix3 {
+        if (node->IsRoot()) return Matrix3();
+        Matrix3 place = self(self, node->Parent(), t);
+        Interval valid;
+        if (!node->Parent()->IsRoot()) place.flags = 0;
+        node->Controller()->GetValue(t, &place, valid, METHOD_RELATIVE);
+        return place;
+    };
+    KavMaster& rig = MakeMovingRig({.tailLinks = 3, .props = {1, 0, 0}, .forearmTwists = 2});
+    INode* cart = AddBox("Cart", {5, 5, 0});
+    const std::unique_ptr<Control> size{CreateInterpScale()};
+    struct Change {
+        const char* what;
+        std::function<void()> make;
+    };
+    const Change CHANGES[] = {
+        {"as made", [] {}},
+        {"a longer link",
+         [&] {
+             rig.CreateScaleSubAnims(size.get(), false);
+             rig.SetScaleSubAnim(ScaleValue(Point3(2, 1, 1)), 0, rig.GetNode(part::LeftArm, 2));
+         }},
+        {"moved as a whole", [&] { rig.MoveWholeRig(Point3(20, 10, 0)); }},
+        {"on a cart", [&] { cart->Attach(rig.GetNode(part::Horizontal, 0), true); }},
+        {"the cart turns",
+         [&] { cart->SetWorldMatrix(0, RotateYMatrix(0.4f) * TranslationMatrix(Point3(40, 0, 7))); }},
+        {"in place", [&] { rig.records.record->inPlace = 1; }},
+        {"as a figure", [&] { rig.records.record->figureMode = 1; }},
+    };
+    for (const Change& change : CHANGES) {
+        change.make();
+        std::vector<INode*> nodes = rig.GetNode(part::Horizontal, 0)->Subtree();
+        std::reverse(nodes.begin(), nodes.end());
+        for (int t : {0, 700}) {
+            for (INode* node : nodes) {
+                const Matrix3 place = node->WorldMatrix(t);
+                EXPECT_TRUE(place.Equals(wayThroughAll(wayThroughAll, node, t), NEARLY))
+                    << change.what << ", " << node->Name() << " at " << t;
+            }
+        }
+    }
+}
+
 TEST_F(NodeEvaluation, ARigMovesWithTheParentOfItsCentreOfMass) {
     KavMaster& rig = MakeKeyed({10, 0, 0});
     INode* centre = rig.GetNode(part::Horizontal, 0);
@@ -143,6 +191,15 @@ TEST_F(NodeEvaluation, ARigMovesWithTheParentOfItsCentreOfMass) {
     ExpectNear(Place(rig, part::LeftArm, 3), carried, "a former parent");
     cart->Attach(centre, true);
     ExpectNear(Place(rig, part::LeftArm, 3), carried, "linking again");
+}
+
+TEST_F(NodeEvaluation, ARigMayHangFromItsOwnHand) {
+    KavMaster& rig = MakeKeyed();
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    const Matrix3 before = hand->WorldMatrix(0);
+    hand->Detach(0, true);
+    ASSERT_TRUE(hand->Attach(rig.GetNode(part::Horizontal, 0), true));
+    ExpectNear(hand->WorldMatrix(0), before);
 }
 
 TEST_F(NodeEvaluation, ARigStandsWhereItDidWhenItsLinkIsUndone) {
@@ -238,7 +295,8 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
         core->Select(foot);
         rig.SetOsObject(board);
 
-        const int times[] = {0, 2400, 4800};
+        const int times[] = {0, 2400, 4800}, laterStep = 50 * 160;
+        const Matrix3 onGround = foot->WorldMatrix(laterStep);
         std::vector<Matrix3> held;
         for (int t : times) {
             held.push_back(foot->WorldMatrix(t));
@@ -249,6 +307,7 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
             for (int i = 0; i < 3; ++i) ExpectNear(foot->WorldMatrix(times[i]), held[i], what + std::to_string(i));
         };
         expectHeld("keyed ");
+        if (isWalking) ExpectNear(foot->WorldMatrix(laterStep), onGround, "later the foot is on the ground");
         rig.UpdateAllIKObjectKeys();
         expectHeld("its object changed ");
         rig.ResetAllLimbKeys();

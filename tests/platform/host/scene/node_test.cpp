@@ -44,6 +44,18 @@ class CountingControl : public Control {
     bool announces;
 };
 
+// Its node stands at a place of its own, wherever the parent is.
+class AloneControl : public CountingControl {
+  public:
+    AloneControl() : CountingControl(false) {}
+    bool GetPlaceAlone(int t, INode* node, Matrix3& world) override {
+        EXPECT_EQ(node->Controller(), this);
+        world = TranslationMatrix(Point3(float(t), place, 0));
+        return true;
+    }
+    static inline float place = 0;
+};
+
 void ExpectNear(const Point3& a, const Point3& b) { EXPECT_LT(Length(a - b), 1e-3f) << a.x << ' ' << a.y << ' ' << a.z; }
 
 class Nodes : public testing::Test {
@@ -107,6 +119,23 @@ TEST_F(Nodes, AnUnannouncedControllerIsAskedEachTimeAlsoByTheNodesBelow) {
     EXPECT_EQ(CountingControl::asked, 3);
     EXPECT_TRUE(CountingControl::unlinked);
     EXPECT_EQ(valid, Interval(7, 7));
+}
+
+TEST_F(Nodes, AControllerThatKnowsItsPlaceAloneSparesTheNodesAbove) {
+    INode* above = NewDummy();
+    above->SetController(new CountingControl(false));
+    INode* alone = NewDummy(above);
+    alone->SetController(new AloneControl);
+    INode* below = NewDummy(alone, Point3(0, 5, 0));
+    CountingControl::asked = 0;
+    Interval valid;
+    for (float place : {1.0f, 2.0f}) {
+        AloneControl::place = place;  // tells nobody
+        ExpectNear(below->WorldMatrix(7, &valid).Translation(), Point3(7, place + 5, 0));
+        EXPECT_EQ(valid, Interval(7, 7));
+        ExpectNear(alone->WorldMatrix(8).Translation(), Point3(8, place, 0));
+    }
+    EXPECT_EQ(CountingControl::asked, 0);
 }
 
 TEST_F(Nodes, ShowAnotherControllerAtOnceAndTheFormerOneWhenThatIsUndone) {
