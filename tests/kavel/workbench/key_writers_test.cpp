@@ -56,6 +56,12 @@ double AngleBetween(const Quat& a, const Quat& b) {
     return 2 * std::acos(std::min(1.0, double(std::abs(a % b))));
 }
 
+// Elbows, knees, toes and clavicles have an angle or two, and no rotation to write.
+bool TurnsFreely(KavSlaveControl& track) {
+    SkeletonRecord& record = *track.master->records.record;
+    return ShownValues(record, track.part, track.link, GetCurrentPose(record, track.part)).rotation;
+}
+
 // The link turns by as much as its value, and all others stay as they are, in it or in the body.
 TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
     constexpr int TIME = 2400;
@@ -108,7 +114,7 @@ TEST_F(KeyWriters, TurnLinksThatAreKeyedInEulerAngles) {
     for (int order : {0, 3}) {
         KavMaster& rig = MakeBusyRig(order);
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
-            if (!HasRotationSamples(*track) || track->part == part::Prop1) continue;
+            if (!HasRotationSamples(*track) || track->part == part::Prop1 || !TurnsFreely(*track)) continue;
             SCOPED_TRACE(GetTrackLabel(*track) + ", order " + std::to_string(order));
             Interval now(TIME, TIME);
             QuatTime rotation;
