@@ -1,5 +1,6 @@
 // Motion and footstep files become the motion of a rig. It is fitted to the rig's figure, or the rig takes
 // the file's.
+#include <algorithm>
 #include <cstdlib>
 #include <optional>
 #include <utility>
@@ -127,6 +128,22 @@ bool TakeFileFigure(KavMaster& master) {
     return true;
 }
 
+// Without what they followed, hands and feet would reach for the same place around the middle of the world.
+// What the file brings itself is only there in the end.
+void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
+    const HostObjectAnims& table = *master.sources.hostObjects;
+    for (int limb = 0; limb < 4; ++limb) {
+        const bool isBrought =
+            table.BringsObjects() &&
+            std::any_of(table.objects.begin(), table.objects.end(), [limb](const auto& object) {
+                const FollowerRole* role = FindRole(object.record.kind);
+                return role && role->part == LIMBS[limb];
+            });
+        if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
+            ClearLostObjectKeys(*master.records.record, LIMBS[limb]);
+    }
+}
+
 // Once more, with a part for everything that the file has, and that its limbs follow.
 bool ReadIntoFileFigure(KavMaster& master, const char* path, IKObjectPlaces* places) {
     const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, 0);  // answered before
@@ -134,6 +151,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, IKObjectPlaces* pla
     fileReading.FootstepFrameRateQuestion = mayAsk;
     if (!isRead) return false;
 
+    LetGoOfLostObjects(master);
     SkeletonRecord& record = *master.records.record;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     if (isOld || motionLoadOptions.ZeroFootHeight) {
@@ -194,6 +212,7 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
     const std::vector<std::string> missing = table.MergeHostObjectScene();
     table.ApplyLoadedHostObjects();
     if (table.loadHostObjects) grips.Restore(master);
+    LetGoOfLostObjects(master, true);
     ReportMissingObjects(promptMode, path, missing);
 }
 
@@ -219,6 +238,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     } else {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
+        LetGoOfLostObjects(master);
         // What the limbs follow takes over the file's animation only later.
         if (table.BringsObjects()) following.emplace(master, true);
         FitToFigure(master, isOld);

@@ -177,6 +177,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     FlipLegKeysToKneeDirection(base);
     FitMotionToFigure(*this, base, placeChanged);
     CopyMeasures(record.footsteps, base.footsteps);
+    record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = GetFootReach(record);
 
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
