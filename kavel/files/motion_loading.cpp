@@ -137,10 +137,10 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
             table.BringsObjects() &&
             std::any_of(table.objects.begin(), table.objects.end(), [limb](const auto& object) {
                 const FollowerRole* role = FindRole(object.record.kind);
-                return role && role->part == LIMBS[limb];
+                return role && role->part == kLimbs[limb];
             });
         if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
-            ClearLostObjectKeys(*master.records.record, LIMBS[limb]);
+            ClearLostObjectKeys(*master.records.record, kLimbs[limb]);
     }
 }
 
