@@ -1,9 +1,12 @@
 // Settings that scripts reach through a rig: some are its own, most belong to all rigs.
 #include <climits>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/mixer/mixer.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
@@ -31,6 +34,19 @@ TEST_F(Settings, OfDynamicsChangeTheMotionOnFootsteps) {
     EXPECT_FLOAT_EQ(rig.GetGravAccel(), gravity / 2);
     ExpectUndoable(rig, [&] { rig.SetDynamicsType(1); });
     EXPECT_EQ(rig.GetDynamicsType(), 1);
+}
+
+TEST_F(Settings, OfGravityHoldForTheRigWhateverLayerIsCurrent) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Jumping, 4);
+    GenerateFootstepAnimation(*rig.records.record);
+    const float gravity = rig.GetGravAccel();
+    rig.SetGravAccel(gravity / 2);
+    const SeenMotion wanted(rig);
+    rig.SetGravAccel(gravity);
+    rig.CreateLayer(1, "");
+    ExpectUndoable(rig, [&] { rig.SetGravAccel(gravity / 2); });
+    ExpectScaled(SeenMotion(rig), wanted, 1, 0.1f);
 }
 
 TEST_F(Settings, OfAllRigsAreSetThroughAnyOfThem) {
