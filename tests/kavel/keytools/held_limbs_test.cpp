@@ -96,7 +96,7 @@ TEST_F(HeldLimbs, StayOnAnObjectWhateverTheyDoBeforeAndAfter) {
     Matrix3 turned = RotateZMatrix(2.5f);
     turned.SetTranslation({20, 30, 50});
     box->SetWorldMatrix(0, turned);
-    for (int limb : LIMBS) {
+    for (int limb : kLimbs) {
         SCOPED_TRACE(limb);
         INode* end = rig.GetNode(limb, GetLinkCount(record, limb) - 1);
         for (int time : {0, END}) {
