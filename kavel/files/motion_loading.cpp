@@ -108,8 +108,7 @@ void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
 void FitToFigure(KavMaster& master, bool isOld) {
     SkeletonRecord& record = *master.records.record;
     StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
-    FlipLegKeysToKneeDirection(record);
+    FitLegKeysToLinks(record);
     RefitMotionToFigure(record, &master, modeSwitches.ScaleStrideMode, motionLoadOptions.ZeroFootHeight,
                         isOld);
 }

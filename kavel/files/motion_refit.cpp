@@ -71,21 +71,23 @@ bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float
     return VecLength(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
 }
 
-// As long as it lives the record stands on the legs that it had.
+// As long as it lives the record stands on the legs that it had, and flies as long as it did.
 class OnFormerLegs {
   public:
     OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
-        : record_(record), pelvisWidth_(record.pelvisDims[6]) {
+        : record_(record), pelvisWidth_(record.pelvisDims[6]), gravity_(record.gravity) {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
         CopyChainStructure(spine_, record.spine);
         CopyChainStructure(record.spine, former.spine);
         if (record.footsteps.refPelvisWidth > 0) record.pelvisDims[6] = record.footsteps.refPelvisWidth;
+        if (record.footsteps.refGravity > 0) record.gravity = record.footsteps.refGravity;
     }
     ~OnFormerLegs() {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
         CopyChainStructure(record_.spine, spine_);
         record_.pelvisDims[6] = pelvisWidth_;
+        record_.gravity = gravity_;
     }
     OnFormerLegs(const OnFormerLegs&) = delete;
     OnFormerLegs& operator=(const OnFormerLegs&) = delete;
@@ -94,7 +96,7 @@ class OnFormerLegs {
     SkeletonRecord& record_;
     LimbRecord present_[2];
     ChainRecord spine_;
-    float pelvisWidth_;
+    float pelvisWidth_, gravity_;
 };
 
 // How far the lower sole is from the body's centre at the beginning: below 0.
@@ -337,6 +339,12 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     }
 }
 
+void FitLegKeysToLinks(SkeletonRecord& record) {
+    if (!IsOne(LegRatio(record))) return;
+    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    FlipLegKeysToKneeDirection(record);
+}
+
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     const LimbRecord &leg = record.legs[0], &old = former.legs[0];
     // In free form one more needs no refit.
@@ -405,6 +413,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
     {
         const OnFormerLegs legs(record, former);
+        BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
         UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
         UpdateLegKeysFromFootsteps(record, 0, last);

@@ -80,10 +80,12 @@ bool MixerMain::ConvertScriptToClips() {
             if (!source) return false;
             auto clip = std::make_unique<MXclip>(mixer);
             clip->SetSource(source, 0);
-            PlaceClip(*clip, item, i > 0 ? script->GetTranInfoFrom(i - 1) : nullptr, script->GetTranInfoFrom(i));
-            (i % 2 == 0 ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
+            PlaceClip(*clip, item, i > 0 ? script->GetTranInfoFrom(i - 1) : nullptr,
+                      script->GetTranInfoFrom(i));
+            const bool isFirstRow = i % 2 == 0;
+            place.track->transitions.push_back({clip.get(), isFirstRow ? IMXtrack::RowA : IMXtrack::RowB});
+            (isFirstRow ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
         }
-        place.track->FindTransitions(false, true);
     }
     if (place.track->ResolveOverlaps()) ShowResourceMessage(kTrimmed, 1);
     mixer->SetDirty(true);

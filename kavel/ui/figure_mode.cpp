@@ -171,6 +171,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     const FigureStep step(*this, LEAVE_TEXT, modeSwitches.figureUndo);
     const WaitCursor wait;
     GetMixerMain().PutMixMainRest(0);
+    sources.mixer->PutUndo();  // also when the editor doesn't show it
 
     SkeletonRecord& record = *records.record;
     const bool placeChanged = StoreFigurePose(record);
@@ -183,10 +184,10 @@ void KavMaster::ExitFigureMode(bool refresh) {
     if (!figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, figure.hadTail);
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(base);
-    FlipLegKeysToKneeDirection(base);
+    FitLegKeysToLinks(base);
     FitMotionToFigure(*this, base, placeChanged);
     CopyMeasures(record.footsteps, base.footsteps);
+    record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = ReachOf(record);
 
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
@@ -199,6 +200,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     SwitchSubAnimsForModes(*this);
     ShowFootstepsAgain(*this);
     UpdateDependentIKObjectKeys(0, true);
+    if (!sources.moflow->sharedFlow && sources.moflow->NumSnippets() > 0) sources.moflow->PutUndo(true, false);
     sources.moflow->RefitClipsToFigure();
     sources.mixer->RefitSourcesToFigure();
 

@@ -42,6 +42,10 @@ void ClearLostObjectKeys(SkeletonRecord& record, int part) {
     constexpr float kSamePlace = 0.25f;  // in limb lengths
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     if (!limb) return;
+    // Before a motion is fitted to its new figure, its places are those of the one it was made for.
+    const float ownLeg = record.legs[0].totalLength;
+    const float scale = std::max(ownLeg, record.footsteps.refLegLength) / ownLeg;
+    const float samePlace = kSamePlace * (limb->linkLength[0] + limb->linkLength[1]) * scale;
     for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
         LimbKeyRecord& key = limb->keys.records[k];
         const bool onFootstep = IsLegLimb(*limb) && !record.freeForm && key.footstepPhase < InAir;
@@ -49,7 +53,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, int part) {
         EvaluatePosture(record, limb->keys.track->keys[k].time, 1);
         Point fromBody;
         MatrixTransformVec4(limb->linkWorld[4], key.endPosition, fromBody);
-        if (VecDistance(fromBody, key.ikTarget) > kSamePlace * limb->totalLength) MakeFree(key);
+        if (VecDistance(fromBody, key.ikTarget) > samePlace) MakeFree(key);
     }
 }
 

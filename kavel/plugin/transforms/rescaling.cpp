@@ -59,11 +59,12 @@ void KavMaster::RescaleFigure(float scale) {
     const float height = ComputeFigureHeight(*records.record) * scale;
     const int now = GetCOREInterface()->GetTime();
     const bool keepGround = HasNoFootsteps();
-    const float before = keepGround ? GetLowestToeHeight() : 0;
     const Rotation turn = records.record->turnCurrent.rotation;
 
     const bool enterFigureMode = !records.record->figureMode;
     if (enterFigureMode) EnterFigureModeEx(false);
+    // In figure mode, as after the change: it shows no rig where its carrier has it.
+    const float before = keepGround ? GetLowestToeHeight() : 0;
     SetHeight(height, 1);
     if (keepGround) {
         OffsetComPosition(*records.record, 0, before - GetLowestToeHeight(), 0, now);
