@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -45,8 +46,6 @@ namespace {
 // From which version on a file holds what.
 constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
 
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};  // as in IKObjects
-
 int LayerToRead() {
     return layerFile.LayerFileMode ? layerFile.layer : kAllLayers;
 }
@@ -80,7 +79,7 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer) {
                    part::Tail, part::Pony1, part::Pony2})
         master.SetSeparateTracks(id, 0);
     for (int i = 0; i < GetXtraCount(layer); ++i) master.SetSeparateTracks(XtraIndexToId(i), 0);
-    for (int id : LIMBS) ClearLimbObjectSpaceKeys(layer, id);
+    for (int id : kLimbs) ClearLimbObjectSpaceKeys(layer, id);
     layer.footsteps.Clear();
     layer.freeForm = layer.footsteps.allFreeForm = 1;
     ResizeAllTracksToStructure(layer);
@@ -95,7 +94,7 @@ void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
         const bool followsObject = master.ik.ikObjects[limb] != nullptr;
         if (!followsObject && !isRetargeted) continue;
         for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*master.records.record))) {
-            LimbRecord& record = *GetLimbRecordOfPart(layer, LIMBS[limb]);
+            LimbRecord& record = *GetLimbRecordOfPart(layer, kLimbs[limb]);
             record.keys.Clear();
             record.retargetState = 1;
         }
@@ -137,10 +136,10 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
             table.BringsObjects() &&
             std::any_of(table.objects.begin(), table.objects.end(), [limb](const auto& object) {
                 const FollowerRole* role = FindRole(object.record.kind);
-                return role && role->part == LIMBS[limb];
+                return role && role->part == kLimbs[limb];
             });
         if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
-            ClearLostObjectKeys(*master.records.record, LIMBS[limb]);
+            ClearLostObjectKeys(*master.records.record, kLimbs[limb]);
     }
 }
 
@@ -172,7 +171,7 @@ class KeptGrips {
   public:
     explicit KeptGrips(const SkeletonRecord& record) {
         for (int limb = 0; limb < 4; ++limb) {
-            const LimbKeyList& keys = GetLimbRecordOfPart(record, LIMBS[limb])->keys;
+            const LimbKeyList& keys = GetLimbRecordOfPart(record, kLimbs[limb])->keys;
             for (std::size_t k = 0; k < keys.records.size(); ++k)
                 if (keys.records[k].ikSpace == kObjectSpace)
                     grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
@@ -182,11 +181,11 @@ class KeptGrips {
     void Restore(KavMaster& master) const {
         for (int limb = 0; limb < 4; ++limb) {
             if (!master.ik.ikObjects[limb]) continue;
-            LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, LIMBS[limb])->keys;
+            LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, kLimbs[limb])->keys;
             for (const Grip& grip : grips[limb])
                 if (keys.track->HasKeyAtTime(grip.time))
                     keys.records[keys.track->FindKeyAtOrBeforeTime(grip.time)] = grip.key;
-            master.UpdateIKObjectKeys(LIMBS[limb], GetCOREInterface()->GetTime());
+            master.UpdateIKObjectKeys(kLimbs[limb], GetCOREInterface()->GetTime());
         }
     }
 

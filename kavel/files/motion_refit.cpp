@@ -34,6 +34,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
 
@@ -274,13 +275,6 @@ void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (VerticalKeyRecord& key : layer.verticalKeys.records) SetKeyHeight(layer, key, key.comHeight * ratio);
 }
 
-void StoreMeasures(SkeletonRecord& record) {
-    FootprintTrack& track = record.footsteps;
-    track.refHeight = ComputeFigureHeight(record);
-    track.refPelvisWidth = record.pelvisDims[6];
-    track.refGravity = record.gravity;
-}
-
 std::unique_ptr<FormerFigure>& FigureOfFile() {
     static std::unique_ptr<FormerFigure> figure;
     return figure;
@@ -371,7 +365,10 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
     if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
         if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
-        return StoreMeasures(record);
+        const float legLength = record.footsteps.refLegLength;  // small changes add up to one that counts
+        StoreMeasures(record);
+        record.footsteps.refLegLength = legLength;
+        return;
     }
     // Thick soles, and feet that are a little above their footsteps, are so in proportion.
     float formerSole, overFootstep = 0;
@@ -402,7 +399,6 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     }
     legKeys.Finish();
     StoreMeasures(record);
-    record.footsteps.refLegLength = ComputeLegLengths(record);
     UpdatePropHandSwitches(record);
 }
 
@@ -420,7 +416,8 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     }
     KeepSolesOnFootsteps(record, former);
     FootprintTrack& track = record.footsteps;
-    const float measures[] = {track.refHeight, track.refLegLength, track.refPelvisWidth, track.refGravity};
+    FootprintTrack measures;
+    CopyMeasures(measures, track);
     record.freeForm = track.allFreeForm = 1;
     RefitAnimationToFigure(record, former, scaleAll, false);
     record.freeForm = track.allFreeForm = 0;
@@ -432,10 +429,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
         RebuildFootstepMatrices(track);
     }
     if (scaleAll) {
-        track.refHeight = measures[0];
-        track.refLegLength = measures[1];
-        track.refPelvisWidth = measures[2];
-        track.refGravity = measures[3];
+        CopyMeasures(track, measures);
         savedFootsteps = former.footsteps;
         AdaptToProportionChange(record, true);
     }

@@ -6,6 +6,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -19,7 +20,7 @@ constexpr int kTitle = 12, kNoScript = 40272, kBadTransition = 40416, kTrimmed =
 
 void TellNoScript(const KavMaster& master) {
     MessageBox(GetCOREInterface()->MainWindow(),
-               FormatText(kNoScript, {const_cast<KavMaster&>(master).GetRootName()}).c_str(),
+               GetText(kNoScript, {const_cast<KavMaster&>(master).GetRootName()}).c_str(),
                LoadResourceCStr(kTitle).Data(), MB_OK | MB_ICONINFORMATION);
 }
 

@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -18,8 +19,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kLegs[2] = {part::RightLeg, part::LeftLeg};
 
 // On the ground.
 struct FeetPlaces {
@@ -119,7 +118,8 @@ void PlantKey(SkeletonRecord& record, int foot, int time) {
     pose.ikBlend = 1;
     pose.ikSpace = kObjectSpace;
     pose.ikJoinedPivot = 1;
-    SetPartKeyAtTime(record, kLegs[foot], time, SetKeyOnly, GetPartAllLinkTracksMask(record, kLegs[foot]));
+    SetPartKeyAtTime(record, kLegOfSide[foot], time, SetKeyOnly,
+                     GetPartAllLinkTracksMask(record, kLegOfSide[foot]));
 }
 
 void ThinKeysBehind(LimbKeyList& keys, int key, int window) {

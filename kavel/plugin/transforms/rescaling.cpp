@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
@@ -148,8 +149,7 @@ void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) 
     {
         const OtherRecord onBase(*this, *base);
         const int now = GetCOREInterface()->GetTime();
-        for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-            UpdateIKObjectKeys(limb, now);
+        for (int limb : kLimbs) UpdateIKObjectKeys(limb, now);
         CheckFootstepsAndKeys(3, 1);
     }
     UpdateAllFootstepMotion(*base);
