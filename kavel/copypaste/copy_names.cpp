@@ -5,6 +5,7 @@
 #include <set>
 
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/windows/runtime.h"
 
@@ -27,11 +28,6 @@ constexpr PartText PART_TEXTS[] = {
     {part::Prop1, NO_SIDE, 40155},      {part::Prop2, NO_SIDE, 40159},    {part::Prop3, NO_SIDE, 40160},
     {part::Footprints, NO_SIDE, 59},
 };
-
-std::string Text(int id) {
-    const char* text = id ? GetString(id) : nullptr;
-    return text ? text : "";
-}
 
 std::string AddNumber(const std::string& prefix, int number) {
     return prefix + (number < 10 ? "0" : "") + std::to_string(number);
@@ -78,7 +74,7 @@ void SortByName(std::vector<std::unique_ptr<Item>>& list, int& chosen) {
 
 std::string PartName(int part) {
     for (const PartText& text : PART_TEXTS)
-        if (text.part == part) return Text(text.side) + Text(text.text);
+        if (text.part == part) return GetText(text.side) + GetText(text.text);
     return "";
 }
 
@@ -90,7 +86,7 @@ std::string MakeAutoCopyName(const CopyInfo& copy) {
         if (copy.parts[text.part].linkMask && !isNamed) name += PartName(text.part);
     }
     for (int i = 0; i < std::ssize(copy.xtras); ++i)
-        if (copy.xtras[i].linkMask) name += AddNumber(Text(XTRA), i);
+        if (copy.xtras[i].linkMask) name += AddNumber(GetText(XTRA), i);
     return name.substr(0, kLongestCopyName);
 }
 
@@ -100,7 +96,7 @@ std::string MakeUniqueName(const CopyList& others, std::string prefix) {
 
 std::string DefaultCollectionName() {
     constexpr int COLLECTION = 40494;
-    return MakeName(GetCopyCollections().copyCollections, Text(COLLECTION));
+    return MakeName(GetCopyCollections().copyCollections, GetText(COLLECTION));
 }
 
 void SortCopyList(CopyCollection& collection, int type) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -22,8 +23,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int FOLLOWERS[] = {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg};
 
 void Redraw() {
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
@@ -45,16 +44,12 @@ bool AnyLimbRetargeted(const KavMaster& master) {
     return false;
 }
 
-bool FollowsIKObject(const KavMaster& master, int limb) {
-    return master.ik.ikObjects[GetIKObjectIndex(limb)];
-}
-
 // What follows an IK object is posed on top of all layers, also when one of them has gone.
 void KeepFollowingIKObjects(KavMaster& master) {
     SkeletonRecord& current = *master.records.record;
     if (!current.layerBelow && !current.layerAbove) return;
-    for (int limb : FOLLOWERS) {
-        if (!FollowsIKObject(master, limb)) continue;
+    for (int limb : kLimbs) {
+        if (!GetIKObject(master, limb)) continue;
         master.SetLimbRetargetFlag(*GetLimbRecordOfPart(current, limb), true);
         for (SkeletonRecord& layer : LayersOf(current)) GetLimbRecordOfPart(layer, limb)->retargetState = 1;
     }
@@ -133,8 +128,8 @@ void KavMaster::InsertLayerAboveCurrent() {
 
     ApplyRetargetFlagsToLayers(false);
     bool follows = false;
-    for (int limb : FOLLOWERS) {
-        if (!FollowsIKObject(*this, limb)) continue;
+    for (int limb : kLimbs) {
+        if (!GetIKObject(*this, limb)) continue;
         follows = true;
         SetLimbRetargetFlag(*GetLimbRecordOfPart(*layer, limb), true);
     }
@@ -159,7 +154,7 @@ void KavMaster::DeleteCurrentLayer() {
 
     ApplyRetargetFlagsToLayers(false);
     if (!below.layerBelow) {
-        for (int limb : FOLLOWERS) SetLimbRetargetFlag(*GetLimbRecordOfPart(below, limb), false);
+        for (int limb : kLimbs) SetLimbRetargetFlag(*GetLimbRecordOfPart(below, limb), false);
     }
     KeepFollowingIKObjects(*this);
     UpdateLayersRollout();

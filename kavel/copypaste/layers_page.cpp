@@ -11,6 +11,7 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/edit/hold.h"

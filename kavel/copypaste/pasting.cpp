@@ -15,6 +15,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -25,6 +26,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
@@ -36,6 +38,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/limb_key_reset.h"
@@ -144,7 +147,7 @@ void Paste::PastePart(const SkeletonRecord& source, const PastedPart& part) {
 void Paste::ReleaseLimbs(const CopyInfo& copy) {
     if (!record.freeForm) return;
     constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
-    for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+    for (int limb : kLimbs) {
         LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;
         const bool isHeld =
             GetIKObject(master, limb) || (options.pasteMode == DefaultKeys && pose.ikSpace == kObjectSpace);
@@ -330,6 +333,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     int order = 0, newOrder = 0;
     const int mode = GetPartRotationSettings(record, part.target, &order);
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
+    if (limb && !GetIKObject(master, part.target)) ClearLostObjectKeys(motion, part.source);
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {

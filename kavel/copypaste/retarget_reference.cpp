@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -88,7 +89,7 @@ int KavMaster::SetRetargetReference(INode* node) {
     if (reference) {
         retarget.retargetOption = 0;
         AdoptReferenceAnimation(*reference);
-        for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+        for (int limb : kLimbs) {
             const bool isArm = IsArmGroupPartId(limb);
             if ((!isArm || reference->armCount) && !LimbHasObjectSpaceKeys(*reference, limb))
                 SetLimbRetargetFlag(*GetLimbRecordOfPart(*records.record, limb), true);

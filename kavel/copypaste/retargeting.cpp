@@ -4,6 +4,7 @@
 
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
@@ -19,14 +20,13 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
 namespace {
-
-constexpr int LIMBS[] = {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg};
 
 int& StateOf(KavMaster& master, int limb) {
     return master.retarget.limbRetargetState[IsLegGroupPartId(limb)][IsNotRightSidePartId(limb)];
@@ -35,7 +35,7 @@ int& StateOf(KavMaster& master, int limb) {
 // A flag tells how the keys of its layer are read. It changes only where new ones are made.
 void SetFlags(KavMaster& master, SkeletonRecord& record, bool on) {
     const bool isRekeyed = on && &record == master.records.record;
-    for (int part : LIMBS) {
+    for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (isRekeyed || !record.layerBelow || limb.keys.records.empty())
             limb.retargetState = on && StateOf(master, part);
@@ -153,7 +153,7 @@ bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb) {
 
 void KavMaster::SetLimbRetargetFlag(LimbRecord& limb, bool on) {
     limb.retargetState = on;
-    for (int part : LIMBS) {
+    for (int part : kLimbs) {
         if (!records.record || GetLimbRecordOfPart(*records.record, part) != &limb) continue;
         StateOf(*this, part) = on;
         ShowLimbRetargeted(part, on);
@@ -187,7 +187,7 @@ void KavMaster::ToggleLimbRetarget(int limb) {
 
 void KavMaster::MarkIKObjectLimbsRetargeted() {
     if (!records.record || !HasOtherLayers(*records.record)) return;
-    for (int limb : LIMBS) {
+    for (int limb : kLimbs) {
         if (!GetIKObject(*this, limb)) continue;
         LimbRecord& follower = *GetLimbRecordOfPart(*records.record, limb);
         if (follower.keys.records.empty()) follower.retargetState = 1;
@@ -222,7 +222,7 @@ void KavMaster::Retarget() {
 void KavMaster::RetargetLimbs(SkeletonRecord& source) {
     SkeletonRecord& record = *records.record;
     const auto forEachMarked = [&](auto action) {
-        for (int part : LIMBS) {
+        for (int part : kRightLimbsFirst) {
             if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;
             if (GetLimbRecordOfPart(record, part)->retargetState) action(part);
         }

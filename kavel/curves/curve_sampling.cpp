@@ -19,6 +19,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/workbench_settings.h"

@@ -2,6 +2,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/body_control.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
@@ -26,8 +27,7 @@ void CollectRigNodesUnder(KavMaster& master, INode* node, int depth, std::vector
 std::vector<KavSlaveControl*> CollectRigPartControllers(KavMaster& master, bool selectedOnly) {
     std::vector<KavSlaveControl*> controllers;
     const auto collect = [&](int id) {
-        const int digits = IsDigitPartId(id) ? master.GetPartDigitCount(id) : 1;
-        for (int link = 0; link < master.GetPartLinkCount(id) * digits; ++link) {
+        for (int link = 0, links = CountAllLinks(master, id); link < links; ++link) {
             INode* node = master.GetNode(id, link);
             if (!node || (selectedOnly && !node->Selected())) continue;
             if (Control* control = master.GetPartController(id, link))

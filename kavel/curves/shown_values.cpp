@@ -81,7 +81,7 @@ void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, 
 
 ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const PartPose& pose) {
     int order = 0;
-    GetPartRotationSettings(record, part, &order);
+    isInEulerMode = GetPartRotationSettings(record, part, &order) > 0;
     const auto takeLink = [&](float* rotationOfLink, float* eulersOfLink, RotationAxes axesOfLink) {
         rotation = rotationOfLink;
         axes = axesOfLink;
@@ -203,6 +203,8 @@ void ShownValues::SetRotation(const Quat& q) {
             store(q.x, q.y, q.z);
     }
     rotation[3] = q.w;
+    if (eulers && isInEulerMode)
+        QuatToEulerOrdered(Quat(rotation[0], rotation[1], rotation[2], rotation[3]), eulers, eulerOrder);
 }
 
 Point3 ShownValues::GetAngles() const {

@@ -65,6 +65,7 @@ struct ShownValues {
     float* bodyHeight = nullptr;    // goes along with the height that is shown
     float* eulers = nullptr;        // three angles that say the same as the rotation
     int eulerOrder = 0;
+    bool isInEulerMode = false;  // the angles are what moves the link
 };
 
 }  // namespace kavel

@@ -7,6 +7,7 @@
 
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -162,7 +163,7 @@ void SampleIKHandFootPosition(KavSlaveControl& track, PosTime& samples, const In
             Point target;
             EvaluateLimbTargetAtTime(record, *limb, t, target, pivot);
         }
-        return {pivot[0], -pivot[2], pivot[1]};
+        return ToHostPoint(pivot);
     });
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/part_kinds.h"
 #include "kavel/geometry/skel_object.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_switches.h"
@@ -141,7 +142,7 @@ void KavMaster::UpdateHandObjects(bool hands, bool fingers) {
     for (int arm : {part::RightArm, part::LeftArm}) {
         if (hands) update(arm, kHandLink);
         const int digits = arm | 2;
-        for (int link = 0; fingers && link < GetPartDigitCount(digits) * GetPartLinkCount(digits); ++link)
+        for (int link = 0, links = CountAllLinks(*this, digits); fingers && link < links; ++link)
             update(digits, link);
     }
 }
@@ -179,8 +180,7 @@ void KavMaster::ApplyBodyType(int style) {
     SaveUndo(0);
     display.bodyType = style;
     auto update = [this](int id) {
-        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
-        for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
+        for (int link = 0, links = CountAllLinks(*this, id); link < links; ++link) {
             if (SkelObject* object = GetSkelObject(GetNode(id, link))) AssignBodyKind(id, link, *object);
         }
     };

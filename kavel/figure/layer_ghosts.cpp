@@ -6,6 +6,7 @@
 
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -71,8 +72,7 @@ struct KeyedLinks {
         const KeyTrack* track = GetPartKeyTrack(record, part);
         if (!track || !track->HasKeyAtTime(t)) return;
         const int key = track->FindKeyAtOrBeforeTime(t);
-        const int digits = IsDigitPartId(part) ? GetDigitCount(record, part) : 1;
-        const int count = std::min(GetLinkCount(record, part) * digits, kMaxLinks);
+        const int count = std::min(CountAllLinks(record, part), kMaxLinks);
         for (int link = 0; link < count; ++link) {
             links[link] = !track->separateTracks ||
                           track->IsKeyInLinkTrack(key, GetLinkTrackIndex(record, part, link, false));

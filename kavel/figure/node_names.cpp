@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/xtra_names.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -10,10 +11,6 @@
 
 namespace kavel {
 namespace {
-
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
 
 std::string Numbered(const std::string& name, int number) {
     return number > 0 ? name + std::to_string(number) : name;
@@ -61,7 +58,7 @@ constexpr PartName TIP_NAMES[] = {{26, 66}, {27, 57}, {28, 308}, {29, 309}};
 template <size_t Count>
 std::string FindName(const PartName (&names)[Count], int part) {
     for (const PartName& name : names) {
-        if (name.part == part) return Text(name.text);
+        if (name.part == part) return GetText(name.text);
     }
     return "";
 }
@@ -90,13 +87,13 @@ std::string LimbLinkName(const SkeletonRecord& record, int part, int link) {
                 break;
         }
     }
-    return name ? Text(IsNotRightSidePartId(part) ? LEFT : RIGHT) + " " + Text(name) : "";
+    return name ? GetText(IsNotRightSidePartId(part) ? LEFT : RIGHT) + " " + GetText(name) : "";
 }
 
 }  // namespace
 
 std::string KavMaster::MakeNodeName(int part, int link) {
-    const std::string tip = Text(40086);
+    const std::string tip = GetText(40086);
     if (IsDummyPartId(part)) {
         for (const DigitPart& digits : DIGIT_PARTS) {
             if (digits.tips == part) return FindName(DIGIT_NAMES, digits.part) + std::to_string(link) + tip;

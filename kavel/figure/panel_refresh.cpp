@@ -1,5 +1,6 @@
 // What the open pages show follows the rig: whoever changes it calls RefreshRollouts. A closed page costs
 // nothing.
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_pages.h"
@@ -22,8 +23,7 @@ namespace kavel {
 namespace {
 
 void ShowAnchors(const SkeletonRecord& record) {
-    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-        ShowAnchorButton(part, GetLimbRecordOfPart(record, part)->holdFlag != 0);
+    for (int part : kLimbs) ShowAnchorButton(part, GetLimbRecordOfPart(record, part)->holdFlag != 0);
 }
 
 struct SelectedSteps {

@@ -2,6 +2,7 @@
 // tools add. The nodes' controllers ask for it whenever they are drawn or measured.
 #include <string>
 
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -11,6 +12,7 @@
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/scene/node.h"
@@ -25,11 +27,9 @@ bool IsSelected(KavMaster& master, int part, int link) {
 }
 
 bool IsLimbSelected(KavMaster& master, int limb, int digits) {
-    for (int link = 0; link < master.GetPartLinkCount(limb); ++link)
-        if (IsSelected(master, limb, link)) return true;
-    const int links = master.GetPartLinkCount(digits) * master.GetPartDigitCount(digits);
-    for (int link = 0; link < links; ++link)
-        if (IsSelected(master, digits, link)) return true;
+    for (int part : {limb, digits})
+        for (int link = 0, links = CountAllLinks(master, part); link < links; ++link)
+            if (IsSelected(master, part, link)) return true;
     return false;
 }
 
@@ -72,7 +72,7 @@ int KavMaster::DrawLimbPivotMarker(int part, int, INode*, ViewExp* view, unsigne
     Point place;
     MatrixTransformVec4(hasPivot && isFollowing ? limb.limbMatrix : record.rootMatrix,
                         hasPivot ? pose.firstPivot : pose.ikTarget, place);
-    Point3 point(place[0], -place[2], place[1]);
+    Point3 point = ToHostPoint(place);
     if (IsFingersPartId(part) && IsInPlaceMode()) point += GetInPlaceOffset(record);
 
     GraphicsWindow& window = *view->Graphics();

@@ -1,5 +1,6 @@
 // Makes the scene nodes of a rig from its record.
 #include "kavel/engine/keys/digit_nodes.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/structure_changes.h"
@@ -161,7 +162,7 @@ void KavMaster::BuildRigNodes(Interface* creation) {
         LayoutHandDigits(1, 0, 0);
     }
     for (const DigitPart& digits : DIGIT_PARTS)
-        CreatePartNodes(digits.part, links(digits.part) * GetDigitCount(record, digits.part), creation);
+        CreatePartNodes(digits.part, CountAllLinks(record, digits.part), creation);
     CreatePartNodes(part::Footprints, 1, creation);
 
     for (int id : {part::RightFingers, part::LeftFingers, part::RightToes, part::LeftToes})

@@ -4,6 +4,7 @@
 #include <array>
 #include <cctype>
 
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
@@ -36,14 +37,10 @@ const FileKind& KindOf(FileKindCode code) {
                          [code](const FileKind& kind) { return kind.code == code; });
 }
 
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
 void AppendKinds(FilterList& filter, std::initializer_list<FileKindCode> codes) {
     for (FileKindCode code : codes) {
         const FileKind& kind = KindOf(code);
-        filter.Append((Text(kind.filterText) + kind.suffix).c_str(),
+        filter.Append((GetText(kind.filterText) + kind.suffix).c_str(),
                       (std::string("*.") + kind.extension).c_str());
     }
 }
@@ -74,8 +71,8 @@ bool SetPath(char (&path)[256], const std::string& name) {
 }
 
 void TellWrongExtension(const std::string& found, const std::string& wanted, unsigned flags) {
-    const std::string text = Text(105) + " (" + found + "). " + wanted;
-    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), Text(TITLE).c_str(),
+    const std::string text = GetText(105) + " (" + found + "). " + wanted;
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(TITLE).c_str(),
                MB_ICONINFORMATION | flags);
 }
 
@@ -219,7 +216,7 @@ bool CheckDialogFileKind(FileKindCode& kind, bool figureMode) {
         if (SetPath(path, std::string(path) + "." + wanted.extension)) return true;
     } else {
         if (_stricmp(found.c_str(), wanted.extension) == 0) return true;
-        TellWrongExtension(found, Text(wanted.nameText), 0);
+        TellWrongExtension(found, GetText(wanted.nameText), 0);
     }
     kind = FileKindCode::Unknown;
     return false;
@@ -229,7 +226,7 @@ bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[256], con
     const std::string found = record.nFileExtension ? record.lpstrFile + record.nFileExtension : "";
     if (found.empty()) return SetPath(path, std::string(path) + "." + extension);
     if (_stricmp(found.c_str(), extension) == 0) return true;
-    TellWrongExtension(found, Text(318) + extension, MB_TASKMODAL);
+    TellWrongExtension(found, GetText(318) + extension, MB_TASKMODAL);
     return false;
 }
 
@@ -305,16 +302,16 @@ bool FileExists(const std::string& path) {
 }
 
 void ReportFileError(const std::string& name) {
-    const std::string text = name + "\n" + Text(169) + "\n" + Text(170);
+    const std::string text = name + "\n" + GetText(169) + "\n" + GetText(170);
     Interface* host = GetCOREInterface();
     if (host->IsQuiet())
-        return host->Log(Interface::LOG_WARNING, true, Text(TITLE).c_str(), "%s", text.c_str());
-    MessageBox(host->MainWindow(), text.c_str(), Text(TITLE).c_str(), MB_ICONEXCLAMATION | MB_TASKMODAL);
+        return host->Log(Interface::LOG_WARNING, true, GetText(TITLE).c_str(), "%s", text.c_str());
+    MessageBox(host->MainWindow(), text.c_str(), GetText(TITLE).c_str(), MB_ICONEXCLAMATION | MB_TASKMODAL);
 }
 
 bool ConfirmOverwrite(const std::string& name) {
-    const std::string text = name + " " + Text(171);
-    return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), Text(TITLE).c_str(),
+    const std::string text = name + " " + GetText(171);
+    return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(TITLE).c_str(),
                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2 | MB_TASKMODAL) == IDYES;
 }
 

@@ -5,6 +5,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/section_io.h"
 #include "kavel/plugin/resource_texts.h"
@@ -147,8 +148,7 @@ void TakeGravity(SkeletonRecord& record) {
 
 void FinishFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
-    const float* foot = record.legs[0].hand.size;
-    track.refReach = 1.33f * foot[0] + foot[3];
+    track.refReach = GetFootReach(record);
     // Each footstep must have its times.
     if (!FileStream.IsGood() || !track.RebuildSideIndex()) {
         FileStream.SetFailed();

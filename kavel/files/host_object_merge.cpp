@@ -8,18 +8,12 @@
 #include "kavel/files/host_object_block.h"
 #include "kavel/files/host_object_roles.h"
 #include "kavel/files/host_object_scene.h"
-#include "kavel/files/kept_rig.h"
-#include "kavel/files/motion_load_options.h"
-#include "kavel/files/temporary_file.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/controllers/list_controller.h"
-#include "platform/host/edit/animate.h"
-#include "platform/host/edit/hold.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"
@@ -76,21 +70,6 @@ bool TakeExtraTracks(KavMaster& master, const SubAnimRecord& record, INode& carr
     return true;
 }
 
-// They hang from a node at that place for a moment, and keep their own places or those relative to it.
-void MoveNodes(const std::vector<INode*>& nodes, const Matrix3& placement, bool keepsOwn) {
-    if (placement.Equals(Matrix3(), 1e-5f)) return;
-    const AnimateScope noKeys(false);
-    const int now = GetCOREInterface()->GetTime();
-    INode* carrier = GetCOREInterface()->NewNode(new DummyObject);
-    carrier->SetWorldMatrix(now, placement);
-    for (INode* node : nodes) {
-        if (!node->Parent() || !node->Parent()->IsRoot()) continue;
-        carrier->Attach(node, keepsOwn);
-        node->Detach(now, !keepsOwn);
-    }
-    carrier->Delete(now, true);
-}
-
 }  // namespace
 
 void HostObjectAnims::CollectSubAnimRecords() {
@@ -121,42 +100,6 @@ INode* MakeSubAnimCarrier(const HostObjectAnims& table, const SubAnimRecord& rec
         return carrier;
     }
     return nullptr;
-}
-
-Matrix3 GetRigPlacement(KavMaster& master, int t) {
-    const KeptPose kept(master);
-    master.UpdatePlacementFromParent(t);
-    return GetPlacement(*master.records.record);
-}
-
-void MoveToFile(const std::vector<INode*>& nodes, const Matrix3& placement) {
-    MoveNodes(nodes, placement, true);
-}
-
-void MoveToScene(const std::vector<INode*>& nodes, const Matrix3& placement) {
-    MoveNodes(nodes, placement, false);
-}
-
-std::vector<INode*> MergeObjects(HostObjectAnims& table) {
-    const std::shared_ptr<TemporaryFile> file = std::exchange(table.sceneFile, nullptr);
-    if (!file) return {};
-    const int duplicates = !table.loadHostObjects                  ? Interface::MERGE_SKIP
-                           : motionLoadOptions.PromptForDuplicates ? Interface::MERGE_ASK
-                                                                   : Interface::MERGE_ALONGSIDE;
-    Interface* host = GetCOREInterface();
-    const std::vector<INode*> before = SceneTree::Nodes();
-    const bool wasLocked = host->SelectionLocked();
-    host->LockSelection(true);  // the merge would select what it brings
-    {
-        const SuspendedHold goesOn;  // the merge would end it
-        host->MergeScene(file->Path().c_str(), duplicates);
-    }
-    host->LockSelection(wasLocked);
-    const std::vector<INode*> merged = TabSubtractOrdered(before, SceneTree::Nodes());
-    // A merge makes no undo records. These let the nodes go and come as a whole.
-    if (theHold.Holding())
-        for (INode* node : merged) SceneTree::Add(node, node->Parent());
-    return merged;
 }
 
 std::vector<std::string> HostObjectAnims::MergeHostObjectScene() {

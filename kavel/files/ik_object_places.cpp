@@ -1,5 +1,6 @@
 #include "kavel/files/ik_object_places.h"
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/master/master.h"
 
@@ -15,9 +16,8 @@ void IKObjectPlaces::Capture(KavMaster* rig) {
 }
 
 void IKObjectPlaces::Apply() const {
-    constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
     for (int limb = 0; master && limb < 4; ++limb)
-        master->SetIKObjectFromParts(LIMBS[limb], limbs[limb].part, limbs[limb].link);
+        master->SetIKObjectFromParts(kLimbs[limb], limbs[limb].part, limbs[limb].link);
 }
 
 }  // namespace kavel

@@ -1,5 +1,6 @@
 // Motion and footstep files become the motion of a rig. It is fitted to the rig's figure, or the rig takes
 // the file's.
+#include <algorithm>
 #include <cstdlib>
 #include <optional>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -44,8 +46,6 @@ namespace {
 // From which version on a file holds what.
 constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
 
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};  // as in IKObjects
-
 int LayerToRead() {
     return layerFile.LayerFileMode ? layerFile.layer : kAllLayers;
 }
@@ -79,7 +79,7 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer) {
                    part::Tail, part::Pony1, part::Pony2})
         master.SetSeparateTracks(id, 0);
     for (int i = 0; i < GetXtraCount(layer); ++i) master.SetSeparateTracks(XtraIndexToId(i), 0);
-    for (int id : LIMBS) ClearLimbObjectSpaceKeys(layer, id);
+    for (int id : kLimbs) ClearLimbObjectSpaceKeys(layer, id);
     layer.footsteps.Clear();
     layer.freeForm = layer.footsteps.allFreeForm = 1;
     ResizeAllTracksToStructure(layer);
@@ -94,7 +94,7 @@ void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
         const bool followsObject = master.ik.ikObjects[limb] != nullptr;
         if (!followsObject && !isRetargeted) continue;
         for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*master.records.record))) {
-            LimbRecord& record = *GetLimbRecordOfPart(layer, LIMBS[limb]);
+            LimbRecord& record = *GetLimbRecordOfPart(layer, kLimbs[limb]);
             record.keys.Clear();
             record.retargetState = 1;
         }
@@ -107,8 +107,7 @@ void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
 void FitToFigure(KavMaster& master, bool isOld) {
     SkeletonRecord& record = *master.records.record;
     StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
-    FlipLegKeysToKneeDirection(record);
+    FitLegKeysToLinks(record);
     RefitMotionToFigure(record, &master, modeSwitches.ScaleStrideMode, motionLoadOptions.ZeroFootHeight,
                         isOld);
 }
@@ -128,6 +127,22 @@ bool TakeFileFigure(KavMaster& master) {
     return true;
 }
 
+// Without what they followed, hands and feet would reach for the same place around the middle of the world.
+// What the file brings itself is only there in the end.
+void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
+    const HostObjectAnims& table = *master.sources.hostObjects;
+    for (int limb = 0; limb < 4; ++limb) {
+        const bool isBrought =
+            table.BringsObjects() &&
+            std::any_of(table.objects.begin(), table.objects.end(), [limb](const auto& object) {
+                const FollowerRole* role = FindRole(object.record.kind);
+                return role && role->part == kLimbs[limb];
+            });
+        if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
+            ClearLostObjectKeys(*master.records.record, kLimbs[limb]);
+    }
+}
+
 // Once more, with a part for everything that the file has, and that its limbs follow.
 bool ReadIntoFileFigure(KavMaster& master, const char* path, IKObjectPlaces* places) {
     const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, 0);  // answered before
@@ -135,6 +150,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, IKObjectPlaces* pla
     fileReading.FootstepFrameRateQuestion = mayAsk;
     if (!isRead) return false;
 
+    LetGoOfLostObjects(master);
     SkeletonRecord& record = *master.records.record;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     if (isOld || motionLoadOptions.ZeroFootHeight) {
@@ -155,7 +171,7 @@ class KeptGrips {
   public:
     explicit KeptGrips(const SkeletonRecord& record) {
         for (int limb = 0; limb < 4; ++limb) {
-            const LimbKeyList& keys = GetLimbRecordOfPart(record, LIMBS[limb])->keys;
+            const LimbKeyList& keys = GetLimbRecordOfPart(record, kLimbs[limb])->keys;
             for (std::size_t k = 0; k < keys.records.size(); ++k)
                 if (keys.records[k].ikSpace == kObjectSpace)
                     grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
@@ -165,11 +181,11 @@ class KeptGrips {
     void Restore(KavMaster& master) const {
         for (int limb = 0; limb < 4; ++limb) {
             if (!master.ik.ikObjects[limb]) continue;
-            LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, LIMBS[limb])->keys;
+            LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, kLimbs[limb])->keys;
             for (const Grip& grip : grips[limb])
                 if (keys.track->HasKeyAtTime(grip.time))
                     keys.records[keys.track->FindKeyAtOrBeforeTime(grip.time)] = grip.key;
-            master.UpdateIKObjectKeys(LIMBS[limb], GetCOREInterface()->GetTime());
+            master.UpdateIKObjectKeys(kLimbs[limb], GetCOREInterface()->GetTime());
         }
     }
 
@@ -195,6 +211,7 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
     const std::vector<std::string> missing = table.MergeHostObjectScene();
     table.ApplyLoadedHostObjects();
     if (table.loadHostObjects) grips.Restore(master);
+    LetGoOfLostObjects(master, true);
     ReportMissingObjects(promptMode, path, missing);
 }
 
@@ -220,6 +237,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     } else {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
+        LetGoOfLostObjects(master);
         // What the limbs follow takes over the file's animation only later.
         if (table.BringsObjects()) following.emplace(master, true);
         FitToFigure(master, isOld);

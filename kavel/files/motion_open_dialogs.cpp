@@ -4,6 +4,7 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -115,7 +116,7 @@ int KavMaster::LoadCaptureFile(const char* path, bool waitCursor, int promptMode
         if (FileKindFromExtension(path) == FileKindCode::Motion) {
             constexpr int CAPTURE = 2;
             CheckFootstepsAndKeys(CAPTURE, 1);
-            for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+            for (int limb : kLimbs)
                 if (LimbHasObjectSpaceKeys(*records.record, limb))
                     UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
         }

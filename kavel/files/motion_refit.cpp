@@ -34,6 +34,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
 
@@ -71,21 +72,23 @@ bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float
     return VecLength(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
 }
 
-// As long as it lives the record stands on the legs that it had.
+// As long as it lives the record stands on the legs that it had, and flies as long as it did.
 class OnFormerLegs {
   public:
     OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
-        : record_(record), pelvisWidth_(record.pelvisDims[6]) {
+        : record_(record), pelvisWidth_(record.pelvisDims[6]), gravity_(record.gravity) {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
         CopyChainStructure(spine_, record.spine);
         CopyChainStructure(record.spine, former.spine);
         if (record.footsteps.refPelvisWidth > 0) record.pelvisDims[6] = record.footsteps.refPelvisWidth;
+        if (record.footsteps.refGravity > 0) record.gravity = record.footsteps.refGravity;
     }
     ~OnFormerLegs() {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
         CopyChainStructure(record_.spine, spine_);
         record_.pelvisDims[6] = pelvisWidth_;
+        record_.gravity = gravity_;
     }
     OnFormerLegs(const OnFormerLegs&) = delete;
     OnFormerLegs& operator=(const OnFormerLegs&) = delete;
@@ -94,7 +97,7 @@ class OnFormerLegs {
     SkeletonRecord& record_;
     LimbRecord present_[2];
     ChainRecord spine_;
-    float pelvisWidth_;
+    float pelvisWidth_, gravity_;
 };
 
 // How far the lower sole is from the body's centre at the beginning: below 0.
@@ -272,13 +275,6 @@ void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (VerticalKeyRecord& key : layer.verticalKeys.records) SetKeyHeight(layer, key, key.comHeight * ratio);
 }
 
-void StoreMeasures(SkeletonRecord& record) {
-    FootprintTrack& track = record.footsteps;
-    track.refHeight = ComputeFigureHeight(record);
-    track.refPelvisWidth = record.pelvisDims[6];
-    track.refGravity = record.gravity;
-}
-
 std::unique_ptr<FormerFigure>& FigureOfFile() {
     static std::unique_ptr<FormerFigure> figure;
     return figure;
@@ -337,6 +333,12 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     }
 }
 
+void FitLegKeysToLinks(SkeletonRecord& record) {
+    if (!IsOne(LegRatio(record))) return;
+    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    FlipLegKeysToKneeDirection(record);
+}
+
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     const LimbRecord &leg = record.legs[0], &old = former.legs[0];
     // In free form one more needs no refit.
@@ -363,7 +365,10 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
     if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
         if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
-        return StoreMeasures(record);
+        const float legLength = record.footsteps.refLegLength;  // small changes add up to one that counts
+        StoreMeasures(record);
+        record.footsteps.refLegLength = legLength;
+        return;
     }
     // Thick soles, and feet that are a little above their footsteps, are so in proportion.
     float formerSole, overFootstep = 0;
@@ -394,7 +399,6 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     }
     legKeys.Finish();
     StoreMeasures(record);
-    record.footsteps.refLegLength = ComputeLegLengths(record);
     UpdatePropHandSwitches(record);
 }
 
@@ -405,13 +409,15 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
     {
         const OnFormerLegs legs(record, former);
+        BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
         UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
         UpdateLegKeysFromFootsteps(record, 0, last);
     }
     KeepSolesOnFootsteps(record, former);
     FootprintTrack& track = record.footsteps;
-    const float measures[] = {track.refHeight, track.refLegLength, track.refPelvisWidth, track.refGravity};
+    FootprintTrack measures;
+    CopyMeasures(measures, track);
     record.freeForm = track.allFreeForm = 1;
     RefitAnimationToFigure(record, former, scaleAll, false);
     record.freeForm = track.allFreeForm = 0;
@@ -423,10 +429,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
         RebuildFootstepMatrices(track);
     }
     if (scaleAll) {
-        track.refHeight = measures[0];
-        track.refLegLength = measures[1];
-        track.refPelvisWidth = measures[2];
-        track.refGravity = measures[3];
+        CopyMeasures(track, measures);
         savedFootsteps = former.footsteps;
         AdaptToProportionChange(record, true);
     }

@@ -21,6 +21,10 @@ struct FormerFigure {
     SavedFootsteps footsteps = savedFootsteps;
 };
 
+// Gives leg keys a new horse link, and knees that bend as the figure's. Legs of another length get them from the
+// refit, once their keys are scaled: before, the feet would be out of reach.
+void FitLegKeysToLinks(SkeletonRecord& record);
+
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
 // Whether a motion in free form has to follow.
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);

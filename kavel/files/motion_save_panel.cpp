@@ -11,6 +11,7 @@
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
@@ -54,10 +55,6 @@ KavMaster* rig = nullptr;
 
 HostObjectAnims& Table() {
     return *rig->sources.hostObjects;
-}
-
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
 }
 
 // The segment
@@ -116,7 +113,7 @@ void Fill(HWND panel, int list, int status, const std::vector<std::string>& line
     for (const std::string& line : lines)
         SendMessage(window, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
     const std::string count =
-        lines.empty() ? Text(NONE) : std::to_string(lines.size()) + " " + Text(unitText);
+        lines.empty() ? GetText(NONE) : std::to_string(lines.size()) + " " + GetText(unitText);
     SetDlgItemText(panel, status, count.c_str());
 }
 
@@ -132,13 +129,13 @@ void FillHostObjectList(HWND panel) {
             case HostObjectRecord::LeftArmIKObject:
             case HostObjectRecord::RightLegIKObject:
             case HostObjectRecord::LeftLegIKObject:
-                return Text(40355);
+                return GetText(40355);
             case HostObjectRecord::LinkedToRig:
-                return Text(40357);
+                return GetText(40357);
             case HostObjectRecord::HeadTarget:
-                return Text(40356);
+                return GetText(40356);
             case HostObjectRecord::RigParent:
-                return Text(40467);
+                return GetText(40467);
             default:
                 return std::string();
         }
@@ -157,7 +154,7 @@ void FillControllerList(HWND panel) {
                             : track.channel == 2 ? 40318
                             : track.channel == 4 ? 40317
                                                  : 40316;
-        lines.push_back(InColumns(node ? node->Name() : "", 20, Text(channel)));
+        lines.push_back(InColumns(node ? node->Name() : "", 20, GetText(channel)));
     }
     Fill(panel, TrackList, TrackCount, lines, 40321);
 }

@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -19,6 +20,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/kept_rig.h"
@@ -44,12 +46,12 @@ void DescribeFile(KavMaster& master, MotionFileInfo& info) {
     master.UpdatePostMatrices(*master.records.record);
 }
 
+// The record is posed on the way.
 bool Write(KavMaster& master, SkeletonRecord& record, const char* path, const MotionFileInfo& info) {
     HostObjectAnims& table = *master.sources.hostObjects;
     const bool isAlone = table.objects.empty() && table.subAnims.empty();
     IKObjectPlaces places;
     places.Capture(&master);
-    const KeptRig kept(record);  // put back: it is posed on the way
     const bool isWritten = WriteMotionFile(record, path, isAlone ? nullptr : &table, &info, &places);
     table.ClearTables();
     return isWritten;
@@ -91,7 +93,7 @@ void TakeSurroundings(KavMaster& master, SkeletonRecord& record, int time) {
     master.UpdateIKObjectMatrices(time);
     const SkeletonRecord& source = *master.records.record;
     PlaceRecord(record, GetPlacement(source));
-    for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+    for (int id : kLimbs)
         GetLimbRecordOfPart(record, id)->limbMatrix = GetLimbRecordOfPart(source, id)->limbMatrix;
 }
 
@@ -120,14 +122,6 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
 }
 
 }  // namespace
-
-void StoreMeasures(SkeletonRecord& record) {
-    FootprintTrack& track = record.footsteps;
-    track.refHeight = ComputeFigureHeight(record);
-    track.refLegLength = ComputeLegLengths(record);
-    track.refPelvisWidth = record.pelvisDims[6];
-    track.refGravity = record.gravity;
-}
 
 Interval GetMotionRange(KavMaster& master) {
     int start = 0, end = 0;

@@ -8,9 +8,6 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-// For what figure the motion is. A file without it can't be fitted to another one.
-void StoreMeasures(SkeletonRecord& record);
-
 // From the first to the last moment of what the rig shows. 0 to 0 without a motion.
 Interval GetMotionRange(KavMaster& master);
 // A stretch of it, which lies inside.

@@ -12,6 +12,7 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -111,14 +112,6 @@ void DrawFootsteps(GraphicsWindow& window, const FootstepShapes& shapes, const F
     }
 }
 
-// Where a clip's footsteps lie in the script.
-Matrix3 FrameOf(const ScriptClip& clip) {
-    const Matrix3 pivot = TranslationMatrix(Point3(clip.pivot[0], -clip.pivot[2], 0));
-    const Matrix3 place = RotateZMatrix(clip.angle) *
-                          TranslationMatrix(Point3(clip.offset[0], -clip.offset[2], clip.offset[1]));
-    return Inverse(pivot) * place * pivot;
-}
-
 // In free form the only footsteps are new ones, which have no motion yet.
 bool HasFootsteps(const SkeletonRecord& record) {
     return !record.freeForm || record.footsteps.HasInactiveFootsteps();
@@ -132,7 +125,8 @@ void ForEachShownTrack(KavMaster& master, bool withPlacement, Action action) {
     if (master.IsDrivenByMotionFlow()) {
         for (const ScriptClip& clip : master.sources.moflow->GetScriptClips())
             if (clip.motion && !clip.motion->freeForm)
-                action(clip.motion->footsteps, FrameOf(clip), Look{master, target, false, clip.highlight});
+                action(clip.motion->footsteps, GetClipPlacement(clip.pivot, clip.angle, clip.offset),
+                       Look{master, target, false, clip.highlight});
         return;
     }
     if (!HasFootsteps(*master.records.record)) return;

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -40,7 +41,6 @@ namespace kavel {
 namespace {
 
 constexpr int DELETE_FOOTSTEPS = 99, DEACTIVATE_FOOTSTEPS = 130;  // undo
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
@@ -197,7 +197,7 @@ void KavMaster::NewFootprintKeys() {
     while (nextActive < last && !track.activeSteps.Test(nextActive)) ++nextActive;
 
     record.verticalCurrent.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
-    for (int part : LIMBS) {
+    for (int part : kLimbs) {
         LimbKeyRecord& pose = GetLimbRecordOfPart(record, part)->current;
         pose.ikSpace = 0;
         pose.ikBlend = 0;

@@ -34,11 +34,7 @@ SkeletonRecord& MakeRecord(std::unique_ptr<SkeletonRecord>& record) {
 // What the footsteps were made for. Copies of single footsteps leave it out.
 void CopyProportions(const FootprintTrack& from, FootprintTrack& to) {
     to.timeBase = from.timeBase;
-    to.refReach = from.refReach;
-    to.refHeight = from.refHeight;
-    to.refLegLength = from.refLegLength;
-    to.refPelvisWidth = from.refPelvisWidth;
-    to.refGravity = from.refGravity;
+    CopyMeasures(to, from);
 }
 
 void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, int last) {

@@ -4,6 +4,7 @@
 
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
 
 namespace kavel {
@@ -11,14 +12,9 @@ namespace {
 
 constexpr int kLeftLabel = 160, kRightLabel = 161, kFirstState = 162;
 
-std::string Text(int id) {
-    const char* text = GetString(id);
-    return text ? text : "";
-}
-
 std::string Describe(const LimbRecord& leg, int label, bool marked, bool withLabel) {
     const int state = std::clamp(leg.current.footstepPhase, int(TouchDown), int(InAir));
-    return (withLabel ? Text(label) + " " : "") + Text(kFirstState + state) + (marked ? " *" : "");
+    return (withLabel ? GetText(label) + " " : "") + GetText(kFirstState + state) + (marked ? " *" : "");
 }
 
 }  // namespace

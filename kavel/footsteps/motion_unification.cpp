@@ -135,7 +135,8 @@ bool KavMaster::UnifyMotion(int start, int end, bool quiet) {
     CopyStructureAndPosture(baked, rig, true);
     BakeOptions options;
     options.keyEveryFrame = params.keyAllParts != 0;
-    if (!BakeMotionSourceToKeys(rig, *this, baked, start, end, options)) return false;
+    const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
+    if (!bake(rig, *this, baked, start, end, options)) return false;
     if (params.fixTransitionLegs) {
         FixLegsAcrossClipTransitions(baked, sources.moflow->GetTransitionFeet(),
                                      params.transitionSpan * KavGetTicksPerFrame());

@@ -5,6 +5,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/mixer/clip_replacement.h"
+#include "kavel/mixer/clip_sources.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
@@ -17,12 +18,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kUsualGapFrames = 5;
-constexpr int kAppendClip = 219, kReplaceSource = 40428;
-
-int UsualGap() {
-    return kUsualGapFrames * KavGetTicksPerFrame();
-}
+constexpr int kReplaceSource = 40428;
 
 AssetUser AssetOf(const char* file) {
     return file ? IAssetManager::Get().AssetFor(file) : AssetUser();
@@ -39,13 +35,7 @@ std::shared_ptr<TavoRsvrClip> FindSource(BaseMixer& mixer, const AssetUser& file
 int MXtrack::AppendTavoClip(const char* file, const char* mapFile, int gap) {
     const auto source = FindSource(*mixer, AssetOf(file), AssetOf(mapFile));
     if (!source) return 0;
-    const MixEdit edit(*mixer, kAppendClip);
-    MXclip& clip = AppendClipFromSource(source);
-    const int usual = UsualGap();
-    if (tracktype == kLayerTrack && rowA.size() > 1 && gap != usual) {
-        clip.TakeSnapshot();
-        clip.ShiftBy(std::max(gap, 0) - usual);
-    }
+    AppendClipWithGap(*this, source, gap);
     return 1;
 }
 
@@ -88,14 +78,14 @@ bool AddTavoClipFilesToTrack(const EditorPlace& place) {
     const char* const map = choice.map.empty() ? nullptr : choice.map.c_str();
     bool isAdded = false;
     for (const std::string& file : choice.animations)
-        if (isChosen && place.track->AppendTavoClip(file.c_str(), map, UsualGap())) isAdded = true;
+        if (isChosen && place.track->AppendTavoClip(file.c_str(), map, UsualClipGap())) isAdded = true;
     return isAdded;
 }
 
 bool AddReservoirTavoClipsToTrack(const EditorPlace& place, const std::vector<SourceFile*>& files) {
     bool isAdded = false;
     for (const SourceFile* file : files)
-        if (place.track->AppendTavoClip(file->file.FileName(), nullptr, UsualGap())) isAdded = true;
+        if (place.track->AppendTavoClip(file->file.FileName(), nullptr, UsualClipGap())) isAdded = true;
     return isAdded;
 }
 

@@ -3,6 +3,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -24,15 +25,14 @@ namespace {
 
 constexpr int CLEAR_SELECTED_UNDO = 40310;
 constexpr int CLEAR_ALL_UNDO = 40311;
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 void DropFollowedNodes(KavMaster& master) {
     constexpr int TARGET_REFERENCE = 1;
     const auto drop = [&](int part) {
         if (Control* control = GetNodeControl(master, part, 0)) control->DeleteReference(TARGET_REFERENCE);
     };
-    for (int limb : LIMBS)
-        if (master.ik.ikObjects[GetIKObjectIndex(limb)]) drop(limb);
+    for (int limb : kLimbs)
+        if (GetIKObject(master, limb)) drop(limb);
     if (master.ik.headTarget) drop(part::Head);
 }
 

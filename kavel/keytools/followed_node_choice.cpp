@@ -51,7 +51,7 @@ int GetShownLimb() {
 bool FollowIKObject(KavMaster& master, INode* node) {
     master.SaveUndo(0);
     const int limb = GetShownLimb();
-    if (limb >= 0 && master.records.record && node != master.ik.ikObjects[GetIKObjectIndex(limb)] &&
+    if (limb >= 0 && master.records.record && node != GetIKObject(master, limb) &&
         (!node || node != master.GetNode(limb, 0))) {
         if (!Follow(master, limb, node)) return false;
         ClearLimbObjectSpaceKeys(*master.records.record, limb);
@@ -70,8 +70,7 @@ void KavMaster::SetOsObject(INode* node) {
 
 INode* KavMaster::GetOsObject() {
     FollowSelection(*this);
-    const int limb = GetIKObjectIndex(keyInfoSelection.selectedPart);
-    return limb < 0 ? nullptr : ik.ikObjects[limb];
+    return GetIKObject(*this, keyInfoSelection.selectedPart);
 }
 
 void KavMaster::SetIKObjectFromParts(int limb, int objectPart, int objectLink) {

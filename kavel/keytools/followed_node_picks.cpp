@@ -1,5 +1,6 @@
 #include "kavel/keytools/followed_node_picks.h"
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -17,7 +18,6 @@ namespace kavel {
 namespace {
 
 constexpr int TITLE = 12;
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 // Keys that hold the limb in the scene become free ones.
 bool MayFreeKeys(const SkeletonRecord& record, int limb) {
@@ -71,7 +71,7 @@ void AttachCMode::EnterMode() {
 
 void AttachCMode::ExitMode() {
     ShowButton(false);
-    for (int limb : LIMBS) EnableAnchorButton(limb, true);
+    for (int limb : kLimbs) EnableAnchorButton(limb, true);
     if (prompts_) GetCOREInterface()->PopPrompt();
     prompts_ = false;
 }

@@ -77,7 +77,7 @@ void ShowIKObject(KavMaster& master, HWND section) {
     int limb = 0, digits = 0;
     const bool isLimb = (mode == LIMBS || mode == ONE_DIGIT_PART) &&
                         GetLimbGroupParts(keyInfoSelection.selectedGroupPart, &limb, &digits);
-    const INode* object = isLimb ? master.ik.ikObjects[GetIKObjectIndex(limb)] : nullptr;
+    const INode* object = isLimb ? GetIKObject(master, limb) : nullptr;
     ShowText(section, OBJECT_NAME, object ? object->Name() : "");
 }
 

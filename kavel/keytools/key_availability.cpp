@@ -1,4 +1,5 @@
 // Whether the selection can be keyed at the current time. Buttons and actions ask the same questions.
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/chosen_com_tracks.h"
@@ -77,7 +78,7 @@ bool KavMaster::IsLimbGroupSelected(int part) {
 
 bool KavMaster::IsRetargetedLimbSelected() {
     if (!records.record || !records.record->layerBelow) return false;
-    for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg})
+    for (int limb : kLimbs)
         if (GetLimbRetargetState(limb) && IsLimbGroupSelected(limb)) return true;
     return false;
 }

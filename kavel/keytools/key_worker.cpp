@@ -3,6 +3,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -106,7 +107,7 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTr
         SetPartKeyAtTime(record, part, t, mode, masks.Get(part));
         NotifyPartControllerChanged(part);
         if (!GetLimbRecordOfPart(record, part)) restorePosture();  // the motion was followed up at other times
-        for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+        for (int limb : kRightLimbsFirst) {
             if (HasLimb(parts, limb))
                 UpdateIKKeyRun(*this, record, *GetLimbRecordOfPart(record, limb), t, mode != SetKeyAndUpdate);
         }

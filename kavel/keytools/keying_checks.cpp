@@ -44,11 +44,8 @@ bool KavMaster::MayKeyAtTimeWithFootsteps(int t, bool showMessage) {
 }
 
 bool KavMaster::MayKeyLimbOnLayer(int part, bool showMessage) {
-    int limb = 0, digits = 0;
-    if (!records.record || !records.record->layerBelow || !GetLimbGroupParts(part, &limb, &digits))
-        return true;
-    const int isLeg = IsLegGroupPartId(limb), isLeft = IsNotRightSidePartId(limb);
-    return !retarget.limbRetargetState[isLeg][isLeft] || Refuse(RETARGETED_LIMB, showMessage);
+    if (!records.record || !records.record->layerBelow || !GetLimbRetargetState(part)) return true;
+    return Refuse(RETARGETED_LIMB, showMessage);
 }
 
 bool KavMaster::FilterKeyableParts(PartFlags& parts, bool showMessage, bool clearRefused) {

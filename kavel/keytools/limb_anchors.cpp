@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -20,7 +21,6 @@ namespace kavel {
 namespace {
 
 constexpr int ANCHOR_UNDO = 40060;
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 struct ButtonPlace {
     int toolbar;
@@ -134,7 +134,7 @@ void KavMaster::SetLimbAnchor(int part) {
 
 void KavMaster::ResetLimbHoldButtons() {
     if (!records.record) return;
-    for (int limb : LIMBS) {
+    for (int limb : kLimbs) {
         ShowAnchorButton(limb, false);
         DropAnchor(*GetLimbRecordOfPart(*records.record, limb));
     }

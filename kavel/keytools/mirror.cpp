@@ -7,6 +7,7 @@
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -14,6 +15,7 @@
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -73,9 +75,7 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
 
 // What holds one arm does not hold the other.
 void FreeArmsOfObjects(const KavMaster& master, SkeletonRecord& record) {
-    if (!master.ik.ikObjects[GetIKObjectIndex(part::LeftArm)] &&
-        !master.ik.ikObjects[GetIKObjectIndex(part::RightArm)])
-        return;
+    if (!GetIKObject(master, part::LeftArm) && !GetIKObject(master, part::RightArm)) return;
     for (LimbRecord& arm : record.Arms()) {
         for (LimbKeyRecord& key : arm.keys.records) {
             if (key.ikBlend <= kLeastBlend) continue;
@@ -95,8 +95,7 @@ void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& origin
                                 part == part::Turn;
         if (!track || !track->keys.empty() || !isMirrored) continue;
         const int source = GetMirrorPart(record, part, -1);
-        const int digits = IsDigitPartId(part) ? GetDigitCount(record, part) : 1;
-        for (int link = 0; link < GetLinkCount(record, part) * digits; ++link)
+        for (int link = 0, links = CountAllLinks(record, part); link < links; ++link)
             CopyPartPosture(record, original, source, link, true);
     }
 }
@@ -113,8 +112,7 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
         CopyPartTrack(record, *original, part, true, nullptr);
     for (int i = 0; i < GetXtraCount(record); ++i)
         if (HasXtra(record, i)) MirrorXtra(record, *original, XtraIndexToId(i));
-    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-        CopyPartTrack(record, *original, limb, true, &master);
+    for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &master);
     MirrorPosesWithoutKeys(record, *original);
     RegenerateLegFootstepKeys(record);
 }

@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -39,7 +40,7 @@ namespace kavel {
 namespace {
 
 constexpr float kNoBlend = 1e-5f;
-enum IKSpace { BodySpace = 0, MarkedForObjectSpace = 1, ObjectSpace = 2 };
+constexpr int kBodySpace = 0, kMarkedForObjectSpace = 1;  // ikSpace while the keys are made
 
 // Clips lay their keys over the first one of each track. The record gets its own back.
 class KeptFirstKeys {
@@ -101,7 +102,7 @@ class Baking {
 
     // What is cut out of clips begins and ends anywhere between their keys, which then hold no limb.
     void MarkAllParts() {
-        for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+        for (int part : kLimbs) {
             LimbRecord& limb = *GetLimbRecordOfPart(source, part);
             if (!GetPartKeyTrack(source, part)->keyHere) limb.current.ikBlend = limb.current.ikSpace = 0;
         }
@@ -169,9 +170,9 @@ class Baking {
     void PoseRigItself(int time) {
         master.UpdateIKObjectMatrices(time);  // its limbs reach from what carries the rig
         EvaluatePosture(source, time, 1);
-        for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+        for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
-            const bool isHeld = limb.current.ikSpace == ObjectSpace && !limb.keys.records.empty();
+            const bool isHeld = limb.current.ikSpace == kObjectSpace && !limb.keys.records.empty();
             if (isHeld && PartExists(source, part)) master.UpdateLimbFromIKObject(part, time);
         }
         // A layer shows the body balanced as its base has it.
@@ -185,9 +186,9 @@ class Baking {
             if (!isLeg || keyEveryFrame) pose.footstepPhase = InAir;
             if (keyEveryFrame) {
                 pose.ikBlend = 0;
-                pose.ikSpace = BodySpace;
+                pose.ikSpace = kBodySpace;
             } else if (pose.ikBlend > kNoBlend) {
-                pose.ikSpace = MarkedForObjectSpace;
+                pose.ikSpace = kMarkedForObjectSpace;
             }
         };
         for (LimbRecord& leg : source.legs) mark(leg, true);
@@ -269,14 +270,14 @@ class Baking {
 // The posture of a marked key, held where it is. False when it joins a pivot that held the limb elsewhere.
 bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
                    bool takeHandRotation) {
-    constexpr float kStays = 0.05f;  // of the limb's length; a foot that rolls moves a little
+    constexpr float kStays = 0.01f;  // of the limb's length
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
     if (takeHandRotation) TakeEndOrientation(limb);
     LimbKeyRecord& pose = limb.current;
     float toEnd[3];
     GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
-    pose.ikSpace = ObjectSpace;
+    pose.ikSpace = kObjectSpace;
     pose.ikBlend = key.ikBlend;
     pose.ikJoinedPivot = key.ikJoinedPivot;
     pose.footstepPhase = InAir;
@@ -289,7 +290,7 @@ void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRo
     const int part = GetLimbPartId(record, limb);
     for (size_t i = 0; i < limb.keys.records.size(); ++i) {
         LimbKeyRecord& key = limb.keys.records[i];
-        if (key.ikSpace != MarkedForObjectSpace) continue;
+        if (key.ikSpace != kMarkedForObjectSpace) continue;
         const int time = limb.keys.track->keys[i].time;
         if (!HoldMarkedKey(record, limb, key, time, takeHandRotation)) {
             key.ikJoinedPivot = 0;  // another clip begins

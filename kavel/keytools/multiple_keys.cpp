@@ -1,5 +1,6 @@
 // The last transform once more, at every selected key of the parts that it changed.
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -76,7 +77,7 @@ int KavMaster::SetMultipleKeys() {
     if (bodyKeyed) {
         UpdateAllIKObjectKeys();
     } else {
-        for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg})
+        for (int limb : kRightLimbsFirst)
             if (limbKeyed[limb]) ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, limb), false);
     }
     if (anyKeyed) {

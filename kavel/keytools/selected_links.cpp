@@ -1,4 +1,5 @@
 // From the selected nodes to the parts and link tracks that are keyed.
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/chosen_com_tracks.h"
@@ -43,7 +44,7 @@ std::vector<int> GetSelectedLimbs(KavMaster& master) {
             isSelected[limb] = true;
     }
     std::vector<int> limbs;
-    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+    for (int limb : kLimbs)
         if (isSelected[limb]) limbs.push_back(limb);
     return limbs;
 }

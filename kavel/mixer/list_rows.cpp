@@ -59,16 +59,4 @@ std::string DescribeFile(const std::string& path) {
     return name + extension + "   (" + folder + ")";
 }
 
-std::string FormatText(int textId, std::initializer_list<std::string> values) {
-    std::string text = LoadResourceCStr(textId).Data();
-    std::size_t from = 0;
-    for (const std::string& value : values) {
-        const std::size_t place = text.find("%s", from);
-        if (place == std::string::npos) break;
-        text.replace(place, 2, value);
-        from = place + value.size();
-    }
-    return text;
-}
-
 }  // namespace kavel

@@ -17,7 +17,4 @@ bool IsListRowSelected(HWND list, int row);
 // A file's line in the lists of dialogs: its name, then its folder.
 std::string DescribeFile(const std::string& path);
 
-// Fills each "%s" of a text.
-std::string FormatText(int textId, std::initializer_list<std::string> values);
-
 }  // namespace kavel

@@ -40,11 +40,21 @@ struct Mixer::Balance {
     ChainKeyRecord spine;
     bool hasBody[3] = {false, false, false};  // height, place, heading
     bool hasSpineAbove = false;               // a later trackgroup drives it
+    bool isSpineLent = false;                 // the body's clips have it, but don't drive it
 
     void See(const MXtrackgroup& trackgroup) {
         const int body[3] = {part::Vertical, part::Horizontal, part::Turn};
         for (int i = 0; i < 3; ++i) hasBody[i] = hasBody[i] || trackgroup.filter.Get(body[i]);
         hasSpineAbove = hasSpineAbove || trackgroup.filter.Get(part::Spine);
+    }
+    // True for a track that has the body, but no spine. One that drives the spine has no lent one below it.
+    bool LendSpine(const MXtrackgroup& trackgroup) {
+        if (isSpineLent) posed.reset(part::Spine);
+        const bool isDriven = trackgroup.filter.Get(part::Spine) || posed.test(part::Spine);
+        const bool lends = !isDriven && trackgroup.filter.Get(part::Turn);
+        if (lends && isSpineLent) posed.set(part::Spine);  // it goes over from one body to the next
+        isSpineLent = !isDriven && (lends || isSpineLent);
+        return lends;
     }
     void NotePosed(const MXtrackgroup& trackgroup) {
         for (int part = 0; part < TrackgroupFilter::kParts; ++part)
@@ -80,6 +90,24 @@ SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) 
     copy.balanceVector = record.balanceVector;
     return copy;
 }
+
+// A body is balanced with the spine of its own clips until a track above it brings another one. While this
+// lives, its trackgroup drives the spine too.
+class LentSpine {
+  public:
+    LentSpine(TrackgroupFilter& filter, bool isLent) : filter(filter), isLent(isLent) {
+        if (isLent) filter.Set(part::Spine, 1);
+    }
+    ~LentSpine() {
+        if (isLent) filter.Set(part::Spine, 0);
+    }
+    LentSpine(const LentSpine&) = delete;
+    LentSpine& operator=(const LentSpine&) = delete;
+
+  private:
+    TrackgroupFilter& filter;
+    const bool isLent;
+};
 
 // The clip whose end a layer track has reached last, or else its first one.
 MXclip* FindHeldClip(MXtrack& track, int t) {
@@ -164,12 +192,14 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     const auto isPlayed = [&](const MXtrack& track) {
         return !track.mute && (!soloTrack || soloTrack == &track);
     };
+    const ChainKeyRecord undrivenSpine = mix.spine.current;
     for (const auto& group : trackgroups)  // this poses the mix at other times
         for (const auto& track : group->tracks) {
             if (!dirty || !isPlayed(*track)) continue;
             track->FindTransitions(false, true);
-            if (track->transitions.size() > 1 && group->filter.Get(part::Turn))
-                BuildTransitionTrackPath(*group, *track);
+            if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
+            const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
+            BuildTransitionTrackPath(*group, *track);
         }
     ClearKeyCrossedFlags(mix);
     Balance balance;
@@ -177,6 +207,7 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
         for (const auto& track : group->tracks) {
             if (!isPlayed(*track)) continue;
             const bool hasTurn = group->filter.Get(part::Turn) != 0;
+            const LentSpine spine(group->filter, balance.LendSpine(*group));
             if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
                 balance.See(*group);
                 if (hasTurn) mix.flowPath = track->path;
@@ -194,10 +225,12 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     const bool isWhole =
         balance.hasBody[0] && balance.hasBody[1] && balance.hasBody[2] && balance.hasSpineAbove;
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
+    if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     dirty = 0;
 }
 
-void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance) {
+void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims,
+                               Balance& balance) {
     SkeletonRecord& mix = MixAnim();
     const bool hasTurn = trackgroup.filter.Get(part::Turn) != 0;
     bool isPlaying = false;
@@ -233,7 +266,8 @@ void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool
     MXclip* const clip = FindHeldClip(track, t);
     if (!clip) return;
     SkeletonRecord& motion = clip->Motion();
-    PoseClip(motion, t, clip->GlobalToSourceTime(std::clamp(t, clip->globstart, clip->globend)).time, subAnims);
+    PoseClip(motion, t, clip->GlobalToSourceTime(std::clamp(t, clip->globstart, clip->globend)).time,
+             subAnims);
     if (isHeld(part::Spine)) balance.See(trackgroup);
     ForEachPartBodyFirst(mix, [&](int part) {
         if (isHeld(part)) BlendPartPosture(part, mix, motion, 1, mix);
@@ -389,8 +423,10 @@ void Mixer::TakeLowerBody(Balance& balance) {
     balance.hasSpineAbove = false;
 }
 
+// What no track drives keeps its posture from frame to frame: a change would add up.
 void Mixer::ApplyBalance(float weight, const Balance& balance) {
     SkeletonRecord& mix = MixAnim();
+    const auto isPosed = [&](const LimbRecord& limb) { return balance.posed.test(GetLimbPartId(mix, limb)); };
     // From the lean of the body to that of the clips above it.
     Rotation own, difference, turn, identity;
     GetTilt(mix.comMatrix, own);
@@ -402,10 +438,12 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     Rotation back;
     QuatInverse(turn, back);
     for (LimbRecord& arm : mix.Arms()) {
+        if (!isPosed(arm)) continue;
         QuatMultiplyRev(arm.current.upperRotation, back, arm.current.upperRotation);
         LimbForwardKinematics(arm);
     }
-    QuatMultiplyRev(mix.headCurrent.rotation, turn, mix.headCurrent.rotation);
+    if (balance.posed.test(part::Head))
+        QuatMultiplyRev(mix.headCurrent.rotation, turn, mix.headCurrent.rotation);
 
     UpdateSpineCentre(mix);
     for (int i = 0; i < 3; ++i)
@@ -427,6 +465,7 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     for (LimbRecord& leg : mix.Legs()) {
         float end[4];
         UpdateLegWorldBase(mix, leg);
+        if (!isPosed(leg)) continue;
         stretch = std::max(stretch, reachAfter(leg, end));
     }
     const float drop = (stretch + float(VecLength(shift))) / 2;
@@ -435,6 +474,7 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
         shift[1] = drop;
     }
     for (LimbRecord& leg : mix.Legs()) {
+        if (!isPosed(leg)) continue;
         float end[4];
         reachAfter(leg, end);
         VecCopy(end, leg.current.endPosition);

@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/hostmixer/master_clip.h"
+#include "kavel/mixer/clip_sources.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer_main.h"
@@ -108,7 +109,7 @@ bool BaseMixer::UsesSource(const BaseRsvrClip& source) const {
 
 bool BaseMixer::UsesMissingSource() const {
     bool isMissing = false;
-    ForEachClip([&](const MXclip& clip) { isMissing = isMissing || !clip.source || clip.source->unloaded; });
+    ForEachClip([&](const MXclip& clip) { isMissing = isMissing || LacksSource(clip); });
     return isMissing;
 }
 

@@ -1,6 +1,7 @@
 // What is selected in the mixer editor. The marks lie in the mixes themselves, so undo brings them back.
 #include <algorithm>
 
+#include "kavel/mixer/clip_sources.h"
 #include "kavel/mixer/mixer_walks.h"
 
 namespace kavel {
@@ -136,7 +137,7 @@ SelectedTracks MixerMain::CountSelectedTracks() const {
             selected.haveClips = true;
             if (!isTransitionTrack) return;
             selected.haveTransitionClips = true;
-            if (!clip.source || clip.source->unloaded) selected.missTransitionClips = true;
+            if (LacksSource(clip)) selected.missTransitionClips = true;
         });
     });
     return selected;
@@ -200,9 +201,8 @@ EditorPlace MixerMain::FindSelectedTransition(bool validOnly) const {
 bool MixerMain::SelectedClipsMissSource() const {
     bool missing = false;
     ForEachMixer([&](BaseMixer& mixer) {
-        mixer.ForEachClip([&](const MXclip& clip) {
-            missing = missing || (clip.selected && (!clip.source || clip.source->unloaded));
-        });
+        mixer.ForEachClip(
+            [&](const MXclip& clip) { missing = missing || (clip.selected && LacksSource(clip)); });
     });
     return missing;
 }

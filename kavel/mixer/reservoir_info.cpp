@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -16,10 +17,6 @@ namespace {
 constexpr int kFile = 40244, kHasObjects = 40245, kGround = 40247, kWithObjects = 524, kWithExtraTracks = 525;
 constexpr int kSource = 40248, kSameFigure = 40249, kOtherFigure = 40250, kFittingRigs = 40261, kFittingRig = 40262;
 constexpr int kObjects = 515, kObject = 516, kMapFile = 517;
-
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
 
 std::string Rounded(float value) {
     char text[32];
@@ -62,9 +59,9 @@ void CompareFigures(const SkeletonRecord& source, const SkeletonRecord& file, st
     for (const Measure& measure : kMeasures) {
         const float own = measure.of(source), other = measure.of(file);
         if (std::abs(own - other) <= measure.tolerance) continue;
-        differences.push_back(FormatText(measure.text, {Rounded(own), Rounded(other)}));
+        differences.push_back(GetText(measure.text, {Rounded(own), Rounded(other)}));
     }
-    lines.push_back(Text(differences.empty() ? kSameFigure : kOtherFigure));
+    lines.push_back(GetText(differences.empty() ? kSameFigure : kOtherFigure));
     lines.insert(lines.end(), differences.begin(), differences.end());
 }
 
@@ -73,9 +70,9 @@ void ListNodes(const AssetUser& file, std::vector<std::string>& lines) {
     std::string path;
     if (!files || !file.FullPath(path)) return;
     const auto names = files->NodeNames(path.c_str());
-    if (!names.empty()) lines.push_back(Text(kObjects));
+    if (!names.empty()) lines.push_back(GetText(kObjects));
     for (const auto& [name, second] : names) {
-        lines.push_back(FormatText(kObject, {name ? name : "", second ? second : ""}));
+        lines.push_back(GetText(kObject, {name ? name : "", second ? second : ""}));
         delete[] name;
         delete[] second;
     }
@@ -84,34 +81,34 @@ void ListNodes(const AssetUser& file, std::vector<std::string>& lines) {
 }  // namespace
 
 std::vector<std::string> DescribeMotions(const RsvrFileGroup& group, const RsvrClip* source) {
-    std::vector<std::string> lines = {FormatText(kFile, {group.file.FileName()})};
-    if (group.hasHostAnims && !group.loadOption2 && !group.loadOption3) lines.push_back(Text(kHasObjects));
-    if (group.loadOption1) lines.push_back(Text(kGround));
-    if (group.loadOption2) lines.push_back(Text(kWithObjects));
-    if (group.loadOption3) lines.push_back(Text(kWithExtraTracks));
+    std::vector<std::string> lines = {GetText(kFile, {group.file.FileName()})};
+    if (group.hasHostAnims && !group.loadOption2 && !group.loadOption3) lines.push_back(GetText(kHasObjects));
+    if (group.loadOption1) lines.push_back(GetText(kGround));
+    if (group.loadOption2) lines.push_back(GetText(kWithObjects));
+    if (group.loadOption3) lines.push_back(GetText(kWithExtraTracks));
     if (!source) return lines;
     lines.push_back("");
-    lines.push_back(FormatText(kSource, {source->name}));
+    lines.push_back(GetText(kSource, {source->name}));
     if (source->motion && group.figure) CompareFigures(*source->motion, *group.figure, lines);
     bool isFirst = true;
     for (KavMaster* rig : CollectSceneRigs()) {
         const char* name = rig->GetRootName();  // null while the rig is being deleted
         if (!name || !source->FitsFigure(*GetOwnRecord(*rig))) continue;
-        if (std::exchange(isFirst, false)) lines.push_back(Text(kFittingRigs));
-        lines.push_back(FormatText(kFittingRig, {name}));
+        if (std::exchange(isFirst, false)) lines.push_back(GetText(kFittingRigs));
+        lines.push_back(GetText(kFittingRig, {name}));
     }
     return lines;
 }
 
 std::vector<std::string> DescribeTavoClips(const TavoRsvrFileGroup& group, const BaseRsvrClip* source) {
-    std::vector<std::string> lines = {FormatText(kFile, {group.file.FileName()})};
+    std::vector<std::string> lines = {GetText(kFile, {group.file.FileName()})};
     if (source) {
         lines.push_back("");
-        lines.push_back(FormatText(kSource, {source->name}));
+        lines.push_back(GetText(kSource, {source->name}));
     }
     ListNodes(group.file, lines);
     if (source && source->mapFile) {
-        lines.push_back(FormatText(kMapFile, {source->mapFile.FileName()}));
+        lines.push_back(GetText(kMapFile, {source->mapFile.FileName()}));
         ListNodes(source->mapFile, lines);
     }
     return lines;

@@ -6,6 +6,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -19,7 +20,7 @@ constexpr int kTitle = 12, kNoScript = 40272, kBadTransition = 40416, kTrimmed =
 
 void TellNoScript(const KavMaster& master) {
     MessageBox(GetCOREInterface()->MainWindow(),
-               FormatText(kNoScript, {const_cast<KavMaster&>(master).GetRootName()}).c_str(),
+               GetText(kNoScript, {const_cast<KavMaster&>(master).GetRootName()}).c_str(),
                LoadResourceCStr(kTitle).Data(), MB_OK | MB_ICONINFORMATION);
 }
 
@@ -80,10 +81,12 @@ bool MixerMain::ConvertScriptToClips() {
             if (!source) return false;
             auto clip = std::make_unique<MXclip>(mixer);
             clip->SetSource(source, 0);
-            PlaceClip(*clip, item, i > 0 ? script->GetTranInfoFrom(i - 1) : nullptr, script->GetTranInfoFrom(i));
-            (i % 2 == 0 ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
+            PlaceClip(*clip, item, i > 0 ? script->GetTranInfoFrom(i - 1) : nullptr,
+                      script->GetTranInfoFrom(i));
+            const bool isFirstRow = i % 2 == 0;
+            place.track->transitions.push_back({clip.get(), isFirstRow ? IMXtrack::RowA : IMXtrack::RowB});
+            (isFirstRow ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
         }
-        place.track->FindTransitions(false, true);
     }
     if (place.track->ResolveOverlaps()) ShowResourceMessage(kTrimmed, 1);
     mixer->SetDirty(true);

@@ -11,6 +11,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
@@ -33,8 +34,8 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
         return false;
     }
     constexpr int kReadingSource = 40288, kReadingFile = 40289;
-    GetReservoirWindow().SetStatusText(FormatText(source ? kReadingSource : kReadingFile,
-                                                  {source ? source->name : group.file.FileName()}));
+    GetReservoirWindow().SetStatusText(
+        GetText(source ? kReadingSource : kReadingFile, {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
     OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
     const int formerStride = std::exchange(modeSwitches.ScaleStrideMode, 1);

@@ -5,26 +5,27 @@
 
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
-#include "kavel/files/motion_saving.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
-#include "platform/windows/runtime.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/host/files/folders.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
@@ -32,7 +33,7 @@ namespace {
 constexpr int kTitle = 12, kNameTaken = 40267;
 
 void TellNameTaken(HWND owner, const std::string& path) {
-    MessageBox(owner, FormatText(kNameTaken, {path}).c_str(), LoadResourceCStr(kTitle).Data(),
+    MessageBox(owner, GetText(kNameTaken, {path}).c_str(), LoadResourceCStr(kTitle).Data(),
                MB_OK | MB_ICONINFORMATION);
 }
 
@@ -165,7 +166,7 @@ class SaveSourcesDialog {
             const std::string file = group->file.FileName();
             entries.push_back({group.get(), nullptr, file, BareFileName(file), group->selected != 0});
             for (const auto& source : group->sources)
-                entries.push_back({group.get(), source, FormatText(kSourceLine, {source->name}), source->name,
+                entries.push_back({group.get(), source, GetText(kSourceLine, {source->name}), source->name,
                                    source->selected != 0});
         }
     }

@@ -6,6 +6,7 @@
 #include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/mixer/clip_sources.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer.h"
@@ -15,9 +16,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kAppendClip = 219, kDelete = 229, kWeight = 40190, kTrackType = 40201, kMute = 40212,
-              kSolo = 40213;
-constexpr int kClipGapFrames = 5;
+constexpr int kDelete = 229, kWeight = 40190, kTrackType = 40201, kMute = 40212, kSolo = 40213;
 
 template <class List>
 auto At(const List& list, int i) {
@@ -42,7 +41,7 @@ void MXtrack::Assign(const MXtrack& other, bool keepIds) {
 
 // Behind the last clip; on a transition track into the other row, so that the two can overlap.
 MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
-    const int gap = kClipGapFrames * KavGetTicksPerFrame();
+    const int gap = UsualClipGap();
     MXclip* lastA = rowA.empty() ? nullptr : rowA.back().get();
     MXclip* lastB = rowB.empty() ? nullptr : rowB.back().get();
     auto made = std::make_unique<MXclip>(mixer);
@@ -108,8 +107,8 @@ void MXtrack::FindTransitions(bool excludeSelected, bool clearOverlapMarks) {
     const auto findNext = [&](const ClipRow& row, std::size_t from, int time) {
         while (from < row.size()) {
             MXclip& clip = *row[from];
-            const bool isUsable = clip.source && !clip.source->unloaded && !clip.overlapMark &&
-                                  !(excludeSelected && clip.selected);
+            const bool isUsable =
+                !LacksSource(clip) && !clip.overlapMark && !(excludeSelected && clip.selected);
             if (isUsable && clip.GlobalInpoint() >= time) break;
             ++from;
         }
@@ -242,13 +241,7 @@ int MXtrack::AppendClip(const char* file, int zeroFootHeight, int gap) {
     const std::shared_ptr<RsvrClip> source =
         GetReservoir().FindOrAddMotionSource(asset, *figure, {.loadOption1 = zeroFootHeight}, AskUser);
     if (!source || source->unloaded) return 0;
-    const MixEdit edit(*mixer, kAppendClip);
-    MXclip& clip = AppendClipFromSource(source);
-    const int usual = kClipGapFrames * KavGetTicksPerFrame();
-    if (tracktype == kLayerTrack && rowA.size() > 1 && gap != usual) {
-        clip.TakeSnapshot();
-        clip.ShiftBy(std::max(gap, 0) - usual);
-    }
+    AppendClipWithGap(*this, source, gap);
     return 1;
 }
 

@@ -32,14 +32,14 @@ void MXtrack::ClampEndTransitionPoints(int pair) {
     }
 }
 
-// Clips of one row that came to lie over each other are cut back to what their transitions need.
+// Clips of one row that came to lie over each other are cut back to what their transitions need. The row is
+// in the order in which they play: a long clip that is entered late begins before the one that it follows.
 bool MXtrack::ResolveRowOverlaps(ClipRow& row) {
     bool isCut = false;
     const auto placeOf = [&](const MXclip& clip) {
         return std::find_if(transitions.begin(), transitions.end(),
                             [&](const PlayedClip& played) { return played.clip == &clip; });
     };
-    SortByStart(row);
     for (std::size_t i = 0; i + 1 < row.size(); ++i) {
         MXclip &clip = *row[i], &next = *row[i + 1];
         if (clip.globend < next.globstart) continue;
@@ -81,8 +81,8 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
             const auto timesOf = [](const MXclip& clip) {
                 return [&clip](int t) { return clip.GlobalToSourceTime(t); };
             };
-            SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to), leave,
-                                   enter);
+            SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to),
+                                   leave, enter);
         }
         from.transInpt = leave - from.globstart;
         for (int later = i + 1; later < NumTransitions(); ++later)

@@ -15,6 +15,7 @@
 #include "kavel/mocap/conversion_progress.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/talent_pose.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -27,13 +28,9 @@
 namespace kavel {
 namespace {
 
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
 void Tell(int textId) {
     constexpr int TITLE = 12;
-    MessageBox(GetCOREInterface()->MainWindow(), Text(textId).c_str(), Text(TITLE).c_str(),
+    MessageBox(GetCOREInterface()->MainWindow(), GetText(textId).c_str(), GetText(TITLE).c_str(),
                MB_ICONEXCLAMATION | MB_TASKMODAL);
 }
 
@@ -88,8 +85,8 @@ class Batch {
             goesOn = Convert(run.files[i]);
             ++run.converted;
         }
-        log << Text(goesOn ? FINISHED : STOPPED) << " " << run.converted << " " << Text(FILES) << "  "
-            << run.errors << " " << Text(ERRORS) << "\n";
+        log << GetText(goesOn ? FINISHED : STOPPED) << " " << run.converted << " " << GetText(FILES) << "  "
+            << run.errors << " " << GetText(ERRORS) << "\n";
     }
 
   private:
@@ -97,7 +94,7 @@ class Batch {
         constexpr int ERRORS = 413;
         std::string text = BareFileName(file) + " (" + std::to_string(run.converted + 1) + "/" +
                            std::to_string(run.files.size());
-        if (run.errors > 0) text += ", " + std::to_string(run.errors) + " " + Text(ERRORS);
+        if (run.errors > 0) text += ", " + std::to_string(run.errors) + " " + GetText(ERRORS);
         return text + ")";
     }
 
@@ -107,7 +104,7 @@ class Batch {
         if (import.LoadCaptureFile(master, file.c_str(), true, 0, false) != CaptureLoad::Loaded)
             return Fail(LoadResourceText(UNREADABLE, file));
         if (import.askPerFile && !AskHowToConvert(import)) {
-            log << Text(LEFT_OUT) << file << "\n";
+            log << GetText(LEFT_OUT) << file << "\n";
             return true;
         }
         // What the file gets must be in the rig.

@@ -7,6 +7,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
@@ -76,8 +77,7 @@ CaptureJointCache& GetCaptureJointCache() {
 }
 
 int CountLinks(const SkeletonRecord& record, int part) {
-    const int links = GetLinkCount(record, part);
-    return std::min(IsDigitPartId(part) ? links * GetDigitCount(record, part) : links, kMaxLinks);
+    return std::min(CountAllLinks(record, part), kMaxLinks);
 }
 
 void StorePlace(Trajectory& path, const SkeletonRecord& record, int part, int link, int frame) {

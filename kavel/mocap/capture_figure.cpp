@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
@@ -22,8 +23,6 @@ namespace kavel {
 namespace {
 
 constexpr int RIGHT = 0, LEFT = 1;
-constexpr int ARMS[2] = {part::RightArm, part::LeftArm};
-constexpr int LEGS[2] = {part::RightLeg, part::LeftLeg};
 constexpr int FINGERS[2] = {part::RightFingers, part::LeftFingers};
 constexpr int TOES[2] = {part::RightToes, part::LeftToes};
 enum ArmLink { Clavicle, UpperArm, Forearm, Hand };
@@ -72,19 +71,15 @@ class FigureBuilder {
 
     // hr, lr: how much higher and longer.
     void SetFoot(int side, float height, float length, float width) {
-        Scale(LEGS[side], Foot, {height, length, width});
+        Scale(kLegOfSide[side], Foot, {height, length, width});
     }
 
     // In figure pose, with the measures by which footsteps follow later changes.
     std::unique_ptr<SkeletonRecord> Finish() {
         FootprintTrack& track = record->footsteps;
         record->gravity = ComputeLegLengths(*record) * track.refGravity / track.refLegLength;
-        track.refHeight = ComputeFigureHeight(*record);
-        track.refLegLength = ComputeLegLengths(*record);
-        track.refPelvisWidth = record->pelvisDims[6];
-        track.refGravity = record->gravity;
-        const float* foot = record->legs[0].hand.size;
-        track.refReach = 1.33f * foot[0] + foot[3];
+        StoreMeasures(*record);
+        track.refReach = GetFootReach(*record);
         for (LimbRecord& arm : record->arms) std::fill_n(arm.current.clavicle, 2, 0.0f);
         SetupLimbsAndRestPose(*record, false);  // the feet come back to the ground
         RunForwardKinematics(*record, true);
@@ -122,7 +117,7 @@ void FitLeg(FigureBuilder& figure, const Capture& capture, int side, float calfR
 
 void FitArm(FigureBuilder& figure, const Capture& capture, int side) {
     const Capture::Arm& arm = capture.arms[side];
-    const int part = ARMS[side];
+    const int part = kArmOfSide[side];
     const auto scaleTo = [&](int link, int from, int to) {
         const float ratio = figure.Ratio(Length(capture.Offset(from, to)), part, link);
         figure.Scale(part, link, ratio);
@@ -179,9 +174,10 @@ std::unique_ptr<SkeletonRecord> BuildFigureFromJoints(const Capture& capture, bo
     }
     for (int side : {RIGHT, LEFT}) {
         const Capture::Leg& leg = capture.legs[side];
-        figure.Scale(LEGS[side], Thigh, figure.Ratio(length(leg.hip, leg.knee), LEGS[side], Thigh));
-        const float calfRatio = figure.Ratio(length(leg.knee, leg.ankle), LEGS[side], Calf);
-        figure.Scale(LEGS[side], Calf, calfRatio);
+        figure.Scale(kLegOfSide[side], Thigh,
+                     figure.Ratio(length(leg.hip, leg.knee), kLegOfSide[side], Thigh));
+        const float calfRatio = figure.Ratio(length(leg.knee, leg.ankle), kLegOfSide[side], Calf);
+        figure.Scale(kLegOfSide[side], Calf, calfRatio);
         FitLeg(figure, capture, side, calfRatio);
         FitArm(figure, capture, side);
     }
@@ -224,11 +220,11 @@ std::unique_ptr<SkeletonRecord> BuildFigure(const BodyLengths& body, bool scaled
     const float forearm = figure.Ratio(body.forearm, part::LeftArm, Forearm);
     const float clavicle = figure.Ratio(body.clavicle, part::LeftArm, Clavicle);
     for (int side : {RIGHT, LEFT}) {
-        figure.Scale(LEGS[side], Thigh, thigh);
-        figure.Scale(LEGS[side], Calf, calf);
-        figure.Scale(ARMS[side], UpperArm, upperArm);
-        figure.Scale(ARMS[side], Clavicle, clavicle);
-        for (int link : {Forearm, Hand}) figure.Scale(ARMS[side], link, forearm);
+        figure.Scale(kLegOfSide[side], Thigh, thigh);
+        figure.Scale(kLegOfSide[side], Calf, calf);
+        figure.Scale(kArmOfSide[side], UpperArm, upperArm);
+        figure.Scale(kArmOfSide[side], Clavicle, clavicle);
+        for (int link : {Forearm, Hand}) figure.Scale(kArmOfSide[side], link, forearm);
         figure.Scale(FINGERS[side], 0, forearm);
     }
     FitMarkerFoot(figure, body.footHeight, body.footLength, calf);

@@ -19,6 +19,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/name_files.h"
 #include "kavel/mocap/talent_pose.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -31,10 +32,6 @@ namespace {
 
 constexpr int TITLE = 12;
 
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
 std::string NameOf(const std::string& path) {
     return path.substr(path.find_last_of("/\\") + 1);
 }
@@ -43,10 +40,10 @@ std::string NameOf(const std::string& path) {
 std::string Describe(const CaptureProblem& problem) {
     std::string text = LoadResourceText(problem.textId, problem.what);
     const bool isList = problem.textId == int(CaptureText::MissingJoints);
-    if (isList) text = Text(problem.textId) + problem.what;
+    if (isList) text = GetText(problem.textId) + problem.what;
     if (problem.textId == int(CaptureText::MissingMarkers)) {
         constexpr int MARKERS_NEEDED = 370;
-        text = Text(MARKERS_NEEDED) + "\n" + Text(problem.textId) + "\n" + problem.what;
+        text = GetText(MARKERS_NEEDED) + "\n" + GetText(problem.textId) + "\n" + problem.what;
     }
     constexpr int LINE = 40609;
     return problem.line ? LoadResourceText(LINE, std::to_string(problem.line)) + text : text;
@@ -57,10 +54,10 @@ void Tell(const std::string& path, const std::string& text, bool quiet) {
     Interface* host = GetCOREInterface();
     const std::string message = NameOf(path) + "\n" + text;
     if (quiet || ResolveQuietPromptMode(AskUser) != AskUser)
-        host->Log(quiet ? Interface::LOG_WARNING : Interface::LOG_ERROR, true, Text(TITLE).c_str(), "%s",
+        host->Log(quiet ? Interface::LOG_WARNING : Interface::LOG_ERROR, true, GetText(TITLE).c_str(), "%s",
                   message.c_str());
     else
-        MessageBox(host->MainWindow(), message.c_str(), Text(TITLE).c_str(), MB_ICONEXCLAMATION);
+        MessageBox(host->MainWindow(), message.c_str(), GetText(TITLE).c_str(), MB_ICONEXCLAMATION);
 }
 
 // Unknown names are no fault: what they stand for is left out.
@@ -69,7 +66,7 @@ void TellUnknownNames(const std::string& path, const CaptureReading& reading, bo
     constexpr int UNKNOWN_MARKERS = 401, UNKNOWN_JOINTS = 402;
     std::string names;
     for (const std::string& name : reading.unknown) names += (names.empty() ? "" : ", ") + name;
-    Tell(path, Text(isMarkerFile ? UNKNOWN_MARKERS : UNKNOWN_JOINTS) + "\n" + names + "\n", false);
+    Tell(path, GetText(isMarkerFile ? UNKNOWN_MARKERS : UNKNOWN_JOINTS) + "\n" + names + "\n", false);
 }
 
 // The capture that was loaded before, and what the settings say of it. It comes back unless the new one is
@@ -176,7 +173,7 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
     }
     CopyText(sourceFileName, sizeof sourceFileName, path);
     constexpr int CONVERTING = 403;
-    if (!batchMode) statusText = Text(CONVERTING) + NameOf(path) + "...";
+    if (!batchMode) statusText = GetText(CONVERTING) + NameOf(path) + "...";
 
     startFrame = 0;
     endFrame =

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -31,8 +32,6 @@ namespace kavel {
 namespace {
 
 constexpr int RIGHT = 0, LEFT = 1;
-constexpr int ARMS[2] = {part::RightArm, part::LeftArm};
-constexpr int LEGS[2] = {part::RightLeg, part::LeftLeg};
 
 void KeyPart(SkeletonRecord& record, int part, int time) {
     SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
@@ -137,14 +136,14 @@ class Converter {
             }
             AddTalentLimb(offset, captureSettings.MocapUseArmIK, arm);
         }
-        KeyPart(source, ARMS[side], time);
+        KeyPart(source, kArmOfSide[side], time);
     }
 
     void KeyLeg(int side, int time) {
         fitter.FitLeg(side);
         source.legs[side].current.swivel = 0;
         if (talent) AddTalentLimb(talent->legs[side], captureSettings.MocapUseLegIK, source.legs[side]);
-        KeyPart(source, LEGS[side], time);
+        KeyPart(source, kLegOfSide[side], time);
     }
 
     void KeyLimbsAndHead(int time) {
@@ -162,7 +161,7 @@ class Converter {
             if (talent)
                 AddKeyRotation(hand.rotation, talent->arms[side].current.pose.rotation, hand.rotation);
             RunForwardKinematics(source, false);
-            KeyPart(source, ARMS[side], time);
+            KeyPart(source, kArmOfSide[side], time);
         }
         for (int side : {RIGHT, LEFT}) KeyFoot(side, time);
         fitter.FitHeadPosture();
@@ -180,7 +179,7 @@ class Converter {
             foot.digits[0].ResetRotations();
             foot.digits[0].AddToChannel(BEND, fitter.Joints().toeAngle[side]);
         }
-        KeyPart(source, LEGS[side], time);
+        KeyPart(source, kLegOfSide[side], time);
     }
 
     MocapImport& import;

@@ -4,12 +4,13 @@
 
 #include "kavel/curves/curve_texts.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motion_file.h"
-#include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -26,10 +27,6 @@ constexpr int kTitle = 12, kWrongExtension = 105, kUnreadable = 108, kEditedClip
 constexpr int kClipOfRig = 568, kClipOfSharedFlow = 569, kMissingTitle = 565, kTakeNewFiles = 40144,
               kChooseFolder = 40146;
 constexpr int kMissingFilesDialog = 636, kMissingFilesList = 1659;
-
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
 
 std::size_t NameStart(const std::string& path) {
     const std::size_t slash = path.find_last_of("/\\");
@@ -74,7 +71,7 @@ class MoflowAssetAccessor : public IAssetAccessor {
     }
     int Kind() override { return ASSET_ANIMATION; }
     const char* GetAssetDesc() override {
-        if (description.empty()) description = Text(shared ? kClipOfSharedFlow : kClipOfRig);
+        if (description.empty()) description = GetText(shared ? kClipOfSharedFlow : kClipOfRig);
         return description.c_str();
     }
     const char* GetAssetClientDesc() override {
@@ -86,7 +83,7 @@ class MoflowAssetAccessor : public IAssetAccessor {
   private:
     ClipList& Clips() { return shared ? shared->clips : flow->Clips(); }
     bool Refuse(const AssetUser& asset, int reason) {
-        message = std::string(asset.FileName()) + ": " + Text(reason);
+        message = std::string(asset.FileName()) + ": " + GetText(reason);
         return false;
     }
 
@@ -116,7 +113,7 @@ struct MissingFiles {
 LRESULT MissingMotionFilesDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         const auto& missing = *reinterpret_cast<const MissingFiles*>(lParam);
-        SetWindowText(dialog, Text(missing.titleText).c_str());
+        SetWindowText(dialog, GetText(missing.titleText).c_str());
         PlaceWindowNearCursor(dialog);
         const HWND list = GetDlgItem(dialog, kMissingFilesList);
         for (const std::string& file : missing.files) AddLine(list, file);
@@ -155,8 +152,8 @@ bool WarnModifiedClips(const ClipList& clips) {
     for (const auto& clip : clips)
         if (clip->motion && clip->motion->clipEdited) names += (names.empty() ? "" : ", ") + clip->clipName;
     if (names.empty()) return false;
-    MessageBox(GetCOREInterface()->MainWindow(), (Text(kEditedClips) + "\n" + names).c_str(),
-               Text(kTitle).c_str(), MB_OK | MB_ICONEXCLAMATION);
+    MessageBox(GetCOREInterface()->MainWindow(), (GetText(kEditedClips) + "\n" + names).c_str(),
+               GetText(kTitle).c_str(), MB_OK | MB_ICONEXCLAMATION);
     return true;
 }
 
@@ -168,9 +165,9 @@ void MoFlow::SaveSelectedClipsToFolder() {
     }
     Interface* host = GetCOREInterface();
     const std::string chosen =
-        host->ChooseFolder(host->MainWindow(), Text(kChooseFolder).c_str(), folder.c_str());
+        host->ChooseFolder(host->MainWindow(), GetText(kChooseFolder).c_str(), folder.c_str());
     if (chosen.empty()) return;
-    const int answer = MessageBox(host->MainWindow(), Text(kTakeNewFiles).c_str(), Text(kTitle).c_str(),
+    const int answer = MessageBox(host->MainWindow(), GetText(kTakeNewFiles).c_str(), GetText(kTitle).c_str(),
                                   MB_YESNOCANCEL | MB_ICONQUESTION);
     if (answer == IDCANCEL) return;
     folder = chosen;
@@ -188,7 +185,7 @@ void MoFlow::SaveSelectedClipsToFolder() {
         }
     }
     if (!failed.empty())
-        MessageBox(host->MainWindow(), (Text(kUnwritten) + failed).c_str(), Text(kTitle).c_str(),
+        MessageBox(host->MainWindow(), (GetText(kUnwritten) + failed).c_str(), GetText(kTitle).c_str(),
                    MB_OK | MB_ICONEXCLAMATION);
 }
 

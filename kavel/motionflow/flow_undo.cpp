@@ -12,11 +12,38 @@
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
 namespace {
+
+// The way through the active script. It depends on the rig's figure, which undo may put back later.
+struct FlowPaths {
+    explicit FlowPaths(const KavMaster* rig = nullptr) {
+        const SkeletonRecord* record = rig ? GetOwnRecord(*rig) : nullptr;
+        if (!record) return;
+        samples = record->flowPath;
+        ofClips = record->clipPath;
+        redirected = record->redirectedPath;
+    }
+    void GiveBack(KavMaster& rig) const {
+        SkeletonRecord* record = GetOwnRecord(rig);
+        if (!record) return;
+        record->flowPath = samples;
+        record->clipPath = ofClips;
+        record->redirectedPath = redirected;
+        ShowOtherMotion(rig);
+        TellMotionSourceChanged(rig);
+        rig.sources.moflow->UpdateScriptListBox(true, true);
+    }
+
+    std::vector<FlowPathSample> samples;
+    HorizontalKeyList ofClips, redirected;
+};
 
 // What one rig has of a flow.
 struct RigSnapshot {
@@ -28,6 +55,7 @@ struct RigSnapshot {
     int activeScript = 0;       // id
     std::vector<int> selected;  // ids
     int editing = 0, graphEdit = 0, editItem = -1, editClip = 0;
+    FlowPaths paths;
 };
 
 void RigSnapshot::Take(MoFlow& flow, const ClipList& copies) {
@@ -40,6 +68,7 @@ void RigSnapshot::Take(MoFlow& flow, const ClipList& copies) {
     graphEdit = flow.graphEdit;
     editItem = flow.editItem;
     editClip = flow.editClip ? flow.editClip->id : 0;
+    paths = FlowPaths(flow.master);
 }
 
 void RigSnapshot::GiveBack(MoFlow& flow) const {
@@ -132,6 +161,8 @@ class MoFlowRest : public RestoreObj {
         if (GlobalMoFlow* shared = owner.Shared()) {
             shared->UpdateParticipants();
             shared->CheckFigures(true);
+        } else if (parts & GlobalMoFlow::UndoClipMotions) {
+            state.rigs[0].paths.GiveBack(*rigs[0]);
         } else {
             rigs[0]->sources.moflow->ComputeAnimation(0, 0);
         }
@@ -187,7 +218,9 @@ class PlacementRest : public RestoreObj {
 
 // The clips of a shared flow are in the scripts of other rigs too.
 void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
-    if (!master || !theHold.Holding()) return;
+    if (!master) return;
+    BeginScriptedStep();
+    if (!theHold.Holding()) return;
     const int parts = GlobalMoFlow::UndoScripts | (keepClipMotion ? GlobalMoFlow::UndoClipMotions : 0);
     if (placementOnly) {
         theHold.Put(new PlacementRest(*this));

@@ -9,14 +9,15 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_file.h"
-#include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_scripts.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
@@ -52,12 +53,8 @@ constexpr int kTitle = 12, kUnwritable = 169, kFileExists = 171, kFolderTitle = 
 constexpr int kDialog = 333;
 enum Control { Browse = 3, FileNameEdit = 1110, AppendCheck = 1423, FolderEdit = 1427, SharedCheck = 1448 };
 
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
 void Tell(const std::string& text) {
-    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), Text(kTitle).c_str(),
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(kTitle).c_str(),
                MB_OK | MB_ICONINFORMATION);
 }
 
@@ -81,8 +78,8 @@ class RandMotionDlgProcType : public ParamMap2UserDlgProc {
     LRESULT DlgProc(int, IParamMap2* map, HWND window, unsigned message, WPARAM wParam, LPARAM) override {
         if (message == WM_INITDIALOG) ShowState(*map);
         if (message != WM_COMMAND || LOWORD(wParam) != Browse) return 0;
-        const std::string folder =
-            GetCOREInterface()->ChooseFolder(window, Text(kFolderTitle).c_str(), map->Block()->Text(DirName));
+        const std::string folder = GetCOREInterface()->ChooseFolder(window, GetText(kFolderTitle).c_str(),
+                                                                    map->Block()->Text(DirName));
         if (!folder.empty()) map->Block()->Set(DirName, folder.c_str());
         map->Redraw();
         return 1;
@@ -100,12 +97,12 @@ bool MayReplace(const std::string& path, RandomMotionFiles* others) {
     if (!FileExists(path)) return true;
     if (others && !others->asks) return others->mayReplace;
     const HWND owner = GetCOREInterface()->MainWindow();
-    const std::string question = path + " " + Text(kFileExists);
+    const std::string question = path + " " + GetText(kFileExists);
     constexpr unsigned kFlags = MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2;
-    if (!others) return MessageBox(owner, question.c_str(), Text(kTitle).c_str(), kFlags) == IDYES;
+    if (!others) return MessageBox(owner, question.c_str(), GetText(kTitle).c_str(), kFlags) == IDYES;
     unsigned state = BOX_STATE_SHOW_AGAIN;
     const int answer =
-        TavoMsgBox(owner, question.c_str(), Text(kTitle).c_str(), kFlags, BOX_DO_NOT_SHOW_AGAIN, &state);
+        TavoMsgBox(owner, question.c_str(), GetText(kTitle).c_str(), kFlags, BOX_DO_NOT_SHOW_AGAIN, &state);
     others->asks = (state & BOX_STATE_SHOW_AGAIN) != 0;
     return others->mayReplace = answer == IDYES;
 }
@@ -126,8 +123,8 @@ void PlaceScript(KavMaster& rig, const Matrix3& start, int time) {
 bool TellWhetherReady(MoFlow& flow, const IParamBlock2& block) {
     const RandomMotionStatus status =
         CheckRandomMotionReady(flow, block.Int(AppendScript) != 0, block.Text(ScriptName));
-    if (status == RandomMotionStatus::NoStartClip) Tell(Text(kNoStartClip));
-    if (status == RandomMotionStatus::StartClipsNotLoaded) Tell(Text(kStartClipsNotLoaded));
+    if (status == RandomMotionStatus::NoStartClip) Tell(GetText(kNoStartClip));
+    if (status == RandomMotionStatus::StartClipsNotLoaded) Tell(GetText(kStartClipsNotLoaded));
     return status == RandomMotionStatus::Ready;
 }
 
@@ -191,7 +188,7 @@ void KavMaster::CreateRandomMotion(IParamBlock2* block, RandomMotionFiles* other
         const std::string path = MotionFilePath(*block, others ? GetRootName() : "");
         if (MayReplace(path, others) &&
             !WriteMotionFile(*records.record, path.c_str(), nullptr, nullptr, nullptr))
-            Tell(path + ": " + Text(kUnwritable));
+            Tell(path + ": " + GetText(kUnwritable));
     }
     own.reset();
     if (!keepsScript) {
@@ -223,7 +220,7 @@ void KavMaster::RunRandomMotionDialog(HWND parent) {
     for (KavMaster* rig : rigs) isHidden |= !MakeMotionOf(*rig, *this, *block, shared ? &files : nullptr);
     AcceptUndo(kUndo);
     if (shared && isHidden && block->Int(MakeScript) &&
-        MessageBox(GetCOREInterface()->MainWindow(), Text(kEnterMode).c_str(), Text(kTitle).c_str(),
+        MessageBox(GetCOREInterface()->MainWindow(), GetText(kEnterMode).c_str(), GetText(kTitle).c_str(),
                    MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION | MB_TASKMODAL) == IDYES)
         shared->EnterMotionFlowModeAll();
     flow.UpdateGraph();

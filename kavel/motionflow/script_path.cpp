@@ -19,7 +19,9 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/shared_flow.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 
@@ -100,7 +102,7 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
 
 // Frame by frame from a time on. Transitions before the first one are known already.
 void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
-    SkeletonRecord& record = *flow.master->records.record;
+    SkeletonRecord& record = *GetOwnRecord(*flow.master);
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t);
@@ -114,16 +116,21 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
 
 void MoFlow::ComputeScriptAnimation() {
     if (!master || !master->records.record) return;
-    SkeletonRecord& record = *master->records.record;
-    record.flowPath.clear();
     ComputeItemStartTimes();
-    if (editing || !activeScript || activeScript->items.empty()) return;
+    if (editing) return;
+    SkeletonRecord& record = *GetOwnRecord(*master);  // the mixer may show another one
+    record.flowPath.clear();
+    if (!activeScript || activeScript->items.empty()) return;
     Script& script = *activeScript;
-    const float start[3] = {script.startPos.x, script.startPos.z, -script.startPos.y};
-    VecCopy(start, record.horizontalCurrent.position);
-    for (ScriptItem& item : script.items) VecCopy(start, item.startPos);
-    ComputeItemHeadings(script);
-    TravelOn(*this, script.startFrame, 0);
+    {
+        // A figure without keys stands as before: it isn't driven by its flow all the time.
+        const KeptPosture shown(record);
+        const float start[3] = {script.startPos.x, script.startPos.z, -script.startPos.y};
+        VecCopy(start, record.horizontalCurrent.position);
+        for (ScriptItem& item : script.items) VecCopy(start, item.startPos);
+        ComputeItemHeadings(script);
+        TravelOn(*this, script.startFrame, 0);
+    }
     // A path that came from a scene has its own places, and the times of this one.
     HorizontalKeyList& steered = record.redirectedPath;
     if (std::exchange(record.keepEditedFlowKeys, 0) &&

@@ -7,6 +7,7 @@
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/transition_search_dialog.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -22,22 +23,6 @@ constexpr int kAllFit = 40047, kOptimizeUndo = 40050, kCreateUndo = 40051, kPast
               kPastDestination = 40062, kOverlap = 40063, kAcceptAnyway = 40064, kPastEnd = 40070,
               kEarliest = 40071, kOverlaps = 40073, kCreateBetween = 40141, kAlsoToItself = 40142,
               kSearching = 447;
-
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
-// A text of the resource library with places for values, which lie between its "%s" and "%d".
-std::string Fill(std::string text, std::initializer_list<std::string> values) {
-    std::size_t from = 0;
-    for (const std::string& value : values) {
-        const std::size_t place = text.find('%', from);
-        if (place == std::string::npos) break;
-        text.replace(place, 2, value);
-        from = place + value.size();
-    }
-    return text;
-}
 
 std::string Frames(int t) {
     return std::to_string(t / KavGetTicksPerFrame());
@@ -110,7 +95,7 @@ void OptimizeSelectedTransitions(MoFlow& flow) {
 
 void CreateTransitionsBetweenSelected(MoFlow& flow) {
     if (flow.NumSelSnippets() == 0) return;
-    const int answer = Show(Text(kCreateBetween) + "\n" + Text(kAlsoToItself), Text(kTitle),
+    const int answer = Show(GetText(kCreateBetween) + "\n" + GetText(kAlsoToItself), GetText(kTitle),
                             MB_YESNOCANCEL | MB_ICONQUESTION);
     if (answer == IDCANCEL) return;
     FlowEdit step(flow);
@@ -135,9 +120,9 @@ void CheckTransitions(MoFlow& flow) {
     const auto tellPastEnd = [&](const Snippet& from, const Snippet& to, const Snippet& clip, int start,
                                  int length) {
         if (start + length <= clip.end) return;
-        Show(Fill(Text(kPastEnd), {from.clipName, to.clipName, clip.clipName, Frames(start), Frames(length),
-                                   clip.clipName, Frames(clip.end)}),
-             Text(kTitle), kFlags);
+        Show(GetText(kPastEnd, {from.clipName, to.clipName, clip.clipName, Frames(start), Frames(length),
+                                clip.clipName, Frames(clip.end)}),
+             GetText(kTitle), kFlags);
         isTold = true;
     };
     for (const auto& clip : flow.Clips()) {
@@ -153,14 +138,14 @@ void CheckTransitions(MoFlow& flow) {
                 if (entering->toSnippet != clip.get()) continue;
                 tellPastEnd(*other, *clip, *clip, entering->destStart, entering->length);
                 if (earliest && entering->destStart + entering->length > earliest->sourceStart)
-                    overlaps += Text(kOverlaps) + " " + other->clipName + "\n";
+                    overlaps += GetText(kOverlaps) + " " + other->clipName + "\n";
             }
         if (overlaps.empty()) continue;
-        Show(Fill(Text(kEarliest), {clip->clipName, earliest->toSnippet->clipName}) + "\n" + overlaps,
-             Text(kTitle), kFlags);
+        Show(GetText(kEarliest, {clip->clipName, earliest->toSnippet->clipName}) + "\n" + overlaps,
+             GetText(kTitle), kFlags);
         isTold = true;
     }
-    if (!isTold) Show(Text(kAllFit), Text(kTitle), kFlags);
+    if (!isTold) Show(GetText(kAllFit), GetText(kTitle), kFlags);
 }
 
 int MoFlow::ValidateTransition(const Transition& transition, bool ask) {
@@ -171,13 +156,13 @@ int MoFlow::ValidateTransition(const Transition& transition, bool ask) {
         return ask && Show(text, title, MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2) == IDYES;
     };
     const auto pastEnd = [&](int text, const Snippet& clip, int start) {
-        return Text(text) + "\n" + clip.clipName + " start: " + Frames(start) +
+        return GetText(text) + "\n" + clip.clipName + " start: " + Frames(start) +
                " + trans length: " + Frames(transition.length) + "  >  " + clip.clipName +
-               " length: " + Frames(clip.end) + "\n" + Text(kAcceptAnyway);
+               " length: " + Frames(clip.end) + "\n" + GetText(kAcceptAnyway);
     };
     const auto overlap = [](const Transition& other) {
         const auto name = [](const Snippet* clip) { return clip ? clip->clipName : std::string(); };
-        return Fill(Text(kOverlap), {name(other.fromSnippet), name(other.toSnippet)});
+        return GetText(kOverlap, {name(other.fromSnippet), name(other.toSnippet)});
     };
     if (transition.sourceStart + transition.length > source->end) {
         if (transition.sourceStart == source->end && transition.length <= KavGetTicksPerFrame()) return 1;

@@ -1,5 +1,6 @@
 #include "kavel/plugin/resource_texts.h"
 
+#include "kavel/plugin/filled_text.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
@@ -25,10 +26,7 @@ CStr LoadResourceCStr(int id) {
 }
 
 std::string LoadResourceText(int id, const std::string& value) {
-    std::string text = LoadResourceCStr(id).Data();
-    const std::size_t place = text.find("%s");
-    if (place != std::string::npos) text.replace(place, 2, value);
-    return text;
+    return GetText(id, {value});
 }
 
 int ShowResourceMessage(int textId, int information) {

@@ -2,28 +2,22 @@
 
 #include <string>
 
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 
 namespace kavel {
-namespace {
-
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
-}  // namespace
 
 void RaiseError(int textId) {
-    throw RuntimeError(Text(textId));
+    throw RuntimeError(GetText(textId));
 }
 
 void RaiseError(int textId, Value* value) {
-    throw RuntimeError(Text(textId).c_str(), value);
+    throw RuntimeError(GetText(textId).c_str(), value);
 }
 
 void RaiseTypeError(int textId, Value* value) {
-    throw TypeError(Text(textId).c_str(), value);
+    throw TypeError(GetText(textId).c_str(), value);
 }
 
 void RaiseDeletedRig() {
@@ -31,19 +25,20 @@ void RaiseDeletedRig() {
 }
 
 void RaiseOutOfRange(const char* name, const char* low, const char* high) {
-    throw RuntimeError(Text(TextValueOf) + name + Text(TextLiesBetween) + low + Text(TextAnd) + high);
+    throw RuntimeError(GetText(TextValueOf) + name + GetText(TextLiesBetween) + low + GetText(TextAnd) +
+                       high);
 }
 
 void RaiseTooSmall(const char* name, const char* low) {
-    throw RuntimeError(Text(TextValueOf) + name + Text(TextIsAtLeast) + low);
+    throw RuntimeError(GetText(TextValueOf) + name + GetText(TextIsAtLeast) + low);
 }
 
 void RaiseTooLarge(const char* name, const char* high) {
-    throw RuntimeError(Text(TextValueOf) + name + Text(TextIsAtMost) + high);
+    throw RuntimeError(GetText(TextValueOf) + name + GetText(TextIsAtMost) + high);
 }
 
 void RaiseNotAbove(const char* name, const char* low) {
-    throw RuntimeError(Text(TextValueOf) + name + Text(TextIsAbove) + low);
+    throw RuntimeError(GetText(TextValueOf) + name + GetText(TextIsAbove) + low);
 }
 
 }  // namespace kavel

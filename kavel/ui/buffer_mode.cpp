@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -52,10 +53,7 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
     BuildAirbornePeriods(record);
 
     track.refReach = reach;
-    track.refHeight = ComputeFigureHeight(record);
-    track.refLegLength = ComputeLegLengths(record);
-    track.refPelvisWidth = record.pelvisDims[6];
-    track.refGravity = record.gravity;
+    StoreMeasures(record);
     RebuildFootstepMatrices(track);
 }
 

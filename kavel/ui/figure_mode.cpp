@@ -8,15 +8,18 @@
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motion_refit.h"
@@ -57,21 +60,8 @@ class FigureStep {
     std::optional<RigEdit> edit_;
 };
 
-float ReachOf(const SkeletonRecord& record) {
-    const float* foot = record.legs[0].hand.size;
-    return 1.33f * foot[0] + foot[3];
-}
-
-void CopyMeasures(FootprintTrack& to, const FootprintTrack& from) {
-    to.refReach = from.refReach;
-    to.refHeight = from.refHeight;
-    to.refLegLength = from.refLegLength;
-    to.refPelvisWidth = from.refPelvisWidth;
-    to.refGravity = from.refGravity;
-}
-
 void ReleaseAnchoredLimbs(KavMaster& master) {
-    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+    for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
         if (!std::exchange(limb.holdFlag, 0)) continue;
         ShowAnchorButton(part, false);
@@ -171,6 +161,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     const FigureStep step(*this, LEAVE_TEXT, modeSwitches.figureUndo);
     const WaitCursor wait;
     GetMixerMain().PutMixMainRest(0);
+    sources.mixer->PutUndo();  // also when the editor doesn't show it
 
     SkeletonRecord& record = *records.record;
     const bool placeChanged = StoreFigurePose(record);
@@ -183,11 +174,11 @@ void KavMaster::ExitFigureMode(bool refresh) {
     if (!figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, figure.hadTail);
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(base);
-    FlipLegKeysToKneeDirection(base);
+    FitLegKeysToLinks(base);
     FitMotionToFigure(*this, base, placeChanged);
     CopyMeasures(record.footsteps, base.footsteps);
-    record.footsteps.refReach = ReachOf(record);
+    record.gravity = base.gravity;  // has grown with the figure
+    record.footsteps.refReach = GetFootReach(record);
 
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
     RunForwardKinematics(record, true);
@@ -199,6 +190,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
     SwitchSubAnimsForModes(*this);
     ShowFootstepsAgain(*this);
     UpdateDependentIKObjectKeys(0, true);
+    if (!sources.moflow->sharedFlow && sources.moflow->NumSnippets() > 0) sources.moflow->PutUndo(true, false);
     sources.moflow->RefitClipsToFigure();
     sources.mixer->RefitSourcesToFigure();
 

@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -54,6 +55,13 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
     ComputeLimbPivotAtTime(record, limb, time);
 }
 
+// The hand goes on holding it: the figure may grow again, or what it holds come nearer.
+bool HoldsOutOfReach(const LimbRecord& limb, const LimbKeyRecord& key) {
+    constexpr float STRETCHED = 0.999f;  // of the limb's length
+    return !IsLegLimb(limb) && key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
+           VecLength(limb.current.endPosition) > STRETCHED * (limb.linkLength[0] + limb.linkLength[1]);
+}
+
 void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
     const int part = GetLimbPartId(record, limb);
@@ -64,9 +72,12 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
             master->UpdatePlacementFromParent(time);
         }
         EvaluateRig(master, record, limb, time);
+        const Point held = list.records[i].firstPivot;
+        const bool isOutOfReach = !convert && HoldsOutOfReach(limb, list.records[i]);
         if (list.records[i].ikSpace == kObjectSpace && list.records[i].ikBlend > 0)
             RenewHold(master, record, limb, i, convert);
         SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
+        if (isOutOfReach) list.records[i].firstPivot = held;
         list.EnforceQuatContinuityNear(i - kNear, i + kNear);
         list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
     }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kavel/engine/keys/digit_nodes.h"
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -155,8 +156,7 @@ struct LimbLink {
 template <class Condition>
 LimbLink FindLink(KavMaster& master, int limb, Condition isWanted) {
     for (int part : {limb, limb + 2}) {
-        const int links = master.GetPartLinkCount(part) * (part == limb ? 1 : master.GetPartDigitCount(part));
-        for (int link = 0; link < links; ++link)
+        for (int link = 0, links = CountAllLinks(master, part); link < links; ++link)
             if (isWanted(part, link)) return {part, link};
     }
     return {};
@@ -278,7 +278,7 @@ int GetPivotPositions(KavMaster& master, int part, Point3 (&positions)[MAX_PIVOT
     const auto add = [&](int solePivot, DigitPivot pivot, bool isOnDigit) {
         Point place;
         GetFootPivotPosition(limb, solePivot, pivot.digit, pivot.link, isOnDigit, place);
-        positions[count++] = Point3(place[0], -place[2], place[1]);
+        positions[count++] = ToHostPoint(place);
     };
     for (int i = 0; i < kSolePivots; ++i) add(i, {0, 0}, false);
     for (const DigitPivot& pivot : GetDigitPivots(*master.records.record, limbPart)) add(0, pivot, true);

@@ -10,6 +10,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
@@ -179,8 +180,7 @@ void DrawRig(const Projection& projection, KavMaster& master) {
     };
     for (int part = -1; NextPartId(record, part);) {
         if (part == part::Pelvis || IsBodyTrackPartId(part) || part == part::Footprints) continue;
-        const int links = GetLinkCount(record, part) * (IsDigitPartId(part) ? GetDigitCount(record, part) : 1);
-        for (int link = 0; link < links; ++link)
+        for (int link = 0, links = CountAllLinks(record, part); link < links; ++link)
             if (isShown(part, link)) DrawLink(projection, record, part, link, rigFrame);
     }
     if (!isShown(part::Pelvis, 0)) return;

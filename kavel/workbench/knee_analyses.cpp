@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -10,8 +11,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr float kDegree = 0.017453277f;
 
 // The keys of a leg in a range, first and last. The same twice where there are less than two.
 std::pair<int, int> KeysWithin(const LimbRecord& leg, const Interval& range) {
@@ -31,7 +30,7 @@ LimbRecord* GetKneeLimbRecord(KavSlaveControl& track) {
 }
 
 KneeWobbleSearch KneeWobbleLimits::Among(int firstKey, int lastKey) const {
-    return {fluctuationThreshold * kDegree, frameThreshold * GetTicksPerFrame(), firstKey, lastKey};
+    return {fluctuationThreshold * kRadiansPerDegree, frameThreshold * GetTicksPerFrame(), firstKey, lastKey};
 }
 
 void KneeWobbleDetector::Analyze(KavSlaveControl& track, const Interval& range) {
@@ -49,7 +48,7 @@ void KneeExtensionDetector::Analyze(KavSlaveControl& track, const Interval& rang
     const LimbRecord* leg = GetKneeLimbRecord(track);
     if (!leg) return;
     const auto [first, last] = KeysWithin(*leg, range);
-    SetResults(CollectKneeExtensionTimes(*leg, first, last, limits.kneeAngle * kDegree));
+    SetResults(CollectKneeExtensionTimes(*leg, first, last, limits.kneeAngle * kRadiansPerDegree));
 }
 
 void KneeExtensionDetector::AnalyzeTrack(KavSlaveControl& track, bool) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/curves/track_queries.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -12,8 +13,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr float kDegree = 0.017453277f;
 
 // The leg, ready to be edited; null when there is nothing to do here. That is an undo step too: who takes a
 // filter back that found nothing must not lose what was done before it.
@@ -68,7 +67,7 @@ void KneeExtensionFilter::Fix(KavSlaveControl& track, const std::vector<int>& ma
         const int to = std::min(after + 1, lastKey);
         const int from = std::min({std::max(before - 1, 0), reached, to});
         reached = to;
-        FixKneeExtension(*track.master->records.record, *leg, from, to, limits.kneeAngle * kDegree);
+        FixKneeExtension(*track.master->records.record, *leg, from, to, limits.kneeAngle * kRadiansPerDegree);
     }
     TellTrackFiltered(track);
 }
@@ -78,7 +77,7 @@ void KneeExtensionFilter::Filter(KavSlaveControl& track, const Interval& range) 
     int first = 0, last = 0;
     GetFirstLastKeyTimes(track, range, first, last);
     if (!leg || first == last) return;
-    FixKneeExtension(*track.master->records.record, *leg, first, last, limits.kneeAngle * kDegree);
+    FixKneeExtension(*track.master->records.record, *leg, first, last, limits.kneeAngle * kRadiansPerDegree);
     TellTrackFiltered(track);
 }
 

@@ -7,6 +7,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/workbench/curve_display.h"
@@ -58,10 +59,6 @@ void WithButton(int id, Action action) {
     ReleaseICustButton(button);
 }
 
-std::string Text(int id) {
-    return LoadResourceCStr(id).Data();
-}
-
 void FillToolbars(HWND toolbar) {
     constexpr PageButton kPick[] = {{PickNode, BUTTON_CHECK, 0, 0}},
                          kTools[] = {{Limit180, BUTTON_CHECK, 0, 40178, true},
@@ -111,11 +108,11 @@ void UpdatePositionSpaceButtons() {
         });
     }
     WithButton(RigRoot, [&](ICustButton& button) {
-        button.SetText(Text(showsPositions ? kRigRoot : kParent).c_str());
+        button.SetText(GetText(showsPositions ? kRigRoot : kParent).c_str());
     });
     const INode* node = curveDisplay.ReferenceNode();
     WithButton(ThisNode,
-               [&](ICustButton& button) { button.SetText(node ? node->Name() : Text(kNoNode).c_str()); });
+               [&](ICustButton& button) { button.SetText(node ? node->Name() : GetText(kNoNode).c_str()); });
     WithToolbarButton(workbenchWindow.toolbar, PickNode, PickNode, [&](ICustButton& button) {
         button.SetChecked(false);
         button.Enable(showsPositions);
@@ -134,8 +131,8 @@ void FillRotationOrderList() {
 // The node from which positions are measured.
 class MyHitByNameClass : public HitByNameDlgCallback {
   public:
-    const char* Title() override { return (title = Text(40389)).c_str(); }
-    const char* ButtonText() override { return (buttonText = Text(40060)).c_str(); }
+    const char* Title() override { return (title = GetText(40389)).c_str(); }
+    const char* ButtonText() override { return (buttonText = GetText(40060)).c_str(); }
     bool SingleSelection() override { return true; }
     bool UseResult() override { return true; }
     void Result(INodeTab& nodes) override { picked = nodes.Count() > 0 ? nodes[0] : nullptr; }

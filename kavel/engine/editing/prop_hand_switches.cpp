@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -15,8 +16,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kArmParts[2] = {part::RightArm, part::LeftArm};
 
 bool HasHandToHandSwitch(const PropKeyList& list) {
     for (std::size_t i = 1; i < list.records.size(); ++i) {
@@ -81,7 +80,7 @@ void KeyArmsWithGrip(SkeletonRecord& record, const std::vector<const PropRecord*
         for (int i = 0; i < 2; ++i) {
             const KeyTrack& track = *record.arms[i].keys.track;
             if (track.HasKeyAtTime(time))
-                SetPartKeyAtTime(record, kArmParts[i], time, SetKeyOnly, track.GetAllLinkTracksMask());
+                SetPartKeyAtTime(record, kArmOfSide[i], time, SetKeyOnly, track.GetAllLinkTracksMask());
         }
     }
     for (LimbRecord& arm : record.Arms()) arm.keys.EnforceQuatContinuity();

@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -19,70 +20,81 @@
 namespace kavel {
 namespace {
 
-constexpr int kLegs[2] = {part::RightLeg, part::LeftLeg};
+// On the ground.
+struct FeetPlaces {
+    float places[2][4];
+};
 
-void GetFootOnGround(SkeletonRecord& record, int foot, float position[4]) {
+FeetPlaces GetFeet(SkeletonRecord& record) {
+    FeetPlaces feet;
     RunForwardKinematics(record, true);
-    GetFootPivotPosition(record.legs[foot], 0, 0, 0, true, position);
-    position[1] = 0;
+    for (int foot = 0; foot < 2; ++foot) {
+        GetFootPivotPosition(record.legs[foot], 0, 0, 0, true, feet.places[foot]);
+        feet.places[foot][1] = 0;
+    }
+    return feet;
 }
 
-// What a foot does by itself in the frame before, on the ground: one that stands still rolls a little.
-void GetFootWay(const ClipMoment& moment, int foot, float way[4]) {
+// What the feet do by themselves in the frame before, on the ground: one that stands still rolls a little.
+FeetPlaces GetFeetWays(const ClipMoment& moment) {
     float before[2][4], now[2][4];
     GetFootPivotPositions(*moment.clip, moment.before, before);
     GetFootPivotPositions(*moment.clip, moment.time, now);
-    VecSubtract(now[foot], before[foot], way);
-    way[1] = way[3] = 0;
-    TurnWay(moment.heading, way);
+    FeetPlaces ways;
+    for (int foot = 0; foot < 2; ++foot) {
+        float* way = ways.places[foot];
+        VecSubtract(now[foot], before[foot], way);
+        way[1] = way[3] = 0;
+        TurnWay(moment.heading, way);
+    }
+    return ways;
 }
 
-// From the first to the last frame in which a foot stands.
-struct Slide {
-    int start = 0;
-    float offset[3] = {0, 0, 0};  // back to where it stood first
-    std::vector<Point> ofBlend;   // what of it comes from the blend, frame by frame
+// How far a foot that stands in both clips has to go back in a frame, since the blend took it along.
+struct FrameSlide {
+    float rest[2] = {0, 0};  // 1: it stands still; 0: it doesn't stand
+    Point back[2];
 };
 
-class SlideMeter {
-  public:
-    SlideMeter(SkeletonRecord& record, const std::function<void(int)>& pose,
-               const std::function<BlendedClips(int)>& clipsAt)
-        : record(record), pose(pose), clipsAt(clipsAt) {}
-
-    Slide Measure(int foot, int from, int to) const {
-        const int frame = KavGetTicksPerFrame();
-        Slide slide = {.start = from, .ofBlend = {Point()}};
-        float first[4], before[4], now[4];
-        GetFoot(foot, from, first);
-        VecCopy(first, before);
-        VecCopy(first, now);
-        for (int t = from + frame; t <= to; t += frame) {
-            GetFoot(foot, t, now);
-            const BlendedClips clips = clipsAt(t);
-            float source[4], destination[4];
-            GetFootWay(clips.from, foot, source);
-            GetFootWay(clips.to, foot, destination);
-            Point sum = slide.ofBlend.back();
-            for (int i : {0, 2})
-                sum[i] += before[i] + std::lerp(source[i], destination[i], clips.weight) - now[i];
-            slide.ofBlend.push_back(sum);
-            VecCopy(now, before);
-        }
-        VecSubtract(first, now, slide.offset);
-        return slide;
-    }
-
-  private:
-    void GetFoot(int foot, int t, float position[4]) const {
+std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int frames,
+                                      const std::function<void(int)>& pose,
+                                      const std::function<BlendedClips(int)>& clipsAt) {
+    const float threshold = GetStandingFootThreshold(record);
+    const auto feetAt = [&](int t) {
         pose(t);
-        GetFootOnGround(record, foot, position);
+        return GetFeet(record);
+    };
+    std::vector<FrameSlide> slides(frames + 1);
+    FeetPlaces now;
+    int posed = -1;  // the frame that now is of
+    for (int k = 1; k <= frames; ++k) {
+        const int t = start + k * KavGetTicksPerFrame();
+        const BlendedClips clips = clipsAt(t);
+        const FeetPlaces from = GetFeetWays(clips.from), to = GetFeetWays(clips.to);
+        FrameSlide& slide = slides[k];
+        for (int foot = 0; foot < 2; ++foot) {
+            const double way = std::max(VecLength(from.places[foot]), VecLength(to.places[foot]));
+            slide.rest[foot] = std::max(1 - float(way) / threshold, 0.0f);
+        }
+        if (slide.rest[0] <= 0 && slide.rest[1] <= 0) continue;
+        const FeetPlaces before = posed == k - 1 ? now : feetAt(t - KavGetTicksPerFrame());
+        now = feetAt(t);
+        posed = k;
+        for (int foot = 0; foot < 2; ++foot)
+            for (int i : {0, 2})
+                slide.back[foot][i] = before.places[foot][i] - now.places[foot][i] +
+                                      std::lerp(from.places[foot][i], to.places[foot][i], clips.weight);
     }
+    return slides;
+}
 
-    SkeletonRecord& record;
-    const std::function<void(int)>& pose;
-    const std::function<BlendedClips(int)>& clipsAt;
-};
+// From the frame before.
+double GetFootStep(SkeletonRecord& record, int foot, int time) {
+    float before[2][4], now[2][4];
+    GetFootPivotPositions(record, time - KavGetTicksPerFrame(), before);
+    GetFootPivotPositions(record, time, now);
+    return VecDistance(before[foot], now[foot]);
+}
 
 // The last time up to which the foot keeps its place. It is known to do so before the given one.
 int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
@@ -90,13 +102,7 @@ int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
     const int frame = KavGetTicksPerFrame();
     int first = 0, last = 0, end = from - frame;
     GetKeyRange(record, &first, &last);
-    for (int t = from; t <= last; t += frame) {
-        float before[2][4], now[2][4];
-        GetFootPivotPositions(record, t - frame, before);
-        GetFootPivotPositions(record, t, now);
-        if (VecDistance(before[foot], now[foot]) >= threshold) break;
-        end = t;
-    }
+    for (int t = from; t <= last && GetFootStep(record, foot, t) < threshold; t += frame) end = t;
     return end;
 }
 
@@ -112,7 +118,8 @@ void PlantKey(SkeletonRecord& record, int foot, int time) {
     pose.ikBlend = 1;
     pose.ikSpace = kObjectSpace;
     pose.ikJoinedPivot = 1;
-    SetPartKeyAtTime(record, kLegs[foot], time, SetKeyOnly, GetPartAllLinkTracksMask(record, kLegs[foot]));
+    SetPartKeyAtTime(record, kLegOfSide[foot], time, SetKeyOnly,
+                     GetPartAllLinkTracksMask(record, kLegOfSide[foot]));
 }
 
 void ThinKeysBehind(LimbKeyList& keys, int key, int window) {
@@ -123,32 +130,91 @@ void ThinKeysBehind(LimbKeyList& keys, int key, int window) {
         if (keys.track->keys[i].time - start < kFrames * KavGetTicksPerFrame()) keys.DeleteKey(i);
 }
 
+// Without the frames in which a foot that stands still otherwise comes down or is lifted. False: it never
+// does.
+bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
+    constexpr float kShareOfStanding = 0.1f;
+    const int frame = KavGetTicksPerFrame();
+    const double still = kShareOfStanding * GetStandingFootThreshold(record);
+    int first = start + frame;
+    while (first <= end && GetFootStep(record, foot, first) > still) first += frame;
+    if (first > end) return false;
+    float there[2][4], here[2][4];
+    GetFootPivotPositions(record, first, there);
+    start = first - frame;
+    int last = first;
+    for (int t = first + frame; t <= end; t += frame) {
+        GetFootPivotPositions(record, t, here);
+        if (VecDistance(there[foot], here[foot]) <= still) last = t;
+    }
+    end = last;
+    return true;
+}
+
 void HoldPlantedFeet(SkeletonRecord& record, const TransitionFeet& feet, int window) {
     for (int foot = 0; foot < 2; ++foot) {
-        const int start = feet.plantStart[foot];
+        int start = feet.plantStart[foot];
         if (start == -1) continue;
-        const int end =
-            FindPlantEnd(record, foot, feet.plantEnd[foot] == -1 ? feet.end : feet.plantEnd[foot]);
+        int end = FindPlantEnd(record, foot, feet.plantEnd[foot] == -1 ? feet.end : feet.plantEnd[foot]);
+        // Feet that the path doesn't keep in place slide, and are held all the same.
+        if (!LeaveOutRolling(record, foot, start, end) && feet.focus != NoFootPlants) continue;
         LimbKeyList& keys = record.legs[foot].keys;
-        const int first = keys.track->FindKeyAtOrBeforeTime(start),
+        const int first = keys.track->FindKeyAtOrBeforeTime(start - 1) + 1,
                   last = keys.track->FindKeyAtOrBeforeTime(end);
-        if (start >= end || first < 0 || last < 0) continue;
+        if (first >= last) continue;
+        float there[2][4], here[2][4];
+        GetFootPivotPositions(record, keys.track->keys[first].time, there);
+        GetFootPivotPositions(record, keys.track->keys[last].time, here);
         for (int key = first; key <= last; ++key) PlantKey(record, foot, keys.track->keys[key].time);
-        ThinKeysBehind(keys, last, window);
+        // Only a foot that is pulled to its place has a way to go from there.
+        if (VecDistance(there[foot], here[foot]) > GetStandingFootThreshold(record))
+            ThinKeysBehind(keys, last, window);
     }
 }
 
-// A foot that is lifted lets go of the body little by little. The last offset stays: what lies behind has it.
-std::vector<Point> SoftenOffsets(const std::vector<Point>& offsets) {
-    constexpr int kSoftFrames = 2;
-    const int last = int(offsets.size()) - 1;
-    std::vector<Point> soft(offsets.size());
-    for (int k = 0; k < last; ++k)
-        for (int j = -kSoftFrames; j <= kSoftFrames; ++j)
-            for (int i : {0, 2})
-                soft[k][i] += offsets[std::clamp(k + j, 0, last)][i] / float(2 * kSoftFrames + 1);
-    soft[last] = offsets[last];
-    return soft;
+// The foot that the body follows in each frame, or -1: the one that stands first, until it is lifted. Of two
+// that begin at once it is the one that slides less.
+std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2]) {
+    float way[2];
+    for (int foot = 0; foot < 2; ++foot) {
+        Point sum;
+        for (const FrameSlide& slide : slides)
+            if (slide.rest[foot] > 0) VecAdd(sum, slide.back[foot], sum);
+        way[foot] = float(VecLength(sum));
+    }
+    const int steadier = way[0] < way[1] ? 0 : 1;
+    std::vector<int> leading(slides.size(), -1);
+    for (std::size_t k = 1; k < slides.size(); ++k) {
+        const auto stands = [&](int foot) { return foot >= 0 && counts[foot] && slides[k].rest[foot] > 0; };
+        for (int foot : {1 - steadier, steadier, leading[k - 1]})
+            if (stands(foot)) leading[k] = foot;
+    }
+    return leading;
+}
+
+// While the leading foot rolls before it is lifted, the other one takes over.
+Point GetStep(const FrameSlide& slide, int leading, bool otherCounts) {
+    const int other = 1 - leading;
+    const float share = otherCounts ? slide.rest[other] * (1 - slide.rest[leading]) : 0;
+    Point step;
+    LerpVector3(share / (share + slide.rest[leading]), slide.back[leading], slide.back[other], step);
+    return step;
+}
+
+// The body goes over from one foot to the next little by little, while none stands.
+void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
+    constexpr int kFadeFrames = 3;
+    const int count = int(steps.size());
+    const std::vector<Point> ofFeet = steps;
+    for (int k = 1; k < count; ++k)
+        for (int side : {-1, 1})
+            for (int away = 1; leading[k] < 0 && away < kFadeFrames; ++away) {
+                const int near = k + side * away;
+                if (near < 1 || near >= count) break;
+                if (leading[near] < 0) continue;
+                for (int i : {0, 2}) steps[k][i] += ofFeet[near][i] * (1 - float(away) / kFadeFrames);
+                break;
+            }
 }
 
 }  // namespace
@@ -164,46 +230,17 @@ TransitionKind GetTransitionKind(int start, int end, int right, int left) {
 std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet,
                                     const std::function<void(int)>& pose,
                                     const std::function<BlendedClips(int)>& clipsAt) {
-    constexpr float kLargestInLegs = 2.5f;
-    const int frame = KavGetTicksPerFrame();
-    int from[2], to[2];
-    for (int i = 0; i < 2; ++i) {
-        from[i] = feet.plantStart[i] == -1 ? feet.end : feet.plantStart[i];
-        to[i] = feet.plantEnd[i] == -1 ? feet.end : feet.plantEnd[i] - frame;
-        to[i] = std::max(from[i], to[i]);
-    }
-    const int kind = feet.focus ? feet.focus : GetTransitionKind(feet.start, feet.end, from[0], from[1]);
-    if (kind == NoFootPlants) return {};
-    const SlideMeter meter(record, pose, clipsAt);
-    int foot = kind == RightFootPlantsFirst ? 0 : 1;
-    Slide slide = meter.Measure(foot, from[foot], to[foot]);
-    if (kind == BothFeetPlant) {
-        const Slide right = meter.Measure(0, from[0], to[0]);
-        if (VecLength(right.offset) < VecLength(slide.offset)) {
-            foot = 0;
-            slide = right;
-        }
-    }
-    if (VecLength(slide.offset) > kLargestInLegs * ComputeLegLengths(record)) return {};
-
-    // The blend's share goes where it arises. The foot's own little way is made good over the whole
-    // transition.
-    const int frames = std::max((feet.end - feet.start + frame - 1) / frame, 1);
+    if (feet.focus == NoFootPlants || (feet.plantStart[0] == -1 && feet.plantStart[1] == -1)) return {};
+    const int frames = std::max(feet.end - feet.start, 0) / KavGetTicksPerFrame();
+    const std::vector<FrameSlide> slides = MeasureSlides(record, feet.start, frames, pose, clipsAt);
+    const bool counts[2] = {feet.focus != LeftFootPlantsFirst, feet.focus != RightFootPlantsFirst};
+    const std::vector<int> leading = ChooseLeadingFeet(slides, counts);
     std::vector<Point> offsets(frames + 1);
-    const auto follow = [&](const Slide& followed) {
-        for (int k = 0; k <= frames; ++k) {
-            const int at =
-                std::clamp((feet.start - followed.start) / frame + k, 0, int(followed.ofBlend.size()) - 1);
-            VecAdd(offsets[k], followed.ofBlend[at], offsets[k]);
-        }
-    };
-    follow(slide);
-    for (int k = 0; k <= frames; ++k)
-        for (int i : {0, 2})
-            offsets[k][i] += (slide.offset[i] - slide.ofBlend.back()[i]) * float(k) / float(frames);
-    const int other = 1 - foot, next = std::max(from[other], to[foot]);
-    if (!feet.focus && next < to[other]) follow(meter.Measure(other, next, to[other]));
-    return SoftenOffsets(offsets);
+    for (int k = 1; k <= frames; ++k)
+        if (leading[k] >= 0) offsets[k] = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
+    FadeSteps(offsets, leading);
+    for (int k = 1; k <= frames; ++k) VecAdd(offsets[k], offsets[k - 1], offsets[k]);
+    return offsets;
 }
 
 void FixLegsAcrossClipTransitions(SkeletonRecord& record, const std::vector<TransitionFeet>& transitions,

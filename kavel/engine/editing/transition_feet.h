@@ -37,13 +37,13 @@ struct BlendedClips {
 
 // How far the record has to move so that the feet that stand stay in place, on the ground, in each frame of
 // the transition; what lies behind moves as its end does. pose puts the record into its posture at a time.
-// Empty when no foot stands, or when it would have to move too far to have stood.
+// Of two that stand the body follows the one that did so first. Empty when none was found to stand.
 std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet,
                                     const std::function<void(int)>& pose,
                                     const std::function<BlendedClips(int)>& clipsAt);
 
 // In keys that were baked from the clips: holds each foot in its place from where it was found still on, for
-// as long as it stays there, and thins out the keys behind. The window is in ticks.
+// as long as it stays there, and thins out the keys behind one that slid. The window is in ticks.
 void FixLegsAcrossClipTransitions(SkeletonRecord& record, const std::vector<TransitionFeet>& transitions,
                                   int window);
 

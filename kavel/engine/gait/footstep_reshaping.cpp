@@ -12,6 +12,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {
@@ -194,14 +195,10 @@ bool AdaptToProportionChange(SkeletonRecord& record, bool adapt) {
                        FootstepScaling::FollowFigure);
         RebuildFootstepMatrices(track);
     }
-    const float height = ComputeFigureHeight(record);
-    if (track.refHeight > 0) record.gravity = track.refGravity / track.refHeight * height;
-    track.refHeight = height;
-    track.refPelvisWidth = pelvisWidth;
-    track.refLegLength = legLength;
-    track.refGravity = record.gravity;
-    const float* foot = record.legs[0].hand.size;
-    track.refReach = 1.33f * foot[0] + foot[3];
+    if (track.refHeight > 0)
+        record.gravity = track.refGravity / track.refHeight * ComputeFigureHeight(record);
+    StoreMeasures(record);
+    track.refReach = GetFootReach(record);
     return adapts;
 }
 

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -110,7 +111,7 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
         const float height = keys.records[key].firstPivot[1];
         GetFootGroundPointAtKey(record, side, time, position);
         position[1] = height;
-        matrix.SetTranslation(Point3(position[0], -position[2], position[1]));
+        matrix.SetTranslation(ToHostPoint(position));
     } else {
         const Point3 place = matrix.Translation();
         position[0] = place.x;

@@ -4,6 +4,7 @@
 
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/leg_ground.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -95,7 +96,11 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
     if (!AdjustLegForGround(leg, maximumAngle, pose.joint[0], end, record.comMatrix, pivot, false, true))
         return;
 
-    if (keys.records[std::max(key - 1, 0)].digitPivot != keys.records[key].digitPivot) pose.ikJoinedPivot = 0;
+    if (keys.records[std::max(key - 1, 0)].digitPivot != keys.records[key].digitPivot) {
+        // The foot rolls on until here about the pivot of the key before.
+        pose.ikJoinedPivot = keys.records[key].ikJoinedPivot = 0;
+        ComputeLimbPivotAtTime(record, leg, keys.track->keys[key].time);
+    }
     keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), true, leg.hasExtraLink == 1);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/footprint_track.h"
@@ -14,16 +15,12 @@ float HeadingOf(const Matrix3& matrix) {
     return float(SafeAtan2(matrix.m[0][1], matrix.m[0][0]));
 }
 
-Point3 HostPosition(const Point& position) {
-    return {position[0], -position[2], position[1]};
-}
-
 }  // namespace
 
 void SetFootstepMatrices(FootprintTrack& track) {
     for (int i = 0; i < track.count; ++i) {
         track.matrices[i] = RotateZMatrix(track.headings[i]);
-        track.matrices[i].SetTranslation(HostPosition(track.positions[i]));
+        track.matrices[i].SetTranslation(ToHostPoint(track.positions[i]));
     }
 }
 
@@ -31,7 +28,7 @@ void RebuildFootstepMatrices(FootprintTrack& track) {
     for (int i = 0; i < track.count; ++i) {
         Matrix3& matrix = track.matrices[i];
         matrix = matrix * RotateZMatrix(track.headings[i] - HeadingOf(matrix));
-        matrix.SetTranslation(HostPosition(track.positions[i]));
+        matrix.SetTranslation(ToHostPoint(track.positions[i]));
     }
 }
 

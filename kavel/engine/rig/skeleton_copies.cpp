@@ -72,10 +72,9 @@ void CopyPosture(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.changeRange = source.changeRange;
 }
 
-// The figure that the footsteps were made for.
-void CopyReferences(FootprintTrack& destination, const FootprintTrack& source) {
-    destination.allFreeForm = source.allFreeForm;
-    destination.timeBase = source.timeBase;
+}  // namespace
+
+void CopyMeasures(FootprintTrack& destination, const FootprintTrack& source) {
     destination.refReach = source.refReach;
     destination.refHeight = source.refHeight;
     destination.refLegLength = source.refLegLength;
@@ -83,15 +82,15 @@ void CopyReferences(FootprintTrack& destination, const FootprintTrack& source) {
     destination.refGravity = source.refGravity;
 }
 
-}  // namespace
-
 void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot) {
     if (&destination == &source) return;
     CopySettings(destination, source);
     if (withRoot) destination.rootMatrix = source.rootMatrix;
     CopyParts(destination, source);
     CopyPosture(destination, source);
-    CopyReferences(destination.footsteps, source.footsteps);
+    destination.footsteps.allFreeForm = source.footsteps.allFreeForm;
+    destination.footsteps.timeBase = source.footsteps.timeBase;
+    CopyMeasures(destination.footsteps, source.footsteps);
     SyncLinkTrackCounts(destination);
 }
 

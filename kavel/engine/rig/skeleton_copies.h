@@ -4,6 +4,7 @@
 namespace kavel {
 
 struct ChainRecord;
+struct FootprintTrack;
 struct HandFootRecord;
 struct LimbRecord;
 struct SkeletonRecord;
@@ -17,6 +18,9 @@ void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& 
 void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source);
 void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination);
 void CopyUpperBodyKeyLists(const SkeletonRecord& source, SkeletonRecord& destination);
+
+// The figure that the footsteps were made for.
+void CopyMeasures(FootprintTrack& destination, const FootprintTrack& source);
 
 // Which parts there are, with their sizes and poses.
 void CopyParts(SkeletonRecord& destination, const SkeletonRecord& source);

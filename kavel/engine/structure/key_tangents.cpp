@@ -9,6 +9,7 @@
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -223,12 +224,6 @@ void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newK
 
 bool KeepsPivotTangents(int part) {
     return IsLimbPartId(part) || IsFingersPartId(part);
-}
-
-// Every link of a part, for digits all of them.
-int CountAllLinks(const SkeletonRecord& record, int part) {
-    const int links = GetLinkCount(record, part);
-    return IsDigitPartId(part) ? links * GetLimbRecordOfPart(record, part)->hand.digitCount : links;
 }
 
 bool RecomputePivotTangents(SkeletonRecord& record, int part, int first, int last, TangentSides sides,

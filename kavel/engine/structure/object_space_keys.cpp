@@ -4,6 +4,10 @@
 
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -16,6 +20,11 @@ bool AnyKey(const SkeletonRecord& record, int part, Test test) {
     return limb && std::any_of(limb->keys.records.begin(), limb->keys.records.end(), test);
 }
 
+void MakeFree(LimbKeyRecord& key) {
+    key.ikBlend = 0;
+    key.ikSpace = 0;
+}
+
 }  // namespace
 
 void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
@@ -23,9 +32,28 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     if (!limb) return;
     limb->limbMatrix = Matrix();
     for (LimbKeyRecord& key : limb->keys.records) {
-        if (key.ikSpace != kObjectSpace) continue;
-        key.ikBlend = 0;
-        key.ikSpace = 0;
+        if (key.ikSpace == kObjectSpace) MakeFree(key);
+    }
+}
+
+// A key knows where the hand or foot is from the body, too. In the world both are the same place, up to what
+// another figure changes.
+void ClearLostObjectKeys(SkeletonRecord& record, int part) {
+    constexpr float kSamePlace = 0.25f;  // in limb lengths
+    LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    if (!limb) return;
+    // Before a motion is fitted to its new figure, its places are those of the one it was made for.
+    const float ownLeg = record.legs[0].totalLength;
+    const float scale = std::max(ownLeg, record.footsteps.refLegLength) / ownLeg;
+    const float samePlace = kSamePlace * (limb->linkLength[0] + limb->linkLength[1]) * scale;
+    for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
+        LimbKeyRecord& key = limb->keys.records[k];
+        const bool onFootstep = IsLegLimb(*limb) && !record.freeForm && key.footstepPhase < InAir;
+        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0 || onFootstep) continue;
+        EvaluatePosture(record, limb->keys.track->keys[k].time, 1);
+        Point fromBody;
+        MatrixTransformVec4(limb->linkWorld[4], key.endPosition, fromBody);
+        if (VecDistance(fromBody, key.ikTarget) > samePlace) MakeFree(key);
     }
 }
 

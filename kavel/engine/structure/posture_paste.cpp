@@ -1,19 +1,12 @@
 #include "kavel/engine/structure/posture_paste.h"
 
-#include "kavel/engine/structure/velocity_paste.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/velocity_paste.h"
 
 namespace kavel {
-namespace {
-
-int CountAllLinks(const SkeletonRecord& record, int id) {
-    const int links = GetLinkCount(record, id);
-    return IsFingersPartId(id) || IsToesPartId(id) ? links * GetDigitCount(record, id) : links;
-}
-
-}  // namespace
 
 void CopyPostureAllParts(SkeletonRecord& destination, const SkeletonRecord& source, bool mirror, int time,
                          bool horizontal, bool vertical, bool turn, bool byVelocity) {

@@ -189,6 +189,16 @@ void SetupDefaultStructure(SkeletonRecord& record, bool makeScratch) {
     if (makeScratch) GetScratchRecord(record);
 }
 
+void SpreadNewArms(SkeletonRecord& record) {
+    UpdateClavicleMatrices(record);
+    for (LimbRecord& arm : record.arms) {
+        const float outwards[3] = {0, -0.1f, 0};
+        QuatRotateByEuler(arm.current.upperRotation, outwards);
+        LimbForwardKinematics(arm);
+        UpdateArmWorldBase(record, arm);
+    }
+}
+
 void SetRestPose(SkeletonRecord& record) {
     LimbForwardKinematics(record.legs[0]);
     const LimbRecord& support = record.legs[0];
@@ -213,13 +223,7 @@ void SetRestPose(SkeletonRecord& record) {
     for (const auto& xtra : record.xtras) RestChain(*xtra);
     record.headCurrent.neck = record.neck.current;
 
-    UpdateClavicleMatrices(record);
-    for (LimbRecord& arm : record.arms) {
-        const float outwards[3] = {0, -0.1f, 0};
-        QuatRotateByEuler(arm.current.upperRotation, outwards);
-        LimbForwardKinematics(arm);
-        UpdateArmWorldBase(record, arm);
-    }
+    SpreadNewArms(record);
     record.headLink.local = record.spine.endWorld;
 
     // Props need the hands in their place.
@@ -248,14 +252,24 @@ void SetDefaultFingerCurl(SkeletonRecord& record) {
         CurlDigits(arm, record.foreFeet ? 0 : 0.7f, record.knuckles ? 0.2f : 0);
 }
 
-void InitGravityAndReferences(SkeletonRecord& record) {
-    constexpr float kGravity = 2.6f;
+void StoreMeasures(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     track.refLegLength = ComputeLegLengths(record);
     track.refHeight = ComputeFigureHeight(record);
     track.refPelvisWidth = record.pelvisDims[6];
+    track.refGravity = record.gravity;
+}
+
+float GetFootReach(const SkeletonRecord& record) {
     const float* foot = record.legs[0].hand.size;
-    track.refReach = 1.33f * foot[0] + foot[3];
+    return 1.33f * foot[0] + foot[3];
+}
+
+void InitGravityAndReferences(SkeletonRecord& record) {
+    constexpr float kGravity = 2.6f;
+    FootprintTrack& track = record.footsteps;
+    StoreMeasures(record);
+    track.refReach = GetFootReach(record);
     const int neckLinks = GetLinkCount(record, part::Neck);
     record.gravity = track.refGravity = kGravity * GetGravityBaseForHeight(track.refHeight, neckLinks);
 }

@@ -36,12 +36,18 @@ void SetupDefaultStructure(SkeletonRecord& record, bool makeScratch);
 
 // The soles come to stand on the record's ground level, the translation z of comScaleMatrix.
 void SetRestPose(SkeletonRecord& record);
+void SpreadNewArms(SkeletonRecord& record);  // a little away from the body
 
 void ResetLimbSidesAndDigits(SkeletonRecord& record);  // digits straight
 void SetDefaultFingerCurl(SkeletonRecord& record);
 
 // From the finished figure: its gravity, and the measures by which footsteps follow later changes.
 void InitGravityAndReferences(SkeletonRecord& record);
+
+// The figure becomes the one that its footsteps and keys are for. A motion file without these measures can't
+// be fitted to another figure. How far the feet reach is kept apart.
+void StoreMeasures(SkeletonRecord& record);
+float GetFootReach(const SkeletonRecord& record);
 
 // The first two footsteps of a rig, one beside the other.
 void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float z, float heading,

@@ -73,13 +73,7 @@ void SetArms(SkeletonRecord& record, bool exist) {
     for (int i = 0; i < 2; ++i)
         BuildNewArm(record, i, SpineLength(record) / kSpineUnits, depth * spineLinks / kSpineUnits);
     UpdateLimbLinkBoxes(record);
-    UpdateClavicleMatrices(record);
-    for (LimbRecord& arm : record.arms) {
-        const float outwards[3] = {0, -0.1f, 0};
-        QuatRotateByEuler(arm.current.upperRotation, outwards);
-        LimbForwardKinematics(arm);
-        UpdateArmWorldBase(record, arm);
-    }
+    SpreadNewArms(record);
 }
 
 void SetLegLinks(SkeletonRecord& record, int i, int links) {

@@ -1,5 +1,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "platform/host/scene/node.h"
@@ -21,8 +22,7 @@ KavSlaveControl* GetTrackControl(KavMaster& master, int part, int link) {
 }
 
 int CountAllLinks(KavMaster& master, int part) {
-    const int links = master.GetPartLinkCount(part);
-    return IsDigitPartId(part) ? links * master.GetPartDigitCount(part) : links;
+    return master.records.record ? CountAllLinks(*master.records.record, part) : 0;
 }
 
 void TellChanged(Control* control) {

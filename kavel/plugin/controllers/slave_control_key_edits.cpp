@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -65,7 +66,7 @@ void PoseForNewKey(KavMaster& master, int t) {
     SkeletonRecord& record = *master.records.record;
     EvaluatePosture(record, t, 1);
     RunForwardKinematics(record, true);
-    for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
+    for (int limb : kRightLimbsFirst) {
         if ((IsLegGroupPartId(limb) || record.armCount) && IsHeldByObject(master, limb)) {
             master.GetIKObjectTM(t, limb);
             master.UpdateLimbFromIKObject(limb, t);

@@ -12,6 +12,7 @@
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/link_dimensions.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -79,9 +80,9 @@ class SubAnimEvaluation {
     void ForEachLink(Action action) {
         for (int id = -1; NextPartId(record, id);) {
             if (id == part::Footprints) continue;
-            const int digits = IsDigitPartId(id) ? GetDigitCount(record, id) : 1;
             PostMatManager::PartValues& values = *stored.Part(id);
-            for (int link = 0; link < std::min(GetLinkCount(record, id) * digits, kMaxLinks); ++link) {
+            const int links = std::min(CountAllLinks(record, id), kMaxLinks);
+            for (int link = 0; link < links; ++link) {
                 auto* control = static_cast<KavSlaveControl*>(master.GetPartController(id, link));
                 if (control && control->subAnims) action(*control->subAnims, values, id, link);
             }
@@ -396,8 +397,7 @@ void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {
     const auto forEachMovedNode = [&](auto action) {
         const auto visit = [&](int id) {
             unsigned& movedLinks = evaluation.postMatrices->Part(id)->movedLinks;
-            const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
-            for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
+            for (int link = 0, links = CountAllLinks(*records.record, id); link < links; ++link) {
                 INode* node = GetNode(id, link);
                 if (!(movedLinks >> link & 1) || !node || (under && !node->IsBelow(under))) continue;
                 auto* control = static_cast<KavSlaveControl*>(GetPartController(id, link));

@@ -4,9 +4,11 @@
 
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/curves/rig_tracks.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/display_preferences.h"
@@ -137,10 +139,17 @@ float KavMaster::GetGravAccel() {
 void KavMaster::SetGravAccel(float acceleration) {
     if (!records.record) return;
     SaveUndo(0);
-    SkeletonRecord& record = *records.record;
-    record.gravity = record.footsteps.refGravity = float(acceleration / double(GRAVITY_UNIT));
+    for (SkeletonRecord& layer : LayersOf(*records.record))
+        layer.gravity = layer.footsteps.refGravity = float(acceleration / double(GRAVITY_UNIT));
     InvalidatePart(part::Horizontal, 0);
-    if (record.footsteps.count > 0) RecomputeSelectedFootstepMotion(true);
+    SkeletonRecord& base = GetBaseLayer(*records.record);  // has the footsteps
+    if (&base != records.record) {
+        UpdateFootstepMotion(base, -1, -1);
+        evaluation.evalValid = 0;
+        TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    } else if (base.footsteps.count > 0) {
+        RecomputeSelectedFootstepMotion(true);
+    }
     constexpr int SPINNER = 1072;
     ShowSpinner(PageDynamics, SPINNER, acceleration);
 }

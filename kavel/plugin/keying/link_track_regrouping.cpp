@@ -3,6 +3,7 @@
 // moves; here they leave their key and join the one at their new time.
 #include <algorithm>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -120,7 +121,7 @@ void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, 
 void KavMaster::RegroupLinkTrackKeys(bool selectedOnly) {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
-    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+    for (int limb : kLimbs) {
         RegroupLimbLinkKeys(GetLimbRecordOfPart(record, limb)->keys, record, limb, selectedOnly);
     }
     RegroupChainLinkKeys(record.spine.keys, selectedOnly);

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -18,6 +19,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"
 
@@ -63,13 +65,10 @@ void TakeExtraTracksOff(KavMaster& master, const PartFlags& parts, int t) {
 }
 
 // A limb that is solved when the layers are summed is keyed as it stands.
-bool HasRetargetedLimb(const KavMaster& master, const PartFlags& parts) {
-    for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg}) {
-        const int isLeg = IsLegGroupPartId(limb), isLeft = IsNotRightSidePartId(limb);
-        if (parts.Has(limb) && GetIKObject(master, limb) && master.retarget.limbRetargetState[isLeg][isLeft])
-            return true;
-    }
-    return false;
+bool HasRetargetedLimb(KavMaster& master, const PartFlags& parts) {
+    return std::any_of(kLimbs.begin(), kLimbs.end(), [&](int limb) {
+        return parts.Has(limb) && GetIKObject(master, limb) && master.GetLimbRetargetState(limb);
+    });
 }
 
 void Evaluate(SkeletonRecord& record, int t) {

@@ -1,5 +1,6 @@
 // Animation layers for scripts and other plug-ins. Layers are counted from the base, which is 0.
 #include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -123,8 +124,7 @@ void KavMaster::UpdateAfterLayerChange() {
     UpdateLayersRollout();
     TellMotionChanged(*this);
     const int now = GetCOREInterface()->GetTime();
-    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-        UpdateIKObjectKeys(limb, now);
+    for (int limb : kLimbs) UpdateIKObjectKeys(limb, now);
 }
 
 // Fingers count as their arm, toes as their leg.

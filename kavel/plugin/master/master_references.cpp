@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -201,9 +202,7 @@ void KavMaster::CollectSystemNodes(INodeTab& all, int) {
         if (node) all.Append(1, &node);
     };
     auto appendLinks = [&](int id) {
-        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
-        for (int link = 0, count = GetPartLinkCount(id) * digits; link < count; ++link)
-            append(GetNode(id, link));
+        for (int link = 0, links = CountAllLinks(*this, id); link < links; ++link) append(GetNode(id, link));
     };
 
     for (int id = 0; id < part::StandardCount; ++id) {

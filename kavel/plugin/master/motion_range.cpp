@@ -63,7 +63,12 @@ void KavMaster::GetCurrentRange(Interval& range) {
         if (end > 0) range = Interval(sources.moflow->GetStartFrame(), end);
         return;
     }
-    if (modes.mixerMode) return sources.mixer->ComputeInterval(range, true);
+    if (modes.mixerMode) {
+        Interval mix;
+        sources.mixer->ComputeInterval(mix, true);
+        if (!mix.IsEmpty()) range = mix;
+        return;
+    }
 
     int start = 0, end = 0;
     if (records.record && GetRangeOfLayers(*records.record, &start, &end)) range = Interval(start, end);

@@ -9,6 +9,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -42,8 +43,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 enum BodyKind : int { CENTRE_KIND = 4, SPINE_KIND = 9 };
 
@@ -232,7 +231,7 @@ void RigRepair::RepairRootLinks() {
 
 void RigRepair::MoveIKObjectsToFirstLinks() {
     for (int limb = 0; limb < 4; ++limb) {
-        const int id = LIMBS[limb], last = GetLinkCount(record, id) - 1;
+        const int id = kLimbs[limb], last = GetLinkCount(record, id) - 1;
         KavSlaveControl* from = last > 0 ? GetTrackControl(master, id, last) : nullptr;
         KavSlaveControl* to = GetTrackControl(master, id, 0);
         if (!sceneStorage.misplacedIKObjects[limb] || !from || !to || !from->targetNode) continue;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -9,6 +10,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
@@ -57,15 +59,6 @@ std::vector<SelectedLink> ListSelectedLinks(KavMaster& master) {
     return selected;
 }
 
-// The three tracks of the centre of mass that are edited.
-template <typename Action>
-void ForEachCOMTrack(Action action) {
-    const int mask = comTrackSelection.trackMask;
-    if (mask & COMHorizontal) action(part::Horizontal);
-    if (mask & COMVertical) action(part::Vertical);
-    if (mask & COMTurn) action(part::Turn);
-}
-
 // From three keys before a time to three behind it, and on to the ends of the motion where there are fewer.
 Interval KeysAround(const KeyTrack& track, int t, Interval motion) {
     constexpr int KEYS = 3;
@@ -110,7 +103,7 @@ void StoreLimbEnd(KavMaster& master, Trajectory& path, int frame, int part, INod
     float target[4], pivot[4], place[3];
     if (!EvaluateLimbTargetAtTime(record, limb, t, target, pivot)) return;
     AffineTransformPoint(target, limb.limbMatrix, place);
-    path.points[frame] = Point3(place[0], -place[2], place[1]);
+    path.points[frame] = ToHostPoint(place);
     // Without an IK object the target lies in the space of the rig.
     if (!HasLimbIKObjectMatrix(limb)) path.points[frame] = path.points[frame] * master.placement.rigFrame;
     path.held[frame] = 1;
@@ -264,7 +257,7 @@ int KavMaster::UpdateSelectedTrajectories() {
     for (SelectedLink selected : ListSelectedLinks(*this)) {
         bool isChanged = selected.part != part::Horizontal && IsLinkDirty(selected.part, selected.link);
         if (selected.part == part::Horizontal) {
-            ForEachCOMTrack([&](int track) { isChanged |= IsLinkDirty(track, 0) != 0; });
+            ForEachChosenCOMTrack([&](int track) { isChanged |= IsLinkDirty(track, 0) != 0; });
         }
         if (!isChanged) continue;
         RecomputeTrajectory(true, 0, 0);

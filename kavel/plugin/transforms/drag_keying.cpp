@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -28,8 +29,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 int Now() {
     return GetCOREInterface()->GetTime();
@@ -52,7 +51,7 @@ void TellMotionChanged(KavMaster& master, int t) {
 }
 
 void SolveIKObjectKeys(KavMaster& master) {
-    for (int limb : LIMBS) master.UpdateIKObjectKeys(limb, Now());
+    for (int limb : kLimbs) master.UpdateIKObjectKeys(limb, Now());
 }
 
 // ---- Keys that were dragged in the track view.
@@ -137,10 +136,10 @@ void ResetRetimedLimbs(KavMaster& master, const RetimedParts& retimed) {
     SkeletonRecord& record = *master.records.record;
     int anchored[4];
     for (int i = 0; i < 4; ++i)
-        anchored[i] = std::exchange(GetLimbRecordOfPart(record, LIMBS[i])->holdFlag, 0);
-    for (int limb : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg})
+        anchored[i] = std::exchange(GetLimbRecordOfPart(record, kLimbs[i])->holdFlag, 0);
+    for (int limb : kRightLimbsFirst)
         if (retimed.limbs[limb]) ResetLimbKeys(&master, record, *GetLimbRecordOfPart(record, limb), false);
-    for (int i = 0; i < 4; ++i) GetLimbRecordOfPart(record, LIMBS[i])->holdFlag = anchored[i];
+    for (int i = 0; i < 4; ++i) GetLimbRecordOfPart(record, kLimbs[i])->holdFlag = anchored[i];
 }
 
 void RekeyProps(SkeletonRecord& record, int draggedPart) {

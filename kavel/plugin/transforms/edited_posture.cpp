@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -25,6 +27,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -37,11 +40,6 @@ void PoseRigAt(KavMaster& master, int t) {
 
 void ShowEditedPosture(KavMaster& master) {
     RunForwardKinematics(*master.records.record, true);
-}
-
-INode* GetIKObject(const KavMaster& master, int part) {
-    if (!IsLimbPartId(part)) return nullptr;
-    return master.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
 }
 
 bool IsHeld(const LimbRecord& limb) {
@@ -202,16 +200,14 @@ PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(r
     const bool movesBody =
         IsBodyTrackPartId(editedPart) || editedPart == part::Pelvis || editedPart == part::Spine;
     if (!movesBody || record.figureMode) return;
-    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+    for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (!IsHeld(limb) || limb.keys.records.empty()) continue;
         if (record.layerBelow && !limb.retargetState) continue;  // its keys add to the layers below
         Limb posed{part, limb.current, {}};
         GetLinkTransform(record, part, GetLinkCount(record, part) - 1, posed.end);
-        if (IsStretched(limb)) {  // it goes on reaching for its place
-            const float* goal = limb.current.ikTarget;
-            posed.end.SetTranslation({goal[0], -goal[2], goal[1]});
-        }
+        // It goes on reaching for its place.
+        if (IsStretched(limb)) posed.end.SetTranslation(ToHostPoint(limb.current.ikTarget));
         EvaluateLimbInObjectSpace(record, limb, t, 1);
         if (!IsSamePose(limb.current, posed.pose)) limbs.push_back(posed);
         limb.current = posed.pose;

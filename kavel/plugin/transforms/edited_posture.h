@@ -26,7 +26,6 @@ void PoseRigAt(KavMaster& master, int t);
 // After it: the matrices of all nodes.
 void ShowEditedPosture(KavMaster& master);
 
-INode* GetIKObject(const KavMaster& master, int part);  // of an arm or leg; null without one
 // The hand or foot is kept in its place.
 bool IsHeld(const LimbRecord& limb);
 // An object would pull the limb back at once, so the scene shows what was edited as it is.

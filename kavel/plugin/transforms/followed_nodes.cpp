@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
@@ -25,7 +26,6 @@
 namespace kavel {
 namespace {
 
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 constexpr Class_ID CONSTRAINT_CLASS_ID(0x873FE764, 0xAABE8601);
 
 // A node that the rig follows may hang from the rig itself. While it is asked for its place, the rig answers
@@ -91,15 +91,20 @@ bool ReadHeadTarget(KavMaster& master, int t) {
 }  // namespace
 
 bool IsHeldByObject(const KavMaster& master, int part) {
-    if (!master.ik.ikObjects[GetIKObjectIndex(part)]) return false;
+    if (!GetIKObject(master, part)) return false;
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
     if (limb.current.ikSpace != kObjectSpace || limb.keys.records.empty()) return false;
     return IsArmGroupPartId(part) || limb.current.footstepPhase == InAir || limb.current.ikBlend > 0;
 }
 
 int GetIKObjectIndex(int part) {
-    const int* found = std::find(std::begin(LIMBS), std::end(LIMBS), part);
-    return found == std::end(LIMBS) ? -1 : static_cast<int>(found - LIMBS);
+    const auto found = std::find(kLimbs.begin(), kLimbs.end(), part);
+    return found == kLimbs.end() ? -1 : static_cast<int>(found - kLimbs.begin());
+}
+
+INode* GetIKObject(const KavMaster& master, int part) {
+    const int limb = GetIKObjectIndex(part);
+    return limb < 0 ? nullptr : master.ik.ikObjects[limb];
 }
 
 KavMaster* FindRigMasterAbove(INode* node) {
@@ -186,7 +191,7 @@ void KavMaster::GetIKObjectTM(int t, int part) {
 
 void KavMaster::UpdateIKObjectMatrices(int t) {
     UpdatePlacementFromParent(t);
-    for (int part : LIMBS) GetIKObjectTM(t, part);
+    for (int part : kLimbs) GetIKObjectTM(t, part);
 }
 
 void KavMaster::UpdateLimbFromIKObject(int part, int t) {
@@ -243,7 +248,7 @@ void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
 
 void KavMaster::UpdateAllIKObjectKeys(Interval edited) {
     const int now = GetCOREInterface()->GetTime();
-    for (int part : LIMBS) UpdateIKObjectKeys(part, now, edited);
+    for (int part : kLimbs) UpdateIKObjectKeys(part, now, edited);
 }
 
 void KavMaster::UpdateDependentIKObjectKeys(int t, bool useCurrentTime) {
@@ -251,7 +256,7 @@ void KavMaster::UpdateDependentIKObjectKeys(int t, bool useCurrentTime) {
     for (KavMaster* rig : CollectSceneRigs()) {
         for (int i = 0; i < 4; ++i) {
             if (rig->ik.ikObjects[i] && FindRigMasterAbove(rig->ik.ikObjects[i]) == this)
-                rig->UpdateIKObjectKeys(LIMBS[i], time);
+                rig->UpdateIKObjectKeys(kLimbs[i], time);
         }
     }
 }

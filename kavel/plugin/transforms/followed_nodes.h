@@ -13,6 +13,7 @@ struct SkeletonRecord;
 
 // The place of an arm or leg among the master's IK objects; -1 for every other part.
 int GetIKObjectIndex(int part);
+INode* GetIKObject(const KavMaster& master, int part);  // null without one
 // By its current posture the limb is held to its IK object.
 bool IsHeldByObject(const KavMaster& master, int part);
 

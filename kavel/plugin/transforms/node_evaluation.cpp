@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -10,6 +11,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -45,15 +47,11 @@ void PlaceRig(KavMaster& master, const Matrix3& parent) {
 // A clip that is edited in place stands where its script has put it.
 Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
     const SkeletonRecord& top = GetTopLayer(record);
-    const Matrix3 pivot = TranslationMatrix(Point3(top.clipEditPivot[0], -top.clipEditPivot[2], 0));
-    Matrix3 turn = RotateZMatrix(top.clipEditAngle);
-    const float* position = top.clipEditPosition;
-    turn.SetTranslation(Point3(position[0], -position[2], position[1]));
-    return Inverse(pivot) * turn * pivot;
+    return GetClipPlacement(top.clipEditPivot, top.clipEditAngle, top.clipEditPosition);
 }
 
 void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
-    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+    for (int part : kLimbs) {
         const int limb = GetIKObjectIndex(part);
         if (master.ik.ikObjects[limb] && !master.ik.ikObjectValidity[limb].InInterval(t))
             master.UpdateIKObjectKeys(part, t);

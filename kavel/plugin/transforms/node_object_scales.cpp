@@ -2,6 +2,7 @@
 // the node scales its object.
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/posture/link_sizes.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
@@ -58,8 +59,7 @@ void KavMaster::UpdateAllNodeObjectScales(bool storeDimensions) {
     if (!records.record) return;
     for (int id = -1; NextPartId(*records.record, id);) {
         if (id == part::Vertical || id == part::Turn) continue;  // they share a node with Horizontal
-        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
-        for (int link = 0; link < GetPartLinkCount(id) * digits; ++link) {
+        for (int link = 0, links = CountAllLinks(*records.record, id); link < links; ++link) {
             if (GetNode(id, link)) UpdateNodeObjectScale(id, link);
         }
     }

@@ -18,6 +18,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_switches.h"

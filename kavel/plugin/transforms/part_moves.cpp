@@ -21,6 +21,7 @@
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"

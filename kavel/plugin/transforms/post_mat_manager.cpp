@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/posture/link_dimensions.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
@@ -14,8 +15,7 @@ namespace kavel {
 namespace {
 
 int CountLinks(const SkeletonRecord& record, int part) {
-    const int digits = IsDigitPartId(part) ? GetDigitCount(record, part) : 1;
-    return std::min(GetLinkCount(record, part) * digits, kMaxLinks);
+    return std::min(CountAllLinks(record, part), kMaxLinks);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
@@ -59,11 +60,12 @@ void KavMaster::RescaleFigure(float scale) {
     const float height = ComputeFigureHeight(*records.record) * scale;
     const int now = GetCOREInterface()->GetTime();
     const bool keepGround = HasNoFootsteps();
-    const float before = keepGround ? GetLowestToeHeight() : 0;
     const Rotation turn = records.record->turnCurrent.rotation;
 
     const bool enterFigureMode = !records.record->figureMode;
     if (enterFigureMode) EnterFigureModeEx(false);
+    // In figure mode, as after the change: it shows no rig where its carrier has it.
+    const float before = keepGround ? GetLowestToeHeight() : 0;
     SetHeight(height, 1);
     if (keepGround) {
         OffsetComPosition(*records.record, 0, before - GetLowestToeHeight(), 0, now);
@@ -147,8 +149,7 @@ void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) 
     {
         const OtherRecord onBase(*this, *base);
         const int now = GetCOREInterface()->GetTime();
-        for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-            UpdateIKObjectKeys(limb, now);
+        for (int limb : kLimbs) UpdateIKObjectKeys(limb, now);
         CheckFootstepsAndKeys(3, 1);
     }
     UpdateAllFootstepMotion(*base);

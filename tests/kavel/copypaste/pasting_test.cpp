@@ -368,6 +368,30 @@ TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
     }
 }
 
+// The other hand makes the same gesture without the object.
+TEST_F(Pasting, ATrackOfAHandThatFollowsAnObjectMovesOneThatDoesNot) {
+    KavMaster& rig = MakeMovingRig();
+    INode* ball = AddBox("Ball", {60, 20, 120});
+    {
+        const AnimateScope animate(true);
+        ball->Move(0, Matrix3(), {0, 0, 0});
+        ball->Move(TicksPerSecond, Matrix3(), {-20, 10, 40});
+    }
+    rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, ball);
+    for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftArm, 3));
+    const auto fromBody = [&rig](int part, int time) {
+        Matrix3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
+        body.NoScale();
+        return rig.GetNode(part, 3)->WorldMatrix(time).Translation() * Inverse(body);
+    };
+    const Point3 wanted[] = {fromBody(part::LeftArm, 0), fromBody(part::LeftArm, TicksPerSecond)};
+    EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy), kOpposite));
+    for (int i : {0, 1}) {
+        const Point3 seen = fromBody(part::RightArm, i * TicksPerSecond);
+        EXPECT_LT(Length(Point3(seen.x, -seen.y, seen.z) - wanted[i]), 0.05f) << i;
+    }
+}
+
 TEST_F(Pasting, ExtraTracksTravelBesideThePosture) {
     KavMaster& rig = MakeMovingRig();
     core->SetTime(0);

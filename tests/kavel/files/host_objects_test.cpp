@@ -3,6 +3,7 @@
 #include <random>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -130,6 +131,30 @@ TEST_F(HostObjects, ComeBackOnAnotherRigInOneStep) {
     EXPECT_TRUE(theHold.Undo());
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
     ExpectAlike(Look(rig, core), before);
+}
+
+// The hand stays where the body has it. One that holds on to a place in the world goes on to do so.
+TEST_F(HostObjects, ThatStayBehindAreLetGo) {
+    for (const bool onObject : {true, false}) {
+        SCOPED_TRACE(onObject);
+        KavMaster& actor = MakeStandingRig();
+        if (onObject) {
+            INode* staff = AddBox("Staff", {300, 200, 100});
+            actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, staff);
+            actor.UpdateIKObjectMatrices(0);
+        }
+        HoldEnd(*actor.records.record, part::LeftArm);
+        KeyAllParts(*actor.records.record, 0);
+        actor.evaluation.evalValid = 0;
+        const Point3 wanted = actor.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation();
+        ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
+                                    false, nullptr, nullptr));
+        EXPECT_LT(Length(rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation() - wanted), 0.01f);
+        EXPECT_EQ(LimbHasObjectSpaceKeys(*rig.records.record, part::LeftArm), !onObject);
+    }
 }
 
 TEST_F(HostObjects, LeaveOtherPlacesOnTheRig) {

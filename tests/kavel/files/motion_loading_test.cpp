@@ -62,6 +62,27 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
+TEST_F(MotionFiles, MoveDwarfsAndGiantsAlike) {
+    for (const bool inFreeForm : {false, true}) {
+        KavMaster& model = MakeRig();
+        SetFootsteps(*model.records.record, Running, 4);
+        GenerateFootstepAnimation(*model.records.record);
+        if (inFreeForm) model.ConvertToFreeForm(false);
+        Save(model);
+        for (const int legLinks : {3, 4}) {
+            KavMaster& usual = MakeRig({.legLinks = legLinks});
+            ASSERT_TRUE(Load(usual));
+            const SeenMotion wanted(usual);
+            for (const float height : {20.f, 900.f}) {
+                SCOPED_TRACE((inFreeForm ? "in free form " : "running ") + std::to_string(height));
+                KavMaster& rig = MakeRig({.height = height, .legLinks = legLinks});
+                ASSERT_TRUE(Load(rig));
+                ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.005f * height);
+            }
+        }
+    }
+}
+
 TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
     KavMaster& model = MakeWalkingRig(4, {.height = 1.8f});
     Save(model);

@@ -1,6 +1,7 @@
 // Hands and feet are held by keys while the rest of the body moves.
 #include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -14,8 +15,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
 
 class HeldLimbs : public RigTest {
   protected:
@@ -36,7 +35,7 @@ class HeldLimbs : public RigTest {
 
 TEST_F(HeldLimbs, ChangeTheirKindWithoutAChangeOfPose) {
     KavMaster& rig = MakeMovingRig();
-    for (int limb : LIMBS) {
+    for (int limb : kLimbs) {
         for (int time : {0, TicksPerSecond}) {
             const std::vector<Matrix3> before = Pose(rig, time);
             for (int kind : {SlidingKey, FreeKey, PlantedKey, SlidingKey, FreeKey}) {
@@ -63,7 +62,7 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
     moved.SetTranslation(Point3(4, -2, 3));
     cart->SetWorldMatrix(0, Matrix3());
     cart->SetWorldMatrix(TicksPerSecond, moved);
-    for (int limb : LIMBS) {
+    for (int limb : kLimbs) {
         SCOPED_TRACE(limb);
         INode* end = rig.GetNode(limb, GetLinkCount(*rig.records.record, limb) - 1);
         const auto expectHeld = [&](INode* carrier) {

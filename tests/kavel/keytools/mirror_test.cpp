@@ -1,6 +1,7 @@
 #include <random>
 #include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -109,7 +110,7 @@ TEST_F(Mirror, TwiceGivesEveryPoseBack) {
     }
     winged.evaluation.evalValid = 0;
     KavMaster& held = MakeMovingRig();
-    for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+    for (int limb : kLimbs)
         for (int time : {0, TicksPerSecond})
             held.SetIKKeyKindAtTime(time, time ? PlantedKey : SlidingKey, limb, -1);
 

@@ -144,6 +144,23 @@ TEST_F(Mixing, ATrackOfLittleWeightIsTheSameWhateverWasShownBefore) {
     EXPECT_LT(Farthest(both, Places(rig, kParts, late, late)), 0.01f) << "two tracks";
 }
 
+// The balance of the body moves them too.
+TEST_F(Mixing, LegsThatNoTrackDrivesAreTheSameWhateverWasShownBefore) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::string walk = SaveMotion(rig, "mix_walk.kav");
+    const std::string pose = SaveMotion(MakeMovingRig(), "mix_pose.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack, {part::Vertical, part::Horizontal, part::Turn})
+                    .AppendClip(walk.c_str(), 1, 0));
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack, {part::Spine, part::Head}).AppendClip(pose.c_str(), 1, 0));
+    rig.EnterMixerMode(true);
+    const std::vector<Point3> places = Places(rig, kParts, 800, 800);
+    for (int t : {0, 2400, 4800}) {
+        Place(rig, part::Head, t);
+        EXPECT_LT(Farthest(places, Places(rig, kParts, 800, 800)), 0.01f) << t;
+    }
+}
+
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");
@@ -204,7 +221,7 @@ TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
         mixer.ComputeInterval(range, true);
         const auto places = [&] { return Places(rig, kParts, range.Start(), range.End()); };
         const std::vector<Point3> mixed = places();
-        ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
+        ASSERT_TRUE(mixer.Mixdown(0, 1, 6, 1, 2.9f));
         mixer.SetMixdownMode();
         // Each part stays within a degree. A hand hangs from some four that may add up.
         EXPECT_LT(Farthest(mixed, places()), 5) << type;

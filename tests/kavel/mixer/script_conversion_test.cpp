@@ -14,10 +14,13 @@
 namespace {
 
 using namespace kavel;
-using ScriptConversion = RigTest;
+// Of the last motion only the end may play: as a clip it then begins before the others.
+class ScriptConversion : public RigTest, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(Entered, ScriptConversion, testing::Bool(),
+                         [](const auto& test) { return test.param ? "Late" : "AtTheBeginning"; });
 
-TEST_F(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
-    KavMaster& rig = MakeWalkingRig(8);
+TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
+    KavMaster& rig = MakeWalkingRig(18);
     const std::string path = testing::TempDir() + "converted walk.kav";
     ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
     MoFlow& flow = *rig.sources.moflow;
@@ -28,6 +31,10 @@ TEST_F(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
         Snippet& clip = *flow.AddSnippetFromRecord(name, std::move(copy), 0, 0);
         clip.start = GetMotionStartTime(*rig.records.record);
         clip.end = GetMotionEndTime(*rig.records.record);
+        if (GetParam() && name == std::string("third"))
+            clip.start = 200 * 160;
+        else if (GetParam())
+            clip.end = 90 * 160;
         clip.fileName = IAssetManager::Get().AssetFor(path.c_str());
         flow.activeScript->AddSnippet(&clip);
     }
@@ -39,7 +46,9 @@ TEST_F(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
         std::vector<Point3> found;
         for (int t = 0; t <= end; t += 5 * 160)
             for (int part : {part::Pelvis, part::Head, part::LeftLeg, part::RightLeg})
-                found.push_back(rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)->WorldMatrix(t).Translation());
+                found.push_back(rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)
+                                    ->WorldMatrix(t)
+                                    .Translation());
         return found;
     };
     const std::vector<Point3> script = places();

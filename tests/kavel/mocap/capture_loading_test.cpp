@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <sstream>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
@@ -57,7 +58,7 @@ class Recordings : public RigTest {
     // No link of a limb turns over from one frame to the next, and hands go on from their arms.
     static void ExpectNoTwist(KavMaster& rig, int first, int frames) {
         constexpr float TURNED = 0.5f;
-        for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        for (int part : kLimbs) {
             for (int link = 0; link < rig.GetPartLinkCount(part); ++link) {
                 for (int frame = first; frame < frames; ++frame) {
                     const Matrix3 now = rig.GetNode(part, link)->WorldMatrix(frame * TICKS);

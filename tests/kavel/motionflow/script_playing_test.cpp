@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/moflow.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
@@ -131,25 +132,29 @@ TEST_F(ScriptPlaying, KeepsStandingFeetInPlaceFromRunToWalkAndBack) {
             // It comes to stand before, and leaves the ground behind.
             for (int t = feet.plantStart[side] + 2 * 160; t < feet.plantEnd[side] - 160; t += 160) {
                 const float slide = Length(Place(rig, toes, 0, t) - Place(rig, toes, 0, t - 160));
-                EXPECT_LT(slide, 0.9f) << t / 160 << " side " << side;
+                EXPECT_LT(slide, 0.5f) << t / 160 << " side " << side;
             }
         }
 }
 
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
-    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
-    MoFlow& flow = *rig.sources.moflow;
-
     const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
-    std::vector<Point3> played;
-    for (int t = 0; t <= flow.GetEndFrame(); t += 160)
-        for (int part : parts) played.push_back(Place(rig, part, 0, t));
-    rig.UnifyMotion(0, flow.GetEndFrame(), true);
-    rig.ExitMotionFlowMode();
-    // Feet that slide a little in a transition stand afterwards.
-    for (std::size_t i = 0; i < played.size(); ++i)
-        ASSERT_LT(Length(Place(rig, parts[i % 4], 0, int(i / 4) * 160) - played[i]), i % 4 < 2 ? 0.1f : 8)
-            << "frame " << i / 4 << " part " << parts[i % 4];
+    for (const bool inEveryFrame : {true, false}) {
+        KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+        MoFlow& flow = *rig.sources.moflow;
+        std::vector<Point3> played;
+        for (int t = 0; t <= flow.GetEndFrame(); t += 160)
+            for (int part : parts) played.push_back(Place(rig, part, 0, t));
+        GetUnifyMotionParams().keyAllParts = inEveryFrame;
+        rig.UnifyMotion(0, flow.GetEndFrame(), true);
+        GetUnifyMotionParams().keyAllParts = 1;
+        rig.ExitMotionFlowMode();
+        for (std::size_t i = 0; i < played.size(); ++i) {
+            const float limit = !inEveryFrame ? 3 : i % 4 < 2 ? 0.1f : 1;  // feet are held where they stand
+            ASSERT_LT(Length(Place(rig, parts[i % 4], 0, int(i / 4) * 160) - played[i]), limit)
+                << "frame " << i / 4 << " part " << parts[i % 4];
+        }
+    }
 }
 
 }  // namespace

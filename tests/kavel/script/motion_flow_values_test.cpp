@@ -2,10 +2,12 @@
 #include <cstring>
 #include <utility>
 
+#include "tests/fixtures/rig_image.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
 
+using namespace kavel;
 using MotionFlowValues = RigScriptTest;
 
 TEST_F(MotionFlowValues, EditClipsTransitionsAndScripts) {
@@ -47,6 +49,56 @@ TEST_F(MotionFlowValues, EditClipsTransitionsAndScripts) {
     };
     for (const auto& [script, answer] : STEPS)
         EXPECT_EQ(Run(script).substr(0, strlen(answer)), answer) << script;
+}
+
+class PlayedFlow : public RigScriptTest {
+  protected:
+    // With a walk that goes over into another.
+    KavMaster& MakeFlow(KavMaster& rig) {
+        Use(MakeWalkingRig(6));
+        const std::string file = testing::TempDir() + "walk.kav";
+        Run("kavel.saveKavFile com \"" + file + "\"");
+        Use(rig);
+        Run("flow = com.motionFlow; steps = addScript flow \"steps\"; flow.activeScript = steps\n"
+            "for i in range 1 2 { addSnippet steps (newSnippet flow \"" + file + "\" [20, 20]) }\n"
+            "computeAnimation flow");
+        return rig;
+    }
+};
+
+TEST_F(PlayedFlow, IsWorkedOutBesideWhatTheRigShows) {
+    KavMaster& rig = MakeRig();
+    Use(rig);
+    const RigImage before(rig);
+    MakeFlow(rig);
+    ExpectSame(before, RigImage(rig));
+
+    const auto place = [&] { return PlaceOf(rig.GetNode(part::Spine, 0)); };
+    Run("com.motionMode = true");
+    const Point3 first = place();
+    Run("com.mixerMode = true; steps.startPos = [0, 50, 0]; computeAnimation flow; com.motionMode = true");
+    EXPECT_LT(Length(place() - first - Point3(0, 50, 0)), 0.01f);
+}
+
+TEST_F(PlayedFlow, TakesBackEachEdit) {
+    MakeFlow(MakeRig());
+    EXPECT_EQ(Run("steps.startPos = [0, 50, 0]; undo(); steps.startPos"), "[0.0, 0.0, 0.0]");
+    EXPECT_EQ(Run("addSnippet steps flow.snippets[1]; undo(); steps.snippets.count"), "2");
+}
+
+// Clips follow the figure.
+TEST_F(PlayedFlow, TakesBackAnotherFigure) {
+    KavMaster& rig = MakeFlow(MakeRig());
+    Run("appendTrackgroup com.mixer; appendClip (getTrack (getTrackgroup com.mixer 1) 1) \"" + testing::TempDir() +
+        "walk.kav\" true 0f");
+    for (const std::string mode : {"com.motionMode", "com.mixerMode"}) {
+        SCOPED_TRACE(mode);
+        Run(mode + " = true");
+        ExpectStepUndoable(rig, [&] {
+            Run("within undo:\"Smaller\" { com.figureMode = true; com.height = 120.0; com.figureMode = false; " + mode +
+                " = true }");
+        });
+    }
 }
 
 }  // namespace

@@ -43,12 +43,14 @@ TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
 }
 
 TEST_F(ChangedFigure, WalksAndRunsOnTheGroundAtHalfItsSize) {
-    for (const Gait gait : {Walking, Running}) {
+    for (const auto& [gait, onLayer] : {std::pair(Walking, false), {Running, false}, {Running, true}}) {
         SCOPED_TRACE(gait);
+        SCOPED_TRACE(onLayer ? "changed on a layer" : "");
         KavMaster& rig = MakeRig();
         SetFootsteps(*rig.records.record, gait, 6);
         GenerateFootstepAnimation(*rig.records.record);
         rig.evaluation.evalValid = 0;
+        if (onLayer) rig.CreateLayer(1, "");
         const SeenMotion before(rig);
         rig.EnterFigureMode();
         rig.SetHeight(rig.GetHeight() / 2, 1);
@@ -173,6 +175,22 @@ TEST_F(ChangedFigure, WalksAsBeforeHoweverOftenItsSpineIsBent) {
         rig.SetKavelRotation(Quat(spine->WorldMatrix(0)) * QFromAngAxis(turn, Point3(0, 1, 0)), 0, spine, 0);
         rig.ExitFigureMode(true);
         ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+    }
+}
+
+TEST_F(ChangedFigure, HoldsOnToWhatItReachesAgain) {
+    for (const float scale : {0.5f, 1.5f}) {
+        KavMaster& rig = MakeRig();
+        INode* hand = rig.GetNode(part::RightArm, 3);
+        rig.SetKavelPosition({35, -25, 115}, 0, hand, 1);
+        for (const int time : {0, 20 * 160}) rig.SetPlantedKey(time, hand);
+        const Matrix3 held = hand->WorldMatrix(0);
+        for (const float factor : {scale, 1 / scale}) {
+            rig.EnterFigureMode();
+            rig.SetHeight(rig.GetHeight() * factor, 1);
+            rig.ExitFigureMode(true);
+        }
+        for (const int frame : {0, 10, 20}) EXPECT_TRUE(hand->WorldMatrix(frame * 160).Equals(held, 0.01f));
     }
 }
 

@@ -56,6 +56,12 @@ double AngleBetween(const Quat& a, const Quat& b) {
     return 2 * std::acos(std::min(1.0, double(std::abs(a % b))));
 }
 
+// Elbows, knees, toes and clavicles have an angle or two, and no rotation to write.
+bool TurnsFreely(KavSlaveControl& track) {
+    SkeletonRecord& record = *track.master->records.record;
+    return ShownValues(record, track.part, track.link, GetCurrentPose(record, track.part)).rotation;
+}
+
 // The link turns by as much as its value, and all others stay as they are, in it or in the body.
 TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
     constexpr int TIME = 2400;
@@ -98,6 +104,25 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
                 else
                     EXPECT_LT(std::min(inParent, inBody), 0.01) << after[i].node->Name();
             }
+        }
+    }
+}
+
+// Filters write rotations, whatever the track interpolates.
+TEST_F(KeyWriters, TurnLinksThatAreKeyedInEulerAngles) {
+    constexpr int TIME = 2400;
+    for (int order : {0, 3}) {
+        KavMaster& rig = MakeBusyRig(order);
+        for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
+            if (!HasRotationSamples(*track) || track->part == part::Prop1 || !TurnsFreely(*track)) continue;
+            SCOPED_TRACE(GetTrackLabel(*track) + ", order " + std::to_string(order));
+            Interval now(TIME, TIME);
+            QuatTime rotation;
+            rotation.SampleRange(*track, nullptr, now, 0, 1);
+            const Quat wanted = QFromAngAxis(0.3f, Point3(0, 0, 1)) * rotation.samples[0];
+            SetRotationKeyAtTime(TIME, wanted, *track, false);
+            rotation.SampleRange(*track, nullptr, now, 0, 1);
+            EXPECT_LT(AngleBetween(rotation.samples[0], wanted), 0.005);
         }
     }
 }

@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
@@ -52,7 +53,7 @@ enum class Hold { Free, BodySpace, World, Object };
 // The limbs stay where they are when the body moves.
 void HoldLimbs(SkeletonRecord& figure, Hold hold) {
     if (hold == Hold::Free) return;
-    for (const int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+    for (const int id : kLimbs) {
         HoldEnd(figure, id);
         LimbRecord& limb = *GetLimbRecordOfPart(figure, id);
         if (hold == Hold::BodySpace) limb.current.ikSpace = 0;

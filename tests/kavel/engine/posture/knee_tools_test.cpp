@@ -87,21 +87,30 @@ TEST(KneeWobble, RemovalLeavesNoTwoBendsCloseTogetherAndSpareKeysElsewhere) {
     EXPECT_FALSE(leg.keys.track->HasKeyAtTime(12 * kFrame));
 }
 
-TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
-    const auto figure = StandingFigure();
-    figure->freeForm = figure->footsteps.allFreeForm = 1;
-    LimbRecord& leg = figure->legs[0];
-    LimbKeyRecord& pose = leg.current;
+// On its toes or its heel. Where that is.
+Point HoldFoot(SkeletonRecord& figure, bool onToes) {
+    constexpr int kHeel = 2;
+    figure.freeForm = figure.footsteps.allFreeForm = 1;
+    LimbKeyRecord& pose = figure.legs[0].current;
     pose.ikSpace = 2;
     pose.ikBlend = 1;
-    pose.digitPivot = 1;
+    pose.solePivot = kHeel;
+    pose.digitPivot = onToes;
     pose.pivotDigit = 2;
     pose.pivotLink = 3;
-    Point toes;
+    Point pivot;
     float toAnkle[3];
-    GetLimbPivotWorldPosition(*figure, leg, toes, toAnkle);
-    MatrixMultiplyQuat(figure->comMatrix, pose.pose.rotation, pose.pose.orientation);
-    pose.firstPivot = pose.secondPivot = toes;
+    GetLimbPivotWorldPosition(figure, figure.legs[0], pivot, toAnkle);
+    MatrixMultiplyQuat(figure.comMatrix, pose.pose.rotation, pose.pose.orientation);
+    return pose.firstPivot = pose.secondPivot = pivot;
+}
+
+TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
+    const auto figure = StandingFigure();
+    LimbRecord& leg = figure->legs[0];
+    LimbKeyRecord& pose = leg.current;
+    const Point toes = HoldFoot(*figure, true);
+    float toAnkle[3];
     for (int i = 0; i < 3; ++i) KeyPosture(*figure, i * 10 * kFrame);
     ASSERT_GT(pose.joint[0], 2.9f);
     leg.keys.records[0].ikBlend = 0.98f;
@@ -119,6 +128,25 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
     GetLimbPivotWorldPosition(*figure, leg, after, toAnkle);
     EXPECT_LT(VecDistance(after, toes), 0.05);
     EXPECT_NEAR(leg.current.joint[0], 2.7f, 0.01);
+}
+
+TEST(KneeExtension, AFootThatRollsFromHeelToToesStaysInPlace) {
+    const auto figure = StandingFigure();
+    LimbRecord& leg = figure->legs[0];
+    HoldFoot(*figure, false);
+    KeyPosture(*figure, 0);
+    const Point toes = HoldFoot(*figure, true);
+    leg.current.ikJoinedPivot = 1;
+    KeyPosture(*figure, 10 * kFrame);
+    ASSERT_GT(leg.keys.records[1].joint[0], 2.7f);
+    FixKneeExtension(*figure, leg, 1, 2, 2.7f);
+    for (int frame : {1, 5, 9, 10}) {
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        RunForwardKinematics(*figure, true);
+        Point now;
+        GetFootPivotPosition(leg, 0, 2, 3, true, now);
+        EXPECT_LT(VecDistance(now, toes), 3) << frame;
+    }
 }
 
 }  // namespace

@@ -5,10 +5,12 @@
 #include <random>
 #include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/base/matrix3.h"
@@ -46,10 +48,7 @@ class LinkTransforms : public testing::Test {
         std::vector<Node> nodes;
         for (int part = 0; part < part::StandardCount; ++part) {
             if (part >= part::Vertical && part <= part::Footprints) continue;
-            const LimbRecord* limb = GetLimbRecordOfPart(*figure, part);
-            const int digits = IsDigitPartId(part) ? limb->hand.digitCount : 1;
-            for (int link = 0; link < digits * GetLinkCount(*figure, part); ++link)
-                nodes.push_back({part, link});
+            for (int link = 0; link < CountAllLinks(*figure, part); ++link) nodes.push_back({part, link});
         }
         return nodes;
     }
@@ -100,7 +99,7 @@ TEST_F(LinkTransforms, TakeANewRotation) {
 }
 
 TEST_F(LinkTransforms, AnEndTargetMovesOneLimbOnly) {
-    for (const int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+    for (const int part : kLimbs) {
         const int end = GetLinkCount(*figure, part) - 1;
         const Matrix3 other = Get({GetOppositePartId(part), end});
         const Point3 target = Get({part, end}).Translation() + Point3(5, -8, 3);

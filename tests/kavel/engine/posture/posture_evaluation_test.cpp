@@ -5,6 +5,7 @@
 #include <random>
 #include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -69,7 +70,7 @@ TEST(PostureEvaluation, RigsDoNotDisturbEachOther) {
 // Where hands and feet are.
 std::vector<Matrix3> Ends(const SkeletonRecord& figure) {
     std::vector<Matrix3> ends;
-    for (const int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+    for (const int part : kLimbs)
         GetLinkTransform(figure, part, GetLinkCount(figure, part) - 1, ends.emplace_back());
     return ends;
 }
@@ -81,8 +82,7 @@ class HeldLimbs : public testing::Test {
         figure->freeForm = 1;
         figure->horizontalCurrent.balanceFactor = 0;
         PoseAtRandom(*figure, random);
-        for (const int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-            HoldEnd(*figure, part);
+        for (const int part : kLimbs) HoldEnd(*figure, part);
         ends = Ends(*figure);
         KeyPosture(*figure, 0);
     }

@@ -5,11 +5,13 @@
 
 #include <random>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/figure.h"
@@ -18,11 +20,6 @@ namespace kavel {
 namespace {
 
 constexpr int kFrame = 160;
-
-int CountAllLinks(const SkeletonRecord& figure, int id) {
-    const int digits = IsDigitPartId(id) ? GetLimbRecordOfPart(figure, id)->hand.digitCount : 1;
-    return digits * GetLinkCount(figure, id);
-}
 
 // Every part; those of the centre of mass come first, since feet are turned with it.
 void CopyWholePosture(SkeletonRecord& to, const SkeletonRecord& from, bool mirror) {
@@ -116,8 +113,7 @@ TEST(PartCopies, InFigureModeSizesGoAlong) {
 void CopyAllTracks(SkeletonRecord& to, const SkeletonRecord& from, bool mirror) {
     for (int id = part::Spine; id < part::StandardCount; ++id)
         if (id != part::Neck) CopyPartTrack(to, from, id, mirror, nullptr);
-    for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
-        CopyPartTrack(to, from, id, mirror, nullptr);
+    for (int id : kLimbs) CopyPartTrack(to, from, id, mirror, nullptr);
 }
 
 // step: at which times the copies are looked at.
@@ -128,7 +124,7 @@ void ExpectMirroredTracks(int rotationMode, bool held, int step) {
     for (SkeletonRecord* figure : {&*original, &*other, &*back}) SetRotationMode(*figure, rotationMode);
     for (int time = 0; time <= kLast; time += 10 * kFrame) {
         PoseAtRandom(*original, random);
-        for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg})
+        for (int id : kLimbs)
             if (held) HoldEnd(*original, id);
         KeyAllParts(*original, time);
     }

@@ -1,9 +1,12 @@
 // Settings that scripts reach through a rig: some are its own, most belong to all rigs.
 #include <climits>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/mixer/mixer.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
@@ -31,6 +34,17 @@ TEST_F(Settings, OfDynamicsChangeTheMotionOnFootsteps) {
     EXPECT_FLOAT_EQ(rig.GetGravAccel(), gravity / 2);
     ExpectUndoable(rig, [&] { rig.SetDynamicsType(1); });
     EXPECT_EQ(rig.GetDynamicsType(), 1);
+}
+
+TEST_F(Settings, OfGravityHoldForTheRigWhateverLayerIsCurrent) {
+    KavMaster &plain = MakeRig(), &layered = MakeRig();
+    for (KavMaster* rig : {&plain, &layered}) {
+        SetFootsteps(*rig->records.record, Jumping, 4);
+        GenerateFootstepAnimation(*rig->records.record);
+        if (rig == &layered) rig->CreateLayer(1, "");
+        rig->SetGravAccel(rig->GetGravAccel() / 2);
+    }
+    ExpectScaled(SeenMotion(layered), SeenMotion(plain), 1, 0.01f);
 }
 
 TEST_F(Settings, OfAllRigsAreSetThroughAnyOfThem) {

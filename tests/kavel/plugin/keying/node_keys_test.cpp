@@ -1,6 +1,7 @@
 // The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by node.
 #include <functional>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -31,7 +32,7 @@ class NodeKeys : public RigTest {
     void SetUp() override {
         rig = &MakeMovingRig({.neckLinks = 2, .tailLinks = 3, .props = {1, 0}});
         SkeletonRecord& record = *rig->records.record;
-        for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        for (int limb : kLimbs) {
             for (LimbKeyRecord& key : GetLimbRecordOfPart(record, limb)->keys.records) key.ikBlend = 0, key.ikSpace = 0;
         }
         rig->evaluation.evalValid = 0;

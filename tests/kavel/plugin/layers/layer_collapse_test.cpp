@@ -8,6 +8,7 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -107,7 +108,7 @@ TEST_F(LayerCollapse, KeysEveryLinkThatHasATrackOfItsOwn) {
 TEST_F(LayerCollapse, LimbsStayHeld) {
     for (const int frame : {0, 10, 20}) {
         PoseAtRandom(*figure, random);
-        for (int id : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) HoldEnd(*figure, id);
+        for (int id : kLimbs) HoldEnd(*figure, id);
         KeyAllParts(*figure, frame * kFrame);
     }
     SetLayerCount(*figure, 2);

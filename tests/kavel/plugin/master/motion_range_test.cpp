@@ -36,6 +36,14 @@ TEST_F(MotionRange, CoversTheKeysOfAllLayers) {
     EXPECT_TRUE(rig.HasKeyBeforeZero());
 }
 
+TEST_F(MotionRange, OfAnEmptyMixLeavesTheHostsRange) {
+    KavMaster& rig = MakeMovingRig();
+    const Interval shown = core->GetAnimRange();
+    rig.EnterMixerMode(true);
+    rig.ExtendAnimRangeToMotion();
+    EXPECT_EQ(core->GetAnimRange(), shown);
+}
+
 TEST_F(MotionRange, IsThatOfTheFootstepsUnlessSetByHand) {
     KavMaster& rig = MakeWalkingRig();
     const FootprintTrack& steps = rig.records.record->footsteps;

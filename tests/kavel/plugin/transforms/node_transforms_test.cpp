@@ -1,11 +1,12 @@
 // Scripts and other plug-ins put the nodes of a rig where they want them.
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
-#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -83,7 +84,7 @@ TEST_F(NodeTransforms, LookTheSameWithAndWithoutAKey) {
     for (const bool isHeld : {false, true}) {
         rig = &MakeRig({.legLinks = 4}, {0, 0, 80});
         SkeletonRecord& record = *rig->records.record;
-        for (int limb : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg}) {
+        for (int limb : kLimbs) {
             if (isHeld) HoldEnd(record, limb);
             rig->SetSeparateTracks(limb, 1);
         }

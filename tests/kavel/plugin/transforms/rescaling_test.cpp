@@ -68,5 +68,19 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
     modeSwitches.ScaleStrideMode = 1;
 }
 
+using CarriedFigure = RigTest;
+
+TEST_F(CarriedFigure, StandsWhereItStoodWhenItGrows) {
+    KavMaster& rig = MakeRig({}, {40, -30, 25});
+    INode* cart = AddBox("Cart", {0, 0, 0});
+    cart->Attach(rig.GetNode(part::Horizontal, 0), true);
+    cart->Move(0, Matrix3(), Point3(7, 0, 11));
+    const float ground = rig.GetLowestToeHeight();
+    for (const float scale : {2.0f, 0.3f}) {
+        rig.RescaleFigure(scale);
+        EXPECT_NEAR(rig.GetLowestToeHeight(), ground, 0.01f);
+    }
+}
+
 }  // namespace
 }  // namespace kavel
