@@ -1,5 +1,5 @@
 // One frame of playback: every node of every rig is asked for its place, as when the viewports are drawn. A
-// rig of a hundred nodes takes a few hundredths of a millisecond, and about twice that among a hundred rigs,
+// rig of a hundred nodes takes a fiftieth of a millisecond, and half as much again among a hundred rigs,
 // which no longer fit into the processor's caches.
 #include <benchmark/benchmark.h>
 

@@ -19,10 +19,12 @@ enum DisplayKind { SHOWS_POSITION = 2, SHOWS_ROTATION = 3, SHOWS_FLOAT = 4, SHOW
 
 class TVBaseCurve {
   public:
-    explicit TVBaseCurve(KavSlaveControl* controller) : controller(controller) {}
-    virtual ~TVBaseCurve() = default;
+    explicit TVBaseCurve(KavSlaveControl* controller) : controller(controller) { ++count; }
+    virtual ~TVBaseCurve() { --count; }
     TVBaseCurve(const TVBaseCurve&) = delete;
     TVBaseCurve& operator=(const TVBaseCurve&) = delete;
+
+    static inline int count = 0;       // of all rigs
 
     KavSlaveControl* controller;       // whose track it shows; it owns the handler, so it lives longer
     std::string label;                 // empty: none

@@ -121,6 +121,7 @@ std::vector<TVCurveHandler*> TVCurveHandler::CollectDependents() const {
 BaseCurveUndoRedo* TVCurveHandler::RecordForUndo() {
     if (!controller || !theHold.Holding()) return nullptr;
     if (undoRecord) return undoRecord;
+    if (TVBaseCurve::count == 0) return nullptr;  // mostly, and quicker than to look at each track that follows
     const auto isShown = [](const TVCurveHandler* handler) { return handler->curve != nullptr; };
     const std::vector<TVCurveHandler*> dependents = CollectDependents();
     if (!isShown(this) && std::none_of(dependents.begin(), dependents.end(), isShown)) return nullptr;

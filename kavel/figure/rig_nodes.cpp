@@ -1,4 +1,6 @@
 // Makes the scene nodes of a rig from its record.
+#include <vector>
+
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -31,6 +33,21 @@ constexpr bool IsTipId(int id) {
 Box3 TipBox(int id) {
     const bool alongY = id == part::TailTip || id >= part::Pony1Tip;
     return alongY ? Box3(Point3(-1, 0, -1), Point3(1, 2, 1)) : Box3(Point3(0, -1, -1), Point3(2, 1, 1));
+}
+
+// A crowd comes rig by rig: this looks no further than to the second.
+bool HasSeveralRigs() {
+    int rigs = 0;
+    std::vector<INode*> waiting{GetCOREInterface()->Root()};
+    while (!waiting.empty() && rigs < 2) {
+        const INode* node = waiting.back();
+        waiting.pop_back();
+        for (int i = 0; i < node->ChildCount(); ++i) {
+            waiting.push_back(node->Child(i));
+            if (GetComNodeMaster(waiting.back())) ++rigs;
+        }
+    }
+    return rigs > 1;
 }
 
 void Show(INode& node, NodeDisplay display) {
@@ -77,7 +94,7 @@ INode* KavMaster::CreatePartLinkNode(int part, int link, Interface* creation) {
     AddNodeMonitor(node);
 
     if (records.record) {
-        const bool isOnlyRig = part == part::Head && CollectSceneRigs().size() == 1;
+        const bool isOnlyRig = part == part::Head && !HasSeveralRigs();
         if (auto colour = GetWireColour(*records.record, part, link, isOnlyRig)) node->SetWireColour(*colour);
     }
     if (IsTwistLinkId(part)) {

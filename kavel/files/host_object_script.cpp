@@ -1,7 +1,6 @@
 #include "kavel/files/host_object_script.h"
 
 #include <optional>
-#include <utility>
 
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -240,8 +239,11 @@ function KavReplaceNodeAnim fromNode toNode kavNode recurse &oldList &newList {
 
 constexpr int CANNOT_MOVE = 40445;
 
-// Compiled for the first pair of nodes. After an error it stays out of use.
-Value* moveAnimation = nullptr;  // the script's own globals keep it
+// It belongs to the script's globals: another script may put something else there.
+Value* FindMove() {
+    ScriptGlobal* global = find_global(Name::intern("KavReplaceNodeAnim"));
+    return global && is_function(global->value()) ? global->value() : nullptr;
+}
 
 void Tell(const char* text) {
     ScriptThread& thread = script_thread();
@@ -266,11 +268,7 @@ void Compile() {
         Tell(error.text());
     }
     set_macro_recording(true);
-    ScriptGlobal* global = find_global(Name::intern("KavReplaceNodeAnim"));
-    if (global && is_function(global->value())) {
-        moveAnimation = global->value();
-        return;
-    }
+    if (FindMove()) return;
     MessageBeep(MB_ICONEXCLAMATION);
     GetCOREInterface()->ShowPrompt(LoadResourceCStr(CANNOT_MOVE).Data(), 3000);
 }
@@ -283,9 +281,12 @@ bool ReplaceNodeAnimByScript(INode* from, INode* to, INode* rigRoot) {
     std::optional<SuspendedHold> noRecords;  // without an open step each key would be one
     if (!theHold.Holding()) noRecords.emplace();
 
-    static bool compiled = false;
-    if (!std::exchange(compiled, true)) Compile();
-    if (!moveAnimation) return false;
+    static bool hasFailed = false;  // it stays out of use then
+    if (hasFailed) return false;
+    if (!FindMove()) Compile();
+    Value* const move = FindMove();
+    hasFailed = !move;
+    if (hasFailed) return false;
     ValueFrame frame(6);
     frame[0] = TAVONode::intern(from);
     frame[1] = TAVONode::intern(to);
@@ -294,10 +295,10 @@ bool ReplaceNodeAnimByScript(INode* from, INode* to, INode* rigRoot) {
     frame[4] = new Array(0);
     frame[5] = new Array(0);
     try {
-        static_cast<Function*>(moveAnimation)->apply(frame.values(), frame.count(), nullptr);
+        static_cast<Function*>(move)->apply(frame.values(), frame.count(), nullptr);
         return true;
     } catch (const ScriptError& error) {
-        moveAnimation = nullptr;
+        hasFailed = true;
         Tell(error.text());
         return false;
     }

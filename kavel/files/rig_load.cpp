@@ -18,6 +18,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
@@ -59,9 +60,12 @@ RigLoad::RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFla
     formerExtraTracks = std::exchange(master.evaluation.extraTrackEnable, 0);
     formerReading = std::exchange(fileReading.readingFile, 1);
     ShowOwnMotion();
+    if (const SkeletonRecord* own = GetOwnRecord(master); own && master.sources.moflow->activeScript)
+        flow = std::make_unique<const FlowState>(*own);
 }
 
 RigLoad::~RigLoad() {
+    KeepFlow();
     ShowMixAgain();
     fileReading.readingFile = formerReading;
     fileReading.FileVersion = kNewestFileVersion;
@@ -73,6 +77,15 @@ RigLoad::~RigLoad() {
         theHold.Cancel();
     }
     std::copy(std::begin(formerLocks), std::end(formerLocks), adaptLocks);
+}
+
+void RigLoad::KeepFlow() {
+    SkeletonRecord* own = GetOwnRecord(master);
+    if (!flow || !own) return;
+    own->flowPath = flow->flowPath;
+    own->clipPath = flow->clipPath;
+    own->redirectedPath = flow->redirectedPath;
+    own->keepEditedFlowKeys = flow->keepEditedFlowKeys;
 }
 
 void RigLoad::ShowOwnMotion() {

@@ -1,17 +1,20 @@
 // What every load of a file into a rig has around it.
 #pragma once
 
+#include <memory>
+
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/plugin/window_helpers.h"
 
 namespace kavel {
 
 class KavMaster;
+struct FlowState;
 struct SkeletonRecord;
 
 // Lives as long as the load. All of it can be undone in one step, and is taken back unless it succeeds. The
 // keys that the user locked against changes of footsteps are open meanwhile, and extra tracks rest. In mixer
-// mode the rig's own motion takes the place of the mix as long.
+// mode the rig's own motion takes the place of the mix as long. The rig's flow stays, with its way through the scene.
 class RigLoad {
   public:
     RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFlags = 0);
@@ -24,6 +27,7 @@ class RigLoad {
   private:
     void ShowOwnMotion();
     void ShowMixAgain();
+    void KeepFlow();
 
     KavMaster& master;
     const bool undo;
@@ -34,6 +38,7 @@ class RigLoad {
     int formerReading;
     int formerMixerMode = 0;
     SkeletonRecord* mix = nullptr;
+    std::unique_ptr<const FlowState> flow;  // of a rig with a script
 };
 
 // Brings everything that shows the rig up to date. quiet: but for the panel, the time range and the tracks of

@@ -32,9 +32,20 @@ void HoldRig(KavMaster& master) {
         known.holder->ReplaceReference(int(known.rigs.size()), centre);
 }
 
-void InvalidateCurves(const std::vector<KavSlaveControl*>& tracks, bool propagate) {
+void ListNodes(WorkbenchRig& rig) {
+    std::vector<WorkbenchNode>& nodes = GetWorkbenchRigs().nodes;
+    rig.firstNode = int(nodes.size());
+    rig.master = GetComNodeMaster(rig.node);
+    if (IsMasterGone(rig.master)) rig.master = nullptr;
+    if (!rig.master) return;
+    for (const RigTreeNode& found : CollectRigNodesOfMaster(*rig.master))
+        nodes.push_back({WeakReference(found.node), found.depth});
+}
+
+// Of whole rigs: the tracks that follow another are among them.
+void InvalidateCurves(const std::vector<KavSlaveControl*>& tracks) {
     for (KavSlaveControl* track : tracks) {
-        track->curveHandler->Invalidate(propagate);
+        track->curveHandler->Invalidate(false);
         track->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
 }
@@ -97,14 +108,7 @@ INode* WorkbenchNode::Node() const {
 void CollectWorkbenchNodes() {
     WorkbenchRigs& known = GetWorkbenchRigs();
     const std::vector<WorkbenchNode> former = std::exchange(known.nodes, {});
-    for (WorkbenchRig& rig : known.rigs) {
-        rig.firstNode = int(known.nodes.size());
-        rig.master = GetComNodeMaster(rig.node);
-        if (IsMasterGone(rig.master)) rig.master = nullptr;
-        if (!rig.master) continue;
-        for (const RigTreeNode& found : CollectRigNodesOfMaster(*rig.master))
-            known.nodes.push_back({WeakReference(found.node), found.depth});
-    }
+    for (WorkbenchRig& rig : known.rigs) ListNodes(rig);
     // Tracks of a rig that is gone go with it.
     std::erase_if(known.tracks, [&known](const WorkbenchTrack& track) {
         const KavSlaveControl* control = track.Controller();
@@ -121,16 +125,23 @@ void CollectWorkbenchNodes() {
 void AddRigToWorkbench(KavMaster& master, bool quiet) {
     const SuspendedHold unrecorded;
     WorkbenchRigs& known = GetWorkbenchRigs();
-    if (!known.holder) {
+    const bool isFirst = !known.holder;
+    if (isFirst) {
         known.holder = std::make_unique<AnalyzeRefMaker>();
         for (const int code : {NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_NEW, NOTIFY_BEFORE_OPEN})
             RegisterNotification(OnSceneReplaced, nullptr, code);
         for (KavMaster* rig : CollectSceneRigs()) HoldRig(*rig);
     }
-    if (std::none_of(known.rigs.begin(), known.rigs.end(),
-                     [&master](const WorkbenchRig& rig) { return rig.master == &master; }))
-        HoldRig(master);
-    CollectWorkbenchNodes();
+    const bool isKnown = std::any_of(known.rigs.begin(), known.rigs.end(),
+                                     [&master](const WorkbenchRig& rig) { return rig.master == &master; });
+    const size_t formerRigs = known.rigs.size();
+    if (!isKnown) HoldRig(master);
+    if (isFirst || known.rigs.size() == formerRigs) {
+        CollectWorkbenchNodes();
+    } else {
+        ListNodes(known.rigs.back());  // the others stay: a crowd comes rig by rig
+        known.areNodesListed = false;
+    }
     if (!quiet) TellWindow();
 }
 
@@ -156,22 +167,22 @@ void ReleaseWorkbenchRigs() {
 // ---- Their curves.
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs(bool selectedOnly) {
-    CollectWorkbenchNodes();
     std::vector<KavSlaveControl*> tracks;
     for (const WorkbenchRig& rig : GetWorkbenchRigs().rigs) {
-        if (!rig.master) continue;
-        const std::vector<KavSlaveControl*> own = CollectRigPartControllers(*rig.master, selectedOnly);
+        KavMaster* master = GetComNodeMaster(rig.node);
+        if (IsMasterGone(master)) continue;
+        const std::vector<KavSlaveControl*> own = CollectRigPartControllers(*master, selectedOnly);
         tracks.insert(tracks.end(), own.begin(), own.end());
     }
     return tracks;
 }
 
 void RefreshWorkbenchCurves() {
-    InvalidateCurves(CollectControllersOfRigs(), false);
+    InvalidateCurves(CollectControllersOfRigs());
 }
 
 void RebuildAllRigCurves() {
-    for (KavMaster* master : CollectSceneRigs()) InvalidateCurves(CollectRigPartControllers(*master), true);
+    for (KavMaster* master : CollectSceneRigs()) InvalidateCurves(CollectRigPartControllers(*master));
 }
 
 }  // namespace kavel

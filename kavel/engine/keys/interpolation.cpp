@@ -68,6 +68,27 @@ float InterpolateAlongHandles(const KeyTrack& track, float v1, float v2, int lin
 
 }  // namespace
 
+TCBFactors KeyTrack::GetTCBFactors(int previous, int key, int next, int linkTrack) const {
+    const TCBParams params = separateTracks ? GetLinkKeyTCB(key, linkTrack) : keys[key].tcb;
+    const auto toHost = [](float value) { return (value - 25) * 0.04f; };
+    TCBFactors factors;
+    factors.tension = toHost(params.tension);
+    factors.bias = toHost(params.bias);
+    factors.continuity = toHost(params.continuity);
+
+    const double before = double(keys[key].time) - keys[previous].time;
+    const double after = double(keys[next].time) - keys[key].time;
+    if (before + after > 0) {
+        // A break in continuity also breaks the adjustment to uneven times.
+        const float broken = std::abs(factors.continuity);
+        const auto blend = [broken](double factor) { return float(factor + broken - factor * broken); };
+        const double perTick = 2 / (before + after);
+        factors.inFactor = blend(before * perTick);
+        factors.outFactor = blend(after * perTick);
+    }
+    return factors;
+}
+
 TangentWeights::TangentWeights(const TCBFactors& f) {
     const float slack = (1 - f.tension) / 2;
     inBefore = f.inFactor * slack * (1 + f.bias) * (1 - f.continuity);
@@ -94,7 +115,11 @@ float InterpolateTCB(const SegmentShape& shape, float v0, float v1, float v2, fl
 
 void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float v1[3], const float v2[3],
                           const float v3[3], int link, const KeySegment& segment, float out[3]) {
-    const SegmentShape shape(track, link, segment);
+    InterpolateTCBVector(SegmentShape(track, link, segment), v0, v1, v2, v3, out);
+}
+
+void InterpolateTCBVector(const SegmentShape& shape, const float v0[3], const float v1[3], const float v2[3],
+                          const float v3[3], float out[3]) {
     for (int i = 0; i < 3; ++i) out[i] = InterpolateTCB(shape, v0[i], v1[i], v2[i], v3[i]);
 }
 

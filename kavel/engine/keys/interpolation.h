@@ -31,6 +31,8 @@ float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float 
 float InterpolateTCB(const SegmentShape& shape, float v0, float v1, float v2, float v3);
 void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float v1[3], const float v2[3],
                           const float v3[3], int link, const KeySegment& segment, float out[3]);
+void InterpolateTCBVector(const SegmentShape& shape, const float v0[3], const float v1[3], const float v2[3],
+                          const float v3[3], float out[3]);
 // The short way from key to key, whatever their signs: keys that only other links have may lie between them.
 // For several at once see rotation_curves.h.
 void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],

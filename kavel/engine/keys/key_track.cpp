@@ -289,27 +289,6 @@ void KeyTrack::ResetLinkKeyTCB(int i, LinkTrackSet linkTracks) {
         if (linkTracks.Has(int(l))) params[l].SetDefaults();
 }
 
-TCBFactors KeyTrack::GetTCBFactors(int previous, int key, int next, int linkTrack) const {
-    const TCBParams params = separateTracks ? GetLinkKeyTCB(key, linkTrack) : keys[key].tcb;
-    const auto toHost = [](float value) { return (value - 25) * 0.04f; };
-    TCBFactors factors;
-    factors.tension = toHost(params.tension);
-    factors.bias = toHost(params.bias);
-    factors.continuity = toHost(params.continuity);
-
-    const double before = double(keys[key].time) - keys[previous].time;
-    const double after = double(keys[next].time) - keys[key].time;
-    if (before + after > 0) {
-        // A break in continuity also breaks the adjustment to uneven times.
-        const float broken = std::abs(factors.continuity);
-        const auto blend = [broken](double factor) { return float(factor + broken - factor * broken); };
-        const double perTick = 2 / (before + after);
-        factors.inFactor = blend(before * perTick);
-        factors.outFactor = blend(after * perTick);
-    }
-    return factors;
-}
-
 // Selection
 
 bool KeyTrack::IsKeySelected(int i, int linkTrack) const {

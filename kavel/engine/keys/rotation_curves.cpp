@@ -64,7 +64,7 @@ Rotations Gather(const float* const from[4]) {
 // Exact to the last digits of a float up to a right angle, where none of them is steep or divides by zero.
 
 // Angle / sine, by 1 - cosine.
-Vector AngleBySine(Vector x) {
+inline Vector AngleBySine(Vector x) {
     constexpr float k[] = {1.0f,         0.333335381f,   0.133266572f,  0.0579778015f,  0.0201634898f,
                            0.030059176f, -0.0335529978f, 0.0509757585f, -0.0325916888f, 0.0111628242f};
     return Polynomial(k, x);

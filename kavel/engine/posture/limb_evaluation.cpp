@@ -10,6 +10,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
@@ -170,9 +171,10 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
     if (isBlended) LimbForwardKinematics(limb);
     const LimbPose keyed(pose);
 
-    if (!isLeg && pose.ikSpace != 0) UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, false);
+    if (!isLeg && isBlended && pose.ikSpace != 0)
+        UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, false);
     // In the other mode legs stay as their keys pose them: their pivots may not be set yet.
-    if (!isLeg || mode == kKeepPivots) SetLimbPivotFromKey(record, limb, time);
+    if (!isLeg || mode == kKeepPivots) SetLimbPivotFromKey(record, limb, time, true);
     if (isLeg && mode == kKeepPivots) {
         KeepLegPivotContinuous(record, time, &limb == &record.legs[0] ? 0 : 1);
         if (IsLimbKeyBodySpaceAtTime(record, limb, time))
@@ -256,6 +258,10 @@ void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) 
 }
 
 void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
+    if (!IsLegLimb(limb)) {  // the body may have moved
+        PlaceOnComMatrix(record, record.spine);
+        RunChainForwardKinematics(record.spine);
+    }
     HoldLimb(record, limb, time, mode);
     RunForwardKinematics(record, true);
 }

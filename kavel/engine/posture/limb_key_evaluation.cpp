@@ -73,7 +73,8 @@ const float* PivotAtNextKey(const LimbKeyRecord& key, const LimbKeyRecord& next)
 }
 
 // The pivot's path between two keys. Its tangents belong to the whole key and count in the host's axes.
-void InterpolatePivot(const LimbKeyList& list, const KeySegment& s, int link, float pivot[4]) {
+void InterpolatePivot(const LimbKeyList& list, const KeySegment& s, const SegmentShape& shape,
+                      float pivot[4]) {
     const LimbKeyRecord &former = list.records[s.previous], &first = list.records[s.first],
                         &second = list.records[s.second];
     pivot[3] = 1;
@@ -87,7 +88,7 @@ void InterpolatePivot(const LimbKeyList& list, const KeySegment& s, int link, fl
     if (!list.eulerMode) {
         const float* before = changes || LimbKeyIKStateDiffers(former, first) ? from : former.firstPivot;
         const float* after = changes ? to : PivotAtNextKey(second, list.records[s.following]);
-        InterpolateTCBVector(*list.track, before, from, to, after, link, s, pivot);
+        InterpolateTCBVector(shape, before, from, to, after, pivot);
         return;
     }
     const auto along = [&](float v1, float v2, int component) {
@@ -165,10 +166,11 @@ bool EvaluateLimbTargetAtTime(const SkeletonRecord& record, const LimbRecord& li
     const auto& keys = limb.keys.records;
     if (!IsHeldInObjectSpace(keys[s.previous])) s.previous = s.first;
     if (!IsHeldInObjectSpace(keys[s.following])) s.following = s.second;
-    InterpolateTCBVector(*limb.keys.track, keys[s.previous].ikTarget, keys[s.first].ikTarget,
-                         keys[s.second].ikTarget, keys[s.following].ikTarget, EndLinkIndex(limb), s, target);
+    const SegmentShape shape(*limb.keys.track, EndLinkIndex(limb), s);
+    InterpolateTCBVector(shape, keys[s.previous].ikTarget, keys[s.first].ikTarget, keys[s.second].ikTarget,
+                         keys[s.following].ikTarget, target);
     target[3] = 1;
-    InterpolatePivot(limb.keys, s, EndLinkIndex(limb), pivot);
+    InterpolatePivot(limb.keys, s, shape, pivot);
     return true;
 }
 

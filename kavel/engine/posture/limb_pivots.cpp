@@ -40,15 +40,15 @@ void CopyPivot(LimbKeyRecord& pose, const LimbKeyRecord& key) {
 }
 
 // Forward kinematics of one limb down to its hand or foot: all that a pivot is found from.
-void RunLimb(SkeletonRecord& record, LimbRecord& limb) {
-    if (IsLegLimb(limb)) {
-        UpdateLegWorldBase(record, limb);
-    } else {
-        PlaceOnComMatrix(record, record.spine);
-        RunChainForwardKinematics(record.spine);
-        UpdateArmWorldBase(record, limb);
-        UpdateLimbLinkMatrices(limb, record.scaledDisplay);  // the forearm carries the hand
-    }
+void RunLinks(SkeletonRecord& record, LimbRecord& limb) {
+    if (IsLegLimb(limb)) return UpdateLegWorldBase(record, limb);
+    PlaceOnComMatrix(record, record.spine);
+    RunChainForwardKinematics(record.spine);
+    UpdateArmWorldBase(record, limb);
+    UpdateLimbLinkMatrices(limb, record.scaledDisplay);  // the forearm carries the hand
+}
+
+void RunEnd(const SkeletonRecord& record, LimbRecord& limb) {
     Point end;
     GetLimbEndPosition(limb, end);
     PlaceHandFoot(limb, IsLegLimb(limb) ? record.comMatrix : limb.linkWorld[5], end);
@@ -87,12 +87,13 @@ void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, float p
     GetCurrentPivot(limb, pivot, offset);
 }
 
-void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4]) {
+void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4], bool hasLinks) {
     LimbKeyRecord& pose = limb.current;
     Point pivot, target;
     float toEnd[3];
     LimbPointFromLocal(limb, record.rootMatrix, point, target);
-    RunLimb(record, limb);
+    if (!hasLinks) RunLinks(record, limb);
+    RunEnd(record, limb);
     GetCurrentPivot(limb, pivot, toEnd);
     VecAdd(target, toEnd, pose.ikTarget);
     Matrix toLimb;
@@ -106,14 +107,14 @@ void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float poin
     UpdateLimbTargetRotation(limb, limb.linkWorld[5], record.rootMatrix, false);
 }
 
-void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time) {
+void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, bool hasLinks) {
     if (limb.keys.records.empty()) return;
     const int i = FindLimbKeyAtOrBeforeTime(record, GetLimbPartId(record, limb), time);
     const LimbKeyRecord& key = limb.keys.records[i];
     CopyPivot(limb.current, key);
     limb.current.ikJoinedPivot = limb.keys.track->keys[i].time == time ? key.ikJoinedPivot : 0;
     const Point pivot = limb.current.firstPivot;
-    PlaceLimbPivotAt(record, limb, pivot);
+    PlaceLimbPivotAt(record, limb, pivot, hasLinks);
 }
 
 void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) {
@@ -150,7 +151,8 @@ void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     if (!key.ikSpace || key.ikBlend == 0) return;
     Point pivot;
     float toEnd[3];
-    RunLimb(record, leg);
+    RunLinks(record, leg);
+    RunEnd(record, leg);
     GetCurrentPivot(leg, pivot, toEnd);
     EvaluateLegBendWithGround(leg, time, record.comMatrix, pivot);
 }

@@ -19,10 +19,11 @@ void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitL
 void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, float pivot[4], float offset[3]);
 
 // Moves the limb's end until its pivot lies at a point of IK-object space. Run forward kinematics afterwards.
-void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4]);
+// With hasLinks the matrices of the limb's links are up to date already.
+void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4], bool hasLinks = false);
 
 // Takes the pivot of the key at or before the time and holds the limb there.
-void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time);
+void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, bool hasLinks = false);
 
 // The pivots and the target that a key at the time has to store. One that joins the pivot of the key before
 // it keeps the hand or foot where it is.

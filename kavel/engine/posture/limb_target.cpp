@@ -103,7 +103,7 @@ void UpdateLimbTargetRotation(LimbRecord& limb, const float carrier[16], const f
     MatrixInverseMultiply(carrier, held, held);
     Rotation rotation;
     MatrixToQuat(held, rotation);
-    if (ease)
+    if (ease && limb.current.ikBlend < 1)
         SlerpAligned(limb.current.ikBlend, pose.rotation, rotation, pose.rotation);
     else
         pose.rotation = rotation;
@@ -127,11 +127,12 @@ void ComputeDigitRotations(LimbRecord& limb, const float frame[16]) {
 }
 
 void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const float frame[16]) {
+    const bool hasObject = HasLimbIKObjectMatrix(limb);
     const Matrix fromObject = ObjectFrame(limb, frame), endRotation = EndRotation(limb);
     for (int digit = 0; digit < limb.hand.digitCount; ++digit) {
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
-        Rotation held;
-        MatrixMultiplyQuat(fromObject, link.derivedRotation, held);
+        Rotation held = link.derivedRotation;
+        if (hasObject) MatrixMultiplyQuat(fromObject, held, held);
         QuatMultiplyInverse(held, DigitMount(limb, endRotation, digit), link.rotation);
         MirrorRotation(limb, link.rotation);
     }

@@ -95,6 +95,7 @@ void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
         }
     } else if (i == 2) {
         subAnims = dynamic_cast<KavelSubAnims*>(target);
+        subAnimsEmptyAt.reset();
     }
 }
 

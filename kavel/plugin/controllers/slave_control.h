@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "kavel/engine/keys/key_track.h"
@@ -37,6 +38,7 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     int rootLinkFlag = 0;               // on the first link of each limb
     INode* targetNode = nullptr;        // reference 1: IK object of a limb's first link, target of the head
     KavelSubAnims* subAnims = nullptr;  // reference 2: extra position, rotation and scale
+    std::optional<unsigned> subAnimsEmptyAt;  // the count of list changes at which its tracks had no entries
     std::unique_ptr<TVCurveHandler> curveHandler;
     TVKeyInfo* keyInfoDialog = nullptr;  // the open one
 

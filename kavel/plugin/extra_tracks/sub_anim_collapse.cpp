@@ -70,8 +70,8 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     }
     if (samples.samples.empty()) return;
 
-    owner.master->SaveUndo(
-        0);  // in a script this opens the step, which the switch's own record must not miss
+    // In a script this opens the step, which the switch's own record must not miss.
+    owner.master->SaveUndo(0);
     switchOff();
     if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
     const OnlyExtraTrack none(*owner.master, nullptr);  // links keep the sizes that they have at each time

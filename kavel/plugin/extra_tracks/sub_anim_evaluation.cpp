@@ -22,6 +22,7 @@
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/mode_switches.h"
+#include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -32,6 +33,19 @@ namespace {
 bool HasEntries(Control* track) {
     constexpr int FREE_SLOTS = 2;
     return track && track->NumSubs() > FREE_SLOTS;
+}
+
+bool HasEntries(const KavelSubAnims& tracks) {
+    return HasEntries(tracks.positionTrack) || HasEntries(tracks.rotationTrack) || HasEntries(tracks.scaleTrack);
+}
+
+// Most links have empty tracks. To look at them all for each posture takes longer than to pose the rig.
+bool HasExtraEntries(KavSlaveControl& control) {
+    const unsigned changes = CountListEntryChanges();
+    if (control.subAnimsEmptyAt == changes) return false;
+    if (HasEntries(*control.subAnims)) return true;
+    control.subAnimsEmptyAt = changes;
+    return false;
 }
 
 // What an extra track says at a time. One without entries says nothing.
@@ -84,27 +98,33 @@ class SubAnimEvaluation {
             const int links = std::min(CountAllLinks(record, id), kMaxLinks);
             for (int link = 0; link < links; ++link) {
                 auto* control = static_cast<KavSlaveControl*>(master.GetPartController(id, link));
-                if (control && control->subAnims) action(*control->subAnims, values, id, link);
+                if (control && control->subAnims) action(*control, values, id, link);
             }
         }
     }
 
-    void EvaluateSize(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
-        if (link < values.storedLinks && !IsBodyTrackPartId(part) && tracks.scaleTrack &&
-            tracks.GetScaleSubAnimParam() &&
-            EvaluateScale(*tracks.scaleTrack, values.links[link], part, link))
+    void EvaluateSize(KavSlaveControl& control, PostMatManager::PartValues& values, int part, int link) {
+        if (link >= values.storedLinks || IsBodyTrackPartId(part)) return;
+        PostMatManager::LinkValues& own = values.links[link];
+        if (!HasExtraEntries(control) && own.dimensions == GetLinkDimensions(record, part, link)) return;
+        KavelSubAnims& tracks = *control.subAnims;
+        if (tracks.scaleTrack && tracks.GetScaleSubAnimParam() &&
+            EvaluateScale(*tracks.scaleTrack, own, part, link))
             values.scaledLinks |= 1u << link;
     }
 
-    void EvaluatePlace(KavelSubAnims& tracks, PostMatManager::PartValues& values, int part, int link) {
+    void EvaluatePlace(KavSlaveControl& control, PostMatManager::PartValues& values, int part, int link) {
+        const bool hasEntries = HasExtraEntries(control);
+        if (!hasEntries && !MovesBase(part, link)) return;
+        KavelSubAnims& tracks = *control.subAnims;
         const PostMatManager::LinkValues& own = values.links[link];
         bool isMoved = false;
-        if (Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) {
+        if (hasEntries && Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) {
             const TrackValue<Quat> rotation(tracks.rotationTrack, t);
             isMoved = rotation.isAnimated || !IsIdentity(rotation.value);
         }
         // A base stays where it was put last: with its track off it is put back.
-        const bool isPlaced = Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
+        const bool isPlaced = hasEntries && Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
         if (isPlaced || MovesBase(part, link)) {
             const TrackValue<Point3> position(isPlaced ? tracks.positionTrack : nullptr, t);
             const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
@@ -363,9 +383,7 @@ bool HasExtraTracks(KavMaster& master) {
     const auto& controls = CollectRigPartControllers(master);
     return master.evaluation.subAnimsScaled ||
            std::any_of(controls.begin(), controls.end(), [](const KavSlaveControl* control) {
-               const KavelSubAnims* tracks = control->subAnims;
-               return tracks && (HasEntries(tracks->positionTrack) || HasEntries(tracks->rotationTrack) ||
-                                 HasEntries(tracks->scaleTrack));
+               return control->subAnims && HasEntries(*control->subAnims);
            });
 }
 

@@ -84,6 +84,7 @@ void KavelSubAnims::SetReference(int i, ReferenceTarget* target) {
             positionTrack = track(SUPER_CLASS_POSITION);
             break;
     }
+    if (KavSlaveControl* owner = target ? Owner() : nullptr) owner->subAnimsEmptyAt.reset();
 }
 
 int KavelSubAnims::NumSubs() {

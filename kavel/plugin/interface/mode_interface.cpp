@@ -201,7 +201,9 @@ void KavMaster::ConvertToFootSteps(bool keyPerFrame, bool flattenToZ) {
 }
 
 int KavMaster::ConvertFromBuffer() {
-    return MayTakeCapture(*this) ? ConvertMotionCapture(GetMocapImport(), *this, false) : 0;
+    if (!MayTakeCapture(*this)) return 0;
+    SaveUndo(UNDO_MOCAP_RECORDS);  // before the conversion clears the rig
+    return ConvertMotionCapture(GetMocapImport(), *this, false);
 }
 
 int KavMaster::PasteFromBuffer() {

@@ -15,6 +15,8 @@ namespace {
 
 constexpr uint16_t ACTIVE_CHUNK = 1;
 
+unsigned entryChanges = 0;
+
 class ListControl : public CompositeControl, public IListControl {
   public:
     ListControl(const char* name, unsigned superClass, Class_ID id) : name_(name), superClass_(superClass), id_(id) {}
@@ -160,6 +162,7 @@ void ListControl::GetValue(int t, void* value, Interval& valid, int method) {
 void ListControl::SetReference(int i, ReferenceTarget* target) {
     auto* entry = dynamic_cast<Control*>(target);
     if (i < 0 || (target && (!entry || !ServesAs(entry, superClass_)))) return;
+    ++entryChanges;
     if (i < Count()) {
         entries_[i] = entry;
         if (!entry && i == Count() - 1) entries_.pop_back();
@@ -172,6 +175,7 @@ void ListControl::SetEntries(const std::vector<Control*>& entries, int active) {
     PluginCall call;
     int count = static_cast<int>(entries.size());
     for (int i = Count() - 1; i >= count; --i) RestoreReference(i, nullptr);
+    ++entryChanges;
     entries_.resize(count);  // emptied places in the middle count too
     for (int i = count - 1; i >= 0; --i) {
         if (entries[i] != entries_[i]) RestoreReference(i, entries[i]);
@@ -247,6 +251,8 @@ HostClassDesc scaleList("Scale List", SUPER_CLASS_SCALE, SCALE_LIST_CLASS_ID,
                         []() -> ReferenceTarget* { return CreateScaleList(); }, true);
 
 }  // namespace
+
+unsigned CountListEntryChanges() { return entryChanges; }
 
 Control* CreatePositionList() { return new ListControl("Position List", SUPER_CLASS_POSITION, POSITION_LIST_CLASS_ID); }
 Control* CreateRotationList() { return new ListControl("Rotation List", SUPER_CLASS_ROTATION, ROTATION_LIST_CLASS_ID); }

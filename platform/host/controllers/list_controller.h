@@ -25,6 +25,9 @@ constexpr Class_ID POSITION_LIST_CLASS_ID(0x4B4B1002, 0);
 constexpr Class_ID ROTATION_LIST_CLASS_ID(0x4B4B1003, 0);
 constexpr Class_ID SCALE_LIST_CLASS_ID(0x4B4B1004, 0);
 
+// Grows whenever a list may have got an entry: who has found one empty needn't look again while it stays the same.
+unsigned CountListEntryChanges();
+
 Control* CreatePositionList();
 Control* CreateRotationList();
 Control* CreateScaleList();

@@ -10,6 +10,8 @@
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/panels/fields.h"
+#include "platform/host/script/parser.h"
+#include "platform/host/script/script_thread.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/damage.h"
@@ -172,6 +174,8 @@ TEST_F(HostObjects, LeaveOtherPlacesOnTheRig) {
     ExpectAlike(Look(rig, core), before);
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
 
+    run_script("KavReplaceNodeAnim = 0");  // somebody else's word
+    Collector::Collect();
     const std::vector<std::string> chosen{"Staff"};
     EXPECT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, false, false, false,
                                 true, &chosen, nullptr));

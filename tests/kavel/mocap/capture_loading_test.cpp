@@ -411,6 +411,15 @@ TEST_F(Recordings, GoOnFromWhereTheyEnd) {
     }
 }
 
+TEST_F(Recordings, ConvertedAgainComeBackByUndo) {
+    Record(RecordedPerson(), 31, 1 / 30.0);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    GetMocapImport().loop = 1;
+    GetMocapImport().loopFrameCount = 2;
+    ExpectUndoable(rig, [&] { EXPECT_TRUE(rig.ConvertFromBuffer()); });
+}
+
 // The user stops a conversion in its middle.
 TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
     Record(RecordedPerson(), 300, 1 / 30.0);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -84,6 +85,16 @@ TEST_F(PlayedFlow, TakesBackEachEdit) {
     MakeFlow(MakeRig());
     EXPECT_EQ(Run("steps.startPos = [0, 50, 0]; undo(); steps.startPos"), "[0.0, 0.0, 0.0]");
     EXPECT_EQ(Run("addSnippet steps flow.snippets[1]; undo(); steps.snippets.count"), "2");
+}
+
+TEST_F(PlayedFlow, StaysWhenAMotionIsLoaded) {
+    KavMaster& rig = MakeFlow(MakeRig());
+    Run("com.motionMode = true");
+    const SeenMotion before(rig);
+    Run("com.motionMode = false");
+    ASSERT_EQ(Run("kavel.loadKavFile com \"" + testing::TempDir() + "walk.kav\""), "true");
+    Run("com.motionMode = true");
+    ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
 }
 
 // Clips follow the figure.

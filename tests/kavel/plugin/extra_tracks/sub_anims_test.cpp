@@ -9,6 +9,7 @@
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -316,6 +317,38 @@ TEST_F(SubAnims, TurnLinksWithAllThatHangsFromThem) {
         rig.evaluation.evalValid = 0;
         EXPECT_TRUE(node->WorldMatrix(0).Equals(before, 0.01f));
     }
+}
+
+TEST_F(SubAnims, CountAsSoonAsTheyHaveEntries) {
+    INode* node = rig.GetNode(part::Spine, 1);
+    const Matrix3 plain = node->WorldMatrix(0);  // the tracks are known to be empty
+    const auto isTurned = [&] {
+        rig.evaluation.evalValid = 0;
+        return !node->WorldMatrix(0).Equals(plain, 0.01f);
+    };
+    const auto makeTurn = [] {
+        Control* entry = CreateInterpRotation();
+        Quat turn = QFromAngAxis(0.3f, Point3(0, 0, 1));
+        entry->SetValue(0, &turn);
+        return entry;
+    };
+    KavelSubAnims& tracks = TracksOf(part::Spine, 1);
+    theHold.Begin();
+    tracks.rotationTrack->ReplaceReference(0, makeTurn());
+    theHold.Accept("entry");
+    EXPECT_TRUE(isTurned());
+    theHold.Undo();
+    EXPECT_FALSE(isTurned());
+    theHold.Redo();
+    EXPECT_TRUE(isTurned());
+    theHold.Undo();
+    EXPECT_FALSE(isTurned());
+
+    Control* other = CreateRotationList();
+    other->ReplaceReference(0, makeTurn());
+    EXPECT_FALSE(isTurned());
+    tracks.ReplaceReference(2, other);
+    EXPECT_TRUE(isTurned());
 }
 
 TEST_F(SubAnims, BringANodeToAPlaceInTheWorld) {
