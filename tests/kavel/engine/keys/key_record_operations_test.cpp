@@ -120,12 +120,12 @@ TEST(KeyRecordOperations, TheBendPlaneComesBackWithTheEnd) {
 TEST(KeyRecordOperations, AssignmentTakesOnlyWhatIsInUse) {
     Poses random;
     ChainKeyRecord chain = random.Chain(10);
-    const ChainKeyRecord former = chain, shorter = random.Chain(2);
+    const ChainKeyRecord shorter = random.Chain(2);
     chain = shorter;
     EXPECT_EQ(chain.valueCount, 6);
     ExpectNear(chain.rotations[1], shorter.rotations[1], 4);
-    ExpectNear(chain.rotations[2], former.rotations[2], 4);
-    EXPECT_EQ(chain.eulers[6], former.eulers[6]);
+    ExpectNear(chain.rotations[2], Rotation(), 4);  // further links come to rest
+    EXPECT_EQ(chain.eulers[6], 0);
 
     VerticalKeyRecord vertical, other;
     vertical.spare0[1] = 1;
