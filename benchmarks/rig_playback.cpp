@@ -1,6 +1,6 @@
 // One frame of playback: every node of every rig is asked for its place, as when the viewports are drawn. A
-// rig of a hundred nodes takes a fiftieth of a millisecond, and half as much again among a hundred rigs,
-// which no longer fit into the processor's caches.
+// rig of a hundred nodes takes 15 microseconds, and three times as much among a thousand, which no longer fit
+// into the processor's caches.
 #include <benchmark/benchmark.h>
 
 #include <vector>
@@ -51,6 +51,6 @@ void PlayFrame(benchmark::State& state) {
         double(rigs), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
-BENCHMARK(PlayFrame)->Arg(1)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(PlayFrame)->Arg(1)->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

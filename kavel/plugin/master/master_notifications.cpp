@@ -118,12 +118,9 @@ void OnSceneClosing(void* parameter, NotifyRecord* record) {
     modeSwitches.moveAllMode = 0;
     CloseMultipleKeysDialog();
     PivotFloater::Close(true);
-    for (KavMaster* rig : CollectSceneRigs()) {
-        rig->evaluation.extraTrackEnable = 0;
-        if (!isOpen && rig->life.actionCallback) {
-            GetCOREInterface()->Actions()->Deactivate(rig->life.actionCallback.get(), CURVE_ACTION_TABLE);
-        }
-    }
+    master.evaluation.extraTrackEnable = 0;
+    if (!isOpen && master.life.actionCallback)
+        GetCOREInterface()->Actions()->Deactivate(master.life.actionCallback.get(), CURVE_ACTION_TABLE);
     master.ClearNodeTables();
     notificationState.notifying = 1;
 }

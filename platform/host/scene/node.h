@@ -128,11 +128,11 @@ class INode : public ReferenceTarget {
 
     // The world matrix as last computed. As long as a node knows its place, so do all nodes above it.
     struct Place {
-        Matrix3 world;
-        Interval valid;
-        int time = 0;
         bool known = false;
         bool steady = false;  // every change above and at this node is announced by a message
+        int time = 0;
+        Interval valid;
+        Matrix3 world;
         bool Answers(int t) const;
     };
 
@@ -145,17 +145,18 @@ class INode : public ReferenceTarget {
     void CloneReferences(INode* from, RemapDir& remap);
     Matrix3 Evaluate(int t, const Matrix3& parentWorld, Interval& valid);
 
+    // What each frame reads lies side by side.
+    Place place;
+    INode* parent = nullptr;
+    Control* controller = nullptr;
+    std::vector<INode*> children;
     std::string name;
     int handle;
-    INode* parent = nullptr;
-    std::vector<INode*> children;
-    Control* controller = nullptr;
     Object* object = nullptr;
     ScaleValue objectScale;
     Settings settings;
     bool selected = false;
     unsigned undoStepsWhenMade;
-    Place place;
 };
 
 // The tree below the root, behind the node members of the core interface.
