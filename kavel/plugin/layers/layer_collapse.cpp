@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -185,8 +186,9 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     }
     baking.KeyAtTimesOf(layer);
     CopySkeletonRecord(below, baking.GetResult());
-    for (int limb : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm})
-        GetLimbRecordOfPart(below, limb)->retargetState = GetLimbRecordOfPart(baking.GetResult(), limb)->retargetState;
+    for (int limb : kLimbs)
+        GetLimbRecordOfPart(below, limb)->retargetState =
+            GetLimbRecordOfPart(baking.GetResult(), limb)->retargetState;
     ClearHorizontalKeyMarks(below.horizontalKeys);
     MakeRotationsContinuous(below);
 
