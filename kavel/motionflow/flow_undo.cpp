@@ -36,8 +36,10 @@ struct FlowPaths {
         record->flowPath = samples;
         record->clipPath = ofClips;
         record->redirectedPath = redirected;
-        ShowOtherMotion(rig);
-        TellMotionSourceChanged(rig);
+        if (rig.modes.motionFlowMode) {  // else it shows its own motion, maybe in a pose without keys
+            ShowOtherMotion(rig);
+            TellMotionSourceChanged(rig);
+        }
         rig.sources.moflow->UpdateScriptListBox(true, true);
     }
 

@@ -141,6 +141,8 @@ void MoFlow::ComputeScriptAnimation() {
         steered.Assign(record.clipPath);
     }
     StampFlowSampleTimes(record);
+    // A rig that shows its own motion keeps its pose, also one without keys.
+    if (!master->IsDrivenByMotionFlow()) return;
     master->InvalidatePart(part::Horizontal, 0);
     master->UpdateSelectedTrajectories();
     TellMotionSourceChanged(*master);

@@ -8,6 +8,8 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/moflow.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/host_user.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -79,6 +81,28 @@ TEST_F(ScriptPlaying, ShowsASingleClipAsItIsWhereverTheScriptBegins) {
     rig.MoveWholeRig(Point3(-100, -50, -20));
     flow.TurnScriptStart(1);
     expectMoved(RotateZMatrix(1));
+}
+
+TEST_F(ScriptPlaying, LeavesTheRigInItsPoseWhileItShowsItsOwnMotion) {
+    KavMaster& rig = MakeWalkingRig(6);
+    MoFlow& flow = *rig.sources.moflow;
+    const auto aim = [&] { return rig.GetNode(part::Head, 0)->WorldMatrix(0).Row(0); };
+    const Point3 keyed = aim();
+    core->Select(rig.GetNode(part::Head, 0));
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});  // without a key
+    const Point3 posed = aim();
+    ASSERT_GT(Length(posed - keyed), 0.1f);
+
+    theHold.Begin();
+    flow.PutUndo(0, 0);
+    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
+    flow.AddScript("walk", 1);
+    flow.activeScript->AddSnippet(&walk);
+    flow.ComputeAnimation(1, 0);
+    theHold.Accept("Script");
+    EXPECT_LT(Length(aim() - posed), 1e-4f);
+    theHold.Undo();
+    EXPECT_LT(Length(aim() - posed), 1e-4f) << "after undo";
 }
 
 TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
