@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -309,12 +310,11 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackS
                                  newKey, neighbours);
 }
 
-SuspendedTangents::SuspendedTangents(SkeletonRecord& record) : record(record) {
-    record.tangentsSuspended = 1;
-}
+SuspendedTangents::SuspendedTangents(SkeletonRecord& record)
+    : record(record), wereSuspended(std::exchange(record.tangentsSuspended, 1)) {}
 
 SuspendedTangents::~SuspendedTangents() {
-    record.tangentsSuspended = 0;
+    record.tangentsSuspended = wereSuspended;
 }
 
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {

@@ -35,6 +35,7 @@ class SuspendedTangents {
 
   private:
     SkeletonRecord& record;
+    unsigned char wereSuspended;
 };
 
 // Of all keys of a link whose angles were mirrored, or of the body's path.

@@ -115,7 +115,8 @@ class SubAnimEvaluation {
 
     void EvaluatePlace(KavSlaveControl& control, PostMatManager::PartValues& values, int part, int link) {
         const bool hasEntries = HasExtraEntries(control);
-        if (!hasEntries && !MovesBase(part, link)) return;
+        const bool movesBase = MovesBase(part, link);
+        if (!hasEntries && !movesBase) return;
         KavelSubAnims& tracks = *control.subAnims;
         const PostMatManager::LinkValues& own = values.links[link];
         bool isMoved = false;
@@ -125,10 +126,10 @@ class SubAnimEvaluation {
         }
         // A base stays where it was put last: with its track off it is put back.
         const bool isPlaced = hasEntries && Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
-        if (isPlaced || MovesBase(part, link)) {
+        if (isPlaced || movesBase) {
             const TrackValue<Point3> position(isPlaced ? tracks.positionTrack : nullptr, t);
             const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
-            if (!MovesBase(part, link)) {
+            if (!movesBase) {
                 isMoved = isMoved || hasValue;
             } else if (link < values.storedLinks &&
                        (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {

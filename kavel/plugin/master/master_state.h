@@ -188,7 +188,6 @@ struct MotionSources {
     int mixerDisplayIndex = -1;                    // place in the editor's list
     int legsMatchShared = 0;                       // they fit the figure of the shared motion flow
     std::unique_ptr<HostObjectAnims> hostObjects;  // objects that travel with motion files
-    bool postLoadPending = false;
 };
 
 struct MasterLife {

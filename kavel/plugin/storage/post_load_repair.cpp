@@ -166,7 +166,6 @@ bool IsAnyRigInBufferMode() {
 void RigRepair::ResetState() {
     modeSwitches.bufferMode = IsAnyRigInBufferMode();
     master.life.beingCreated = 0;
-    master.sources.postLoadPending = false;
     PendingEdits& edits = master.edits;
     edits.moveRecorded = edits.linksSynced = edits.editedDuringDrag = edits.justCloned = 0;
 }
@@ -355,9 +354,7 @@ void CheckRigsAfterLoad(ILoad& load) {
     if (!std::exchange(sceneStorage.rigCheckPending, true)) load.AddPostLoad(new RigCheck);
 }
 
-KavelPostLoad::KavelPostLoad(KavMaster& owner) : master(&owner) {
-    owner.sources.postLoadPending = true;
-}
+KavelPostLoad::KavelPostLoad(KavMaster& owner) : master(&owner) {}
 
 void KavelPostLoad::proc(ILoad*) {
     const std::unique_ptr<KavelPostLoad> self(this);
