@@ -38,7 +38,10 @@ void Picture(const char* name) {
 class Workbench : public RigTest {
   protected:
     Workbench() { curveDisplay = {}; }
-    ~Workbench() override { curveDisplay = {}; }
+    ~Workbench() override {
+        curveDisplay = {};
+        workbenchWindow.panelsHidden = false;
+    }
 
     HWND OpenPage(WorkbenchPage page) {
         if (!IsWorkbenchOpen()) OpenWorkbenchWindow();
