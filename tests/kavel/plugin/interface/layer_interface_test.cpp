@@ -243,6 +243,22 @@ TEST_F(Layers, AreEditedByCommands) {
     expectStep(DeleteLayer, 0, 1);
 }
 
+TEST_F(Layers, MoveALegOfFourLinksWithoutAJump) {
+    KavMaster& horse = MakeRig({.legLinks = 4});
+    SkeletonRecord& record = *horse.records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    KeyAllParts(record, 0);
+    horse.CreateLayer(1, nullptr);
+    INode *thigh = horse.GetNode(part::RightLeg, 0), *hock = horse.GetNode(part::RightLeg, 2);
+    const int time = TicksPerSecond / 2;
+    for (int i = 0; i < 2; ++i) {
+        const Quat turn = QFromAngAxis(i == 1 ? 0.8f : -0.5f, Point3(0, 1, 0));
+        horse.SetKavelRotation(turn * horse.GetKavelRotation(i * time, thigh, 0), i * time, thigh, 1);
+    }
+    const auto place = [&](int t) { return hock->WorldMatrix(t).Translation(); };
+    EXPECT_LT(Length(place(time) - place(time - 1)), 0.1f);
+}
+
 // The selected parts get a key that adds nothing.
 TEST_F(Layers, GiveWayToTheMotionBelow) {
     const auto own = Places();
