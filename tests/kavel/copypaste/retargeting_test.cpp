@@ -98,6 +98,24 @@ TEST_F(Retargeting, AMarkedLimbStaysThroughEveryChangeOfLayers) {
     }
 }
 
+// The layer below adds a single key, or none, to the steps of the base.
+TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
+    const int leg = part::RightLeg;
+    for (const bool isMoved : {false, true}) {
+        SCOPED_TRACE(isMoved);
+        KavMaster& rig = MakeWalkingRig();
+        rig.CreateLayer(1, "Wider");
+        if (isMoved) rig.SetKavelPosition(EndOf(rig, leg, 0) + Point3(0, -5, 0), 0, rig.GetNode(leg, 2), true);
+        std::vector<Point3> way;
+        for (int frame = 0; frame < 60; ++frame) way.push_back(EndOf(rig, leg, frame * 160));
+        rig.CreateLayer(2, "More");
+        rig.SetLimbRetargetState(leg, true);
+        rig.RetargetToBaseLayer(false);
+        for (int frame = 0; frame < 60; ++frame)
+            EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), isMoved ? 3 : 0.1f) << frame;
+    }
+}
+
 TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
     KavMaster& reference = MakeWalkingRig(4);
     const auto soleOf = [](KavMaster& rig, int leg, int time) {
