@@ -158,6 +158,18 @@ TEST_F(HeldLimbs, KeepTheirFootstepsWhenALegFollowsAnObject) {
     }
 }
 
+TEST_F(HeldLimbs, StayWhereTheyAreWhenTheyGetAnObjectOnAnUpperLayer) {
+    KavMaster& rig = MakeMovingRig();
+    for (int limb : kLimbs) rig.SetPlantedKey(0, rig.GetNode(limb, 0));
+    const std::vector<Matrix3> before = Pose(rig, 0);
+    rig.CreateLayer(1, "Above");
+    for (int limb : kLimbs) {
+        core->Select(rig.GetNode(limb, 0));
+        rig.SetOsObject(AddBox("Ball", {20, 30, 50}));
+        EXPECT_LT(Farthest(before, Pose(rig, 0)), 0.01f) << limb;
+    }
+}
+
 TEST_F(HeldLimbs, StayOnAnObjectAtTheOriginWhenTheFigureIsCarriedAway) {
     KavMaster& rig = MakeMovingRig();
     INode* cart = AddBox("Cart", {10, 0, 0});
