@@ -75,6 +75,7 @@ class LimbRetargeting {
                 found = &below;
                 addsToLayers = !isPosed;
             }
+            posed = &below;
             if (isPosed) break;
         }
         return *found;
@@ -96,10 +97,24 @@ class LimbRetargeting {
         const bool isHeld = limb.current.ikSpace == kObjectSpace;
         if (isMarked && !isHeld && !master.retarget.retargetOption && !GetIKObject(master, part)) Pin(time);
         if (!isMarked && !isHeld) return;
+        if (addsToLayers) HoldAsBelow();
         SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(time);
         limb.keys.EnforceQuatContinuityNear(key - 2, key + 2);
         limb.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
+    }
+
+    // Between keys that hold it the limb stays in place, as it does where the layers only add to it.
+    void HoldAsBelow() {
+        const LimbKeyRecord& held = posed->current;
+        LimbKeyRecord& pose = limb.current;
+        pose.ikSpace = held.ikSpace;
+        pose.ikBlend = held.ikBlend;
+        pose.ikJoinedPivot = 0;
+        pose.pivotLink = held.pivotLink;
+        pose.pivotDigit = held.pivotDigit;
+        pose.solePivot = held.solePivot;
+        pose.digitPivot = held.digitPivot;
     }
 
     // Turns the limb until the pivot of its key is where the source has it. The two rigs may stand in
@@ -130,8 +145,9 @@ class LimbRetargeting {
     const int part;
     LimbRecord& limb;
     LimbRecord& sourceLimb;
-    std::set<int> times;        // of the keys
-    bool addsToLayers = false;  // they hold what a layer adds, not a pose
+    const LimbRecord* posed = nullptr;  // that of the layer which the others add to
+    std::set<int> times;                // of the keys
+    bool addsToLayers = false;          // they hold what a layer adds, not a pose
 };
 
 // The keys of a limb that a layer solved by itself then hold what the layer adds to the ones below.
