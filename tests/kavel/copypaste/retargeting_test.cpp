@@ -98,6 +98,29 @@ TEST_F(Retargeting, AMarkedLimbStaysThroughEveryChangeOfLayers) {
     }
 }
 
+// Whether its object comes before the second layer or after it, and whether the first one moves the limb.
+TEST_F(Retargeting, ALimbThatFollowsAnObjectStaysWhenLayersAreCollapsed) {
+    for (const int limb : {part::LeftArm, part::LeftLeg}) {
+        for (const int kind : {0, 1, 2, 3}) {
+            SCOPED_TRACE(std::to_string(limb) + " " + std::to_string(kind));
+            const bool isMoved = kind % 2, followsFirst = kind / 2;
+            KavMaster& rig = MakeMovingRig();
+            rig.CreateLayer(1, "First");
+            if (isMoved)
+                rig.SetKavelPosition(EndOf(rig, limb, 0) + Point3(5, 5, 5), 0,
+                                     rig.GetNode(limb, limb == part::LeftArm ? 3 : 2), true);
+            const Point3 place = EndOf(rig, limb, 0);
+            core->Select(rig.GetNode(limb, 0));
+            if (!followsFirst) rig.CreateLayer(2, "Second");
+            rig.SetOsObject(AddBox("Ball", {20, 30, 50}));
+            if (followsFirst) rig.CreateLayer(2, "Second");
+            if (!followsFirst) rig.CollapseAtLayer(1);
+            rig.CollapseAtLayer(0);
+            EXPECT_LT(Length(EndOf(rig, limb, 0) - place), 0.05f);
+        }
+    }
+}
+
 // The layer below adds a single key, or none, to the steps of the base.
 TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
     const int leg = part::RightLeg;
