@@ -158,6 +158,15 @@ TEST_F(HeldLimbs, KeepTheirFootstepsWhenALegFollowsAnObject) {
     }
 }
 
+TEST_F(HeldLimbs, RestWhileTheOtherArmSwingsInAWalk) {
+    KavMaster& rig = MakeWalkingRig();
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    const int from = 5 * 160, to = 25 * 160;
+    for (int time : {to, from}) rig.SetPlantedKey(time, hand);
+    const auto palm = [&](int time) { return hand->WorldMatrix(time).Row(1); };
+    EXPECT_LT(Length(palm((from + to) / 2) - palm(from)), Length(palm(to) - palm(from)) + 0.01f);
+}
+
 TEST_F(HeldLimbs, StayWhereTheyAreWhenTheyGetAnObjectOnAnUpperLayer) {
     KavMaster& rig = MakeMovingRig();
     for (int limb : kLimbs) rig.SetPlantedKey(0, rig.GetNode(limb, 0));
