@@ -95,6 +95,24 @@ TEST_F(Layers, AddToTheMotionBelowUntilTheyAreSwitchedOffOrCollapsed) {
     ExpectSame(Places(), nodding);
 }
 
+TEST_F(Layers, KeepTheirKeysWhileTheyAreSwitchedOff) {
+    rig.CreateLayer(1, nullptr);
+    INode* hand = rig.GetNode(part::LeftArm, 3);
+    rig.SetKavelPosition(hand->WorldMatrix(0).Translation() + Point3(5, 5, 5), 0, hand, 1);
+    core->Select(hand);
+    rig.SetOsObject(AddBox("Ball", {20, 30, 50}));
+    rig.CreateLayer(2, nullptr);
+    const Matrix3 before = hand->WorldMatrix(0);
+    for (const bool on : {false, true}) {
+        rig.SetLayerActive(1, on);
+        rig.UpdateAfterLayerChange();
+        hand->WorldMatrix(0);
+    }
+    rig.SetCurrentLayer(1);
+    rig.UpdateAfterLayerChange();
+    EXPECT_TRUE(hand->WorldMatrix(0).Equals(before, 0.05f));
+}
+
 TEST_F(Layers, AreLeftAloneByNumbersAndNamesOutOfRange) {
     rig.CreateLayer(1, std::string(1000, 'x').c_str());
     EXPECT_EQ(Names()[0], std::string(255, 'x'));
