@@ -108,7 +108,7 @@ class HostObjects : public RigTest {
                                nullptr, nullptr);
     }
 
-    std::string file = TemporaryFolder() + "/objects.kav";
+    std::string file = testing::TempDir() + "objects.kav";
 };
 
 TEST_F(HostObjects, ComeBackOnAnotherRigInOneStep) {

@@ -6,6 +6,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_key_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -83,6 +86,27 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
         rig.SetPlantedKey(0, end);
         expectHeld(cart);
     }
+}
+
+// Between its keys the body goes another way after some edits. Feet that let go start from there.
+TEST_F(HeldLimbs, AreSolvedForTheWayThatTheBodyGoes) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const auto expectSolved = [&](const char* edit) {
+        std::vector<std::vector<Matrix3>> walk;
+        const int frame = 160, end = rig.records.record->motionEndFrame;
+        for (int t = 0; t <= end; t += frame) walk.push_back(Pose(rig, t));
+        rig.UpdateAllIKObjectKeys();
+        for (int t = 0; t <= end; t += frame)
+            EXPECT_LT(Farthest(walk[t / frame], Pose(rig, t)), 0.01f) << edit << ", frame " << t / frame;
+    };
+    KavSlaveControl& path = *GetTrackControl(rig, part::Horizontal, 0);
+    RigKeyRecord key;
+    path.ReadKey(4, &key);
+    key.tension = 0;
+    path.WriteKey(4, &key);
+    expectSolved("a key's tension");
+    rig.SetEulerActive(part::Turn, 0);
+    expectSolved("angles in place of quaternions");
 }
 
 TEST_F(HeldLimbs, StayOnAnObjectWhateverTheyDoBeforeAndAfter) {
