@@ -143,7 +143,7 @@ void KavMaster::EnterFigureMode() {
     RunForwardKinematics(record, true);
 
     TellCentreOfMassChanged(*this);
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(*this);
     RedrawNow();
     RebuildModePages(*this);
     UpdateModeButtons();
@@ -202,7 +202,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
         UpdateSelectedTrajectories();
         RedrawNow();
     }
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(*this);
     if (refresh) RebuildModePages(*this);
     figure.figureResized = figure.figureRestructured = 0;
     CheckSharedFigure(*this);
