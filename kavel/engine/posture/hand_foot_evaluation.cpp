@@ -51,8 +51,8 @@ struct Surroundings {
     }
 
     // While an IK object holds the limb, orientations are kept in its space: those of keys that it doesn't
-    // hold are no part of the curve.
-    Surroundings InObjectSpace() const {
+    // hold are no part of the curve. Nor does a hand that is held swing along with the keys around.
+    Surroundings AsHeld() const {
         const auto isHeld = [this](int i) { return keys[i]->ikSpace == kObjectSpace; };
         Surroundings held = *this;
         if (!isHeld(1) || !isHeld(2)) return held;
@@ -190,8 +190,8 @@ void EvaluateHandOrFoot(const SkeletonRecord& record, const LimbKeyList& list, i
                                    around.segment, pose.rotation, pose.euler);
     else
         around.Add(curves, shape, rotationOf, pose.rotation);
-    if (followsObject) {
-        const Surroundings held = around.InObjectSpace();
+    if (followsObject || isArm) {
+        const Surroundings held = around.AsHeld();
         held.Add(curves, shapeOf(held), orientationOf, pose.orientation);
     } else {
         around.Add(curves, shape, orientationOf, pose.orientation);

@@ -20,6 +20,16 @@ bool AnyKey(const SkeletonRecord& record, int part, Test test) {
     return limb && std::any_of(limb->keys.records.begin(), limb->keys.records.end(), test);
 }
 
+// It holds the foot there, also where the leg doesn't reach.
+bool HoldsOnFootstep(const SkeletonRecord& record, const LimbRecord& leg, int k, float samePlace) {
+    const LimbKeyRecord& key = leg.keys.records[k];
+    const int side = &leg == &record.legs[0] ? 0 : 1;
+    if (record.freeForm || key.footstepPhase >= InAir || record.footsteps.sideLists[side].empty())
+        return false;
+    const int footstep = record.footsteps.GetFootstepIndexAt(side, leg.keys.track->keys[k].time);
+    return VecDistance(key.firstPivot, record.footsteps.positions[footstep]) < samePlace;
+}
+
 void MakeFree(LimbKeyRecord& key) {
     key.ikBlend = 0;
     key.ikSpace = 0;
@@ -48,8 +58,8 @@ void ClearLostObjectKeys(SkeletonRecord& record, int part) {
     const float samePlace = kSamePlace * (limb->linkLength[0] + limb->linkLength[1]) * scale;
     for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
         LimbKeyRecord& key = limb->keys.records[k];
-        const bool onFootstep = IsLegLimb(*limb) && !record.freeForm && key.footstepPhase < InAir;
-        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0 || onFootstep) continue;
+        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
+        if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
         EvaluatePosture(record, limb->keys.track->keys[k].time, 1);
         Point fromBody;
         MatrixTransformVec4(limb->linkWorld[4], key.endPosition, fromBody);
