@@ -50,9 +50,9 @@ struct Surroundings {
         curves.Add(shape, get(*keys[0]), get(*keys[1]), get(*keys[2]), get(*keys[3]), out);
     }
 
-    // Without the keys that don't hold the limb. When an IK object does, orientations are kept in its space,
-    // and theirs are no part of the curve.
-    Surroundings OfHeldKeys() const {
+    // While an IK object holds the limb, orientations are kept in its space: those of keys that it doesn't
+    // hold are no part of the curve. Nor does a held limb swing along with the keys around.
+    Surroundings AsHeld() const {
         const auto isHeld = [this](int i) { return keys[i]->ikSpace == kObjectSpace; };
         Surroundings held = *this;
         if (!isHeld(1) || !isHeld(2)) return held;
@@ -67,7 +67,6 @@ struct Surroundings {
         return held;
     }
 
-    // A planted hand or foot keeps still between keys that turn it alike, however it moves before and after.
     bool IsPlanted() const {
         return keys[1]->ikSpace == kObjectSpace && keys[2]->ikSpace == kObjectSpace && keys[2]->ikJoinedPivot;
     }
@@ -195,8 +194,8 @@ void EvaluateHandOrFoot(const SkeletonRecord& record, const LimbKeyList& list, i
                                    around.segment, pose.rotation, pose.euler);
     else
         around.Add(curves, shape, rotationOf, pose.rotation);
-    if (followsObject || ((isArm || record.freeForm) && around.IsPlanted())) {
-        const Surroundings held = around.OfHeldKeys();
+    if (followsObject || isArm || (record.freeForm && around.IsPlanted())) {
+        const Surroundings held = around.AsHeld();
         held.Add(curves, shapeOf(held), orientationOf, pose.orientation);
     } else {
         around.Add(curves, shape, orientationOf, pose.orientation);

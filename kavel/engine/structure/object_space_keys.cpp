@@ -20,6 +20,16 @@ bool AnyKey(const SkeletonRecord& record, int part, Test test) {
     return limb && std::any_of(limb->keys.records.begin(), limb->keys.records.end(), test);
 }
 
+// It holds the foot there, also where the leg doesn't reach.
+bool HoldsOnFootstep(const SkeletonRecord& record, const LimbRecord& leg, int k, float samePlace) {
+    const LimbKeyRecord& key = leg.keys.records[k];
+    const int side = &leg == &record.legs[0] ? 0 : 1;
+    if (record.freeForm || key.footstepPhase >= InAir || record.footsteps.sideLists[side].empty())
+        return false;
+    const int footstep = record.footsteps.GetFootstepIndexAt(side, leg.keys.track->keys[k].time);
+    return VecDistance(key.firstPivot, record.footsteps.positions[footstep]) < samePlace;
+}
+
 void MakeFree(LimbKeyRecord& key) {
     key.ikBlend = 0;
     key.ikSpace = 0;
@@ -43,11 +53,11 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     const LimbRecord* made = GetLimbRecordOfPart(maker, part);
     if (!limb || !made) return;
-    const float length = made->linkLength[0] + made->linkLength[1];
+    const float length = made->linkLength[0] + made->linkLength[1], samePlace = kSamePlace * length;
     for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
         LimbKeyRecord& key = limb->keys.records[k];
-        const bool onFootstep = IsLegLimb(*limb) && !record.freeForm && key.footstepPhase < InAir;
-        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0 || onFootstep) continue;
+        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
+        if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
         EvaluatePosture(maker, limb->keys.track->keys[k].time, 1);
         const Matrix& base = made->linkWorld[4];
         Point way, held;  // from the shoulder or hip
@@ -55,7 +65,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
         VecScale(float(std::min(1.0, length / std::max(VecLength(way), 1e-6))), way);
         MatrixTransformVec4(base, key.endPosition, held);
         VecSubtract(held, base + 12, held);
-        if (VecDistance(held, way) > kSamePlace * length) MakeFree(key);
+        if (VecDistance(held, way) > samePlace) MakeFree(key);
     }
 }
 
