@@ -49,7 +49,7 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
 // A key knows where the hand or foot is from the body, too. In the world both are the same place, or the limb
 // is stretched towards what it holds.
 void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part) {
-    constexpr float kSamePlace = 0.25f;  // in limb lengths
+    constexpr float kSamePlace = 0.25f, kSameWay = 0.02f;  // in limb lengths
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     const LimbRecord* made = GetLimbRecordOfPart(maker, part);
     if (!limb || !made) return;
@@ -62,10 +62,12 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
         const Matrix& base = made->linkWorld[4];
         Point way, held;  // from the shoulder or hip
         VecSubtract(key.ikTarget, base + 12, way);
-        VecScale(float(std::min(1.0, length / std::max(VecLength(way), 1e-6))), way);
         MatrixTransformVec4(base, key.endPosition, held);
         VecSubtract(held, base + 12, held);
-        if (VecDistance(held, way) > samePlace) MakeFree(key);
+        const float distance = float(VecLength(way));
+        const bool isInReach = distance <= length;
+        if (!isInReach) VecScale(length / distance, way);
+        if (VecDistance(held, way) > (isInReach ? samePlace : kSameWay * length)) MakeFree(key);
     }
 }
 
