@@ -109,41 +109,43 @@ TEST_F(HeldLimbs, AreSolvedForTheWayThatTheBodyGoes) {
     expectSolved("angles in place of quaternions");
 }
 
-TEST_F(HeldLimbs, StayOnAnObjectWhateverTheyDoBeforeAndAfter) {
+TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
     constexpr int STEP = TicksPerSecond / 3, FROM = STEP, TO = 2 * STEP, END = 3 * STEP;
-    KavMaster& rig = MakeRig();
-    SkeletonRecord& record = *rig.records.record;
-    record.freeForm = record.footsteps.allFreeForm = 1;
-    for (int time : {0, FROM, TO, END}) KeyAllParts(record, time);
-    rig.evaluation.evalValid = 0;
-    INode* box = AddBox("Box", {0, 0, 0});
-    Matrix3 turned = RotateZMatrix(2.5f);
-    turned.SetTranslation({20, 30, 50});
-    box->SetWorldMatrix(0, turned);
-    for (int limb : kLimbs) {
-        SCOPED_TRACE(limb);
-        INode* end = rig.GetNode(limb, GetLinkCount(record, limb) - 1);
-        for (int time : {0, END}) {
-            Quat turn;
-            turn.SetEuler(0.3f, time ? 0.5f : -0.5f, 0);
-            rig.SetKavelRotation(turn, time, end, 1);
-        }
-        core->Select(end);
-        rig.SetOsObject(box);
-        for (int time : {FROM, TO}) rig.SetPlantedKey(time, end);
-        const Matrix3 held = end->WorldMatrix(FROM);
-        for (int t = FROM; t <= TO; t += STEP / 5)
-            EXPECT_TRUE(end->WorldMatrix(t).Equals(held, 0.01f)) << "at " << t;
-
-        const Matrix3 digit = rig.GetNode(limb + 2, 0)->WorldMatrix(FROM);
-        core->SetTime(FROM);
-        const AnimateScope animate(true);
-        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{0, 0, 4}}));
+    for (const bool onObject : {true, false}) {
+        KavMaster& rig = MakeRig();
+        SkeletonRecord& record = *rig.records.record;
+        record.freeForm = record.footsteps.allFreeForm = 1;
+        for (int time : {0, FROM, TO, END}) KeyAllParts(record, time);
         rig.evaluation.evalValid = 0;
-        Matrix3 up;
-        up.SetTranslation({0, 0, 4});
-        EXPECT_TRUE(end->WorldMatrix(FROM).Equals(held * up, 0.01f)) << "dragged";
-        EXPECT_TRUE(rig.GetNode(limb + 2, 0)->WorldMatrix(FROM).Equals(digit * up, 0.01f)) << "dragged";
+        INode* box = AddBox("Box", {0, 0, 0});
+        Matrix3 turned = RotateZMatrix(2.5f);
+        turned.SetTranslation({20, 30, 50});
+        box->SetWorldMatrix(0, turned);
+        for (int limb : kLimbs) {
+            SCOPED_TRACE((onObject ? "on a box, limb " : "in the scene, limb ") + std::to_string(limb));
+            INode* end = rig.GetNode(limb, GetLinkCount(record, limb) - 1);
+            for (int time : {0, END}) {
+                Quat turn;
+                turn.SetEuler(0.3f, time ? 0.5f : -0.5f, 0);
+                rig.SetKavelRotation(turn, time, end, 1);
+            }
+            core->Select(end);
+            if (onObject) rig.SetOsObject(box);
+            for (int time : {FROM, TO}) rig.SetPlantedKey(time, end);
+            const Matrix3 held = end->WorldMatrix(FROM);
+            for (int t = FROM; t <= TO; t += STEP / 5)
+                EXPECT_TRUE(end->WorldMatrix(t).Equals(held, 0.01f)) << "at " << t;
+
+            const Matrix3 digit = rig.GetNode(limb + 2, 0)->WorldMatrix(FROM);
+            core->SetTime(FROM);
+            const AnimateScope animate(true);
+            ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{0, 0, 4}}));
+            rig.evaluation.evalValid = 0;
+            Matrix3 up;
+            up.SetTranslation({0, 0, 4});
+            EXPECT_TRUE(end->WorldMatrix(FROM).Equals(held * up, 0.01f)) << "dragged";
+            EXPECT_TRUE(rig.GetNode(limb + 2, 0)->WorldMatrix(FROM).Equals(digit * up, 0.01f)) << "dragged";
+        }
     }
 }
 
