@@ -159,6 +159,25 @@ TEST_F(HostObjects, ThatStayBehindAreLetGo) {
     }
 }
 
+TEST_F(HostObjects, ThatStayBehindAreLetGoInAWalk) {
+    KavMaster& actor = MakeWalkingRig(6);
+    for (const int leg : {part::LeftLeg, part::RightLeg}) {
+        SCOPED_TRACE(leg);
+        core->Select(actor.GetNode(leg, 0));
+        actor.SetOsObject(AddBox("Board", {20, 30, 50}));
+        const int time = 60 * 160;  // on a footstep
+        actor.SetPlantedKey(time, actor.GetNode(leg, 0));
+        ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
+                                    false, nullptr, nullptr));
+        const auto footOf = [&](KavMaster& walker) {
+            return walker.GetNode(leg, 2)->WorldMatrix(time).Translation();
+        };
+        EXPECT_LT(Length(footOf(rig) - footOf(actor)), 0.1f);
+    }
+}
+
 TEST_F(HostObjects, LeaveOtherPlacesOnTheRig) {
     KavMaster& actor = MakeActor();
     const std::vector<Matrix3> before = Look(actor, core);
