@@ -213,9 +213,18 @@ TEST_F(NodeKeys, OfAnArmTakeAPropToWhereItIsPutDown) {
     const Point3 putDown = placeAt(HALF), start = placeAt(0);
     EXPECT_GT(Length(putDown - start), 10);
     EXPECT_LT(Length(placeAt(HALF - 1) - putDown), 0.5f);
-    Track(part::RightArm, UPPER_ARM)->DeleteKeyAtTime(HALF);
-    EXPECT_LT(Length(placeAt(HALF) - putDown), 0.01f);
-    EXPECT_LT(Length(placeAt(HALF - 1) - putDown), 0.5f);
+    KavSlaveControl* arm = Track(part::RightArm, UPPER_ARM);
+    const auto expectNoJump = [&] {
+        EXPECT_LT(Length(placeAt(HALF) - putDown), 0.01f);
+        EXPECT_LT(Length(placeAt(HALF - 1) - putDown), 0.5f);
+    };
+    arm->DeleteKeyAtTime(HALF);
+    expectNoJump();
+    RigKeyRecord key;
+    arm->ReadKey(0, &key);
+    key.easeFrom = 50;
+    arm->WriteKey(0, &key);
+    expectNoJump();
 }
 
 TEST_F(NodeKeys, MoveWithTheirTime) {
