@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "platform/host/track_view/track_view.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -297,6 +298,7 @@ TEST_F(NodeKeys, ArePastedIntoTracksOfTheSameKind) {
 }
 
 TEST_F(NodeKeys, AreReadAndWrittenWhole) {
+    TellKeysEdited(*Track(part::LeftArm), {});  // the prop's places on the hands are rounded as after an edit
     for (int part : {part::LeftArm, part::RightToes, part::Spine, part::Head, part::Pelvis, part::Vertical,
                      part::Horizontal, part::Turn, part::Prop1}) {
         SCOPED_TRACE(part);
