@@ -570,7 +570,9 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
 }
 
 void DropKeysToFootLevel(SkeletonRecord& record) {
-    EvaluatePosture(record, GetTicksPerFrame(), 1);
+    // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
+    const std::vector<Key>& keys = record.legs[0].keys.track->keys;
+    EvaluatePosture(record, keys.empty() ? 0 : keys[0].time, 1);
     RunForwardKinematics(record, false);
     float level = INFINITY;
     for (LimbRecord& leg : record.legs) {

@@ -110,6 +110,31 @@ TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
     }
 }
 
+// It crouches from the first frame on.
+TEST_F(MotionFiles, PutPlantedFeetOnTheGround) {
+    constexpr int FRAMES = 10;
+    KavMaster& model = MakeRig();
+    INode *body = model.GetNode(part::Horizontal, 0), *foot = model.GetNode(part::LeftLeg, 2);
+    const Point3 start = body->WorldMatrix(0).Translation();
+    for (const int frame : {0, FRAMES}) {
+        const int time = frame * GetTicksPerFrame();
+        for (int leg : {part::LeftLeg, part::RightLeg}) model.SetPlantedKey(time, model.GetNode(leg, 2));
+        model.SetKavelPosition(start - Point3(0, 0, 3.0f * float(frame)), time, body, 1);
+    }
+    Save(model);
+    const float ankle = foot->WorldMatrix(0).Translation().z;
+    for (const float height : {180.f, 90.f, 360.f}) {
+        KavMaster& rig = MakeRig({.height = height});
+        ASSERT_TRUE(Load(rig, false, true));
+        for (int frame = 0; frame <= FRAMES; ++frame) {
+            const int time = frame * GetTicksPerFrame();
+            EXPECT_NEAR(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation().z, ankle * height / 180,
+                        0.0005f * height)
+                << height << " at frame " << frame;
+        }
+    }
+}
+
 TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
     KavMaster& model = MakeWalkingRig(4, {.height = 1.8f});
     Save(model);
