@@ -131,6 +131,7 @@ class MoFlow : public IMoFlow {
     BitArray selectedClips;  // by place in the list
 
     // A clip's motion is edited in place: the rig shows and changes the clip instead of its own motion.
+    std::shared_ptr<const SkeletonRecord> ownPosture;  // of the rig, before the flow drove it
     int editing = 0;
     int graphEdit = 0;  // it was chosen in the graph, not in the script
     Snippet* editClip = nullptr;
