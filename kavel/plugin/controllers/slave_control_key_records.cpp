@@ -252,7 +252,7 @@ void KavSlaveControl::SortKeys() {
         master->RegroupLinkTrackKeys(false);
         master->SyncLinkKeyTimes();
     } else {
-        SortPartKeys(*keys.record, part);
+        SortPartKeys(*master->records.record, part);
     }
     timesEdited = 1;
     master->edits.linksSynced = 1;

@@ -181,6 +181,9 @@ void KavMaster::GetIKObjectTM(int t, int part) {
     if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
     Matrix matrix;
     Matrix3ToMatrix4SwapYZ(object, matrix);
+    // One that stands at the origin counts, too: the identity is what a limb has that follows nothing.
+    constexpr float NO_WAY = 1e-30f;
+    if (matrix[12] == 0) matrix[12] = NO_WAY;
     for (SkeletonRecord& layer : LayersOf(*records.record)) {
         Matrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
         if (IsSame(known, matrix)) continue;
