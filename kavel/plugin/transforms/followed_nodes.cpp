@@ -181,9 +181,10 @@ void KavMaster::GetIKObjectTM(int t, int part) {
     if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
     Matrix matrix;
     Matrix3ToMatrix4SwapYZ(object, matrix);
-    // One that stands at the origin counts, too: the identity is what a limb has that follows nothing.
-    constexpr float NO_WAY = 1e-30f;
-    if (matrix[12] == 0) matrix[12] = NO_WAY;
+    // A limb that follows nothing has the identity. An object at the origin is told from that by an offset that
+    // nobody sees.
+    constexpr float UNSEEN_OFFSET = 1e-30f;
+    if (matrix[12] == 0) matrix[12] = UNSEEN_OFFSET;
     for (SkeletonRecord& layer : LayersOf(*records.record)) {
         Matrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
         if (IsSame(known, matrix)) continue;
