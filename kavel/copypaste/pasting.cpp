@@ -282,7 +282,7 @@ void Paste::ShowPosture(bool isKeyed) {
     if (isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
-        RefreshWorkbenchCurves();
+        RefreshWorkbenchCurves(master);
         master.UpdateTrajectoriesAroundTime(now);
         master.UpdateDependentIKObjectKeys(0, true);
     }

@@ -261,7 +261,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     AfterLoadRefresh(master, !waitCursor);
     master.NotifyControllersStructureChanged();
     if (layerFile.LayerFileMode && layerFile.layer == 0) ClearLayerLimbKeysForIKObjects(master);
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(master);
     return true;
 }
 

@@ -145,7 +145,7 @@ void KavMaster::EnterFigureMode() {
     RunForwardKinematics(record, true);
 
     TellCentreOfMassChanged(*this);
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(*this);
     RedrawNow();
     RebuildModePages(*this);
     UpdateModeButtons();
@@ -188,6 +188,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
     PropagateFigureToLayers();
+    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, this, false);
     StoreLinkDimensions(*evaluation.postMatrices, record);
     SwitchSubAnimsForModes(*this);
     ShowFootstepsAgain(*this);
@@ -204,7 +205,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
         UpdateSelectedTrajectories();
         RedrawNow();
     }
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(*this);
     if (refresh) RebuildModePages(*this);
     figure.figureResized = figure.figureRestructured = 0;
     CheckSharedFigure(*this);
