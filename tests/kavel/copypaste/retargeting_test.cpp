@@ -138,6 +138,17 @@ TEST_F(Retargeting, ALimbThatFollowsAnObjectStaysWhenLayersAreCollapsed) {
     }
 }
 
+TEST_F(Retargeting, AHandGoesOnReachingForWhatIsTooFarAwayOnALayer) {
+    KavMaster& rig = MakeMovingRig();
+    const int arm = part::LeftArm, almost = TicksPerSecond - 160;
+    core->Select(rig.GetNode(arm, 0));
+    rig.SetOsObject(AddBox("Ball", {20, 5, 100}));
+    for (int time : {0, TicksPerSecond / 2, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(arm, 3));
+    const Point3 place = EndOf(rig, arm, almost);
+    rig.CreateLayer(1, "Above");
+    EXPECT_LT(Length(EndOf(rig, arm, almost) - place), 0.05f);
+}
+
 // The layer below adds a single key, or none, to the steps of the base.
 TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
     const int leg = part::RightLeg;
