@@ -479,7 +479,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshAnglesOnFootsteps(record);
 }
 
-HeldHands::HeldHands(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
+HeldLimbs::HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
     : ratio_(LegRatio(record)) {
     const auto find = [&](SkeletonRecord& layer, int part) {
         if (master && GetIKObject(*master, part)) return;
@@ -499,7 +499,7 @@ HeldHands::HeldHands(SkeletonRecord& record, const FormerFigure& former, const K
     ground_ = WhereItStands(record);
 }
 
-void HeldHands::Fit(SkeletonRecord& record, bool scaleAll) const {
+void HeldLimbs::Fit(SkeletonRecord& record, bool scaleAll) const {
     if (places_.empty()) return;
     const Point ground = WhereItStands(record);
     const auto fitted = [&](Point place) {
@@ -540,9 +540,9 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
 
     const float ratio = LegRatio(record);
     const bool isOther = zeroFootHeight || force || DoLegsDiffer(record, former);
-    const HeldHands hands(record, former, master);
+    const HeldLimbs held(record, former, master);
     const auto resetArms = [&] {
-        hands.Fit(record, scaleAll);
+        held.Fit(record, scaleAll);
         for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
     };
     if (record.freeForm) {

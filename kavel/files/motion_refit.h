@@ -54,9 +54,9 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
 // Hands that are held in the world while a motion is fitted, and feet that a layer holds there. They go on holding
 // the same thing, in its new size: the ground, a rail or the figure's own knee. What follows an object of the master
 // stays on it.
-class HeldHands {
+class HeldLimbs {
   public:
-    HeldHands(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master);
+    HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master);
     void Fit(SkeletonRecord& record, bool scaleAll) const;
 
   private:
