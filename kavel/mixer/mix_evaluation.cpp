@@ -112,9 +112,10 @@ class LentSpine {
 };
 
 bool HasMotion(const MXtrack& track) {
-    bool hasMotion = false;
-    track.ForEachClip([&](const MXclip& clip) { hasMotion = hasMotion || clip.IsPlayable(); });
-    return hasMotion;
+    const auto hasMotion = [](const ClipRow& row) {
+        return std::any_of(row.begin(), row.end(), [](const auto& clip) { return clip->IsPlayable(); });
+    };
+    return hasMotion(track.rowA) || hasMotion(track.rowB);
 }
 
 // The clip whose end a layer track has reached last, or else its first one.
