@@ -151,10 +151,10 @@ void RotationCurves::AddTurning(const SegmentShape& shape, const float q0[4], co
     const float* rotations[4] = {q0, q1, q2, q3};
     for (int i = 0; i < 4; ++i) keys[i][count] = rotations[i];
     outs[count] = out;
-    outBefore[count] = shape.first.outBefore;
-    outAfter[count] = shape.first.outAfter;
-    inBefore[count] = shape.second.inBefore;
-    inAfter[count] = shape.second.inAfter;
+    outBefore[count] = shape.leaving.before;
+    outAfter[count] = shape.leaving.after;
+    inBefore[count] = shape.arriving.before;
+    inAfter[count] = shape.arriving.after;
     fraction[count] = shape.u;
     if (++count == kLanes) Run();
 }
