@@ -161,7 +161,7 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         const int key = FindLimbKeyAtOrBeforeTime(record, GetLimbPartId(record, limb), time);
         isAtKey = limb.keys.track->keys[key].time == time;
         EvaluateLimbPosture(record, limb, time);
-        if (!isLeg) UpdateLimbLinkMatrices(limb, record.scaledDisplay);  // the forearm carries the hand
+        if (!isLeg) PlaceForearm(limb);
     }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.linkWorld[5];
     UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, true);

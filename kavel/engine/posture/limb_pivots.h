@@ -10,6 +10,9 @@ namespace kavel {
 struct LimbRecord;
 struct SkeletonRecord;
 
+// The last link of an arm, which carries its hand: the world matrix only.
+void PlaceForearm(LimbRecord& arm);
+
 // In the world, as forward kinematics left the limb. What the limb does not have is replaced by the nearest
 // it has.
 void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit,
