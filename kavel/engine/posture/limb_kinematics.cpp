@@ -45,13 +45,16 @@ float HorseAngle(const float lowerLink[3], const float horseLink[3], const float
     return -float(std::atan2(VecDot(across, pole), VecDot(lowerLink, horseLink)));
 }
 
-void SolveTwoLinks(LimbRecord& limb, const float end[3]) {
+// False when the end is out of reach.
+bool SolveTwoLinks(LimbRecord& limb, const float end[3]) {
     LimbKeyRecord& pose = limb.current;
     Point middle;
-    SolveTwoBoneIK(&pose.joint[0], limb.linkLength, end, pose.pole, middle, pose.upperRotation);
+    const bool reaches =
+        SolveTwoBoneIK(&pose.joint[0], limb.linkLength, end, pose.pole, middle, pose.upperRotation);
     ResetRoot(limb);
     SetJoint(limb, 1, middle);
     SetJoint(limb, 2, end);
+    return reaches;
 }
 
 // Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
@@ -98,11 +101,11 @@ void SolveHorseLinkLegIK(LimbRecord& limb) {
     SetJoint(limb, 3, pose.endPosition);
 }
 
-void SolveJoints(LimbRecord& limb) {
-    if (limb.hasExtraLink == WithHorseLink)
-        SolveHorseLinkLegIK(limb);
-    else
-        SolveTwoLinks(limb, limb.current.endPosition);
+// True when all joints are where the angles put them.
+bool SolveJoints(LimbRecord& limb) {
+    if (limb.hasExtraLink != WithHorseLink) return SolveTwoLinks(limb, limb.current.endPosition);
+    SolveHorseLinkLegIK(limb);
+    return false;
 }
 
 void SetPole(LimbRecord& limb, float x, float y, float z) {
@@ -166,8 +169,7 @@ void ResetHorseDirection(LimbRecord& limb) {
 void SolveLimbIK(LimbRecord& limb) {
     if (!HasKinematics(limb)) return;
     limb.rememberedTarget = limb.current.endPosition;
-    SolveJoints(limb);
-    LimbForwardKinematics(limb);
+    if (!SolveJoints(limb)) LimbForwardKinematics(limb);
 }
 
 void SolveLimbIKSwivel(LimbRecord& limb, float swivel) {

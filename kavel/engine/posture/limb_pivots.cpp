@@ -157,7 +157,6 @@ void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     if (!key.ikSpace || key.ikBlend == 0) return;
     Point pivot;
     float toEnd[3];
-    RunLinks(record, leg);
     RunEnd(record, leg);
     GetCurrentPivot(leg, pivot, toEnd);
     EvaluateLegBendWithGround(leg, time, record.comMatrix, pivot);

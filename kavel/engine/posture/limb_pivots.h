@@ -32,7 +32,8 @@ void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, boo
 // it keeps the hand or foot where it is.
 void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time);
 
-// Between keys the knee follows its own curve while the pivot of the foot stays in place.
+// Between keys the knee follows its own curve while the pivot of the foot stays in place. The leg's base in
+// the world is up to date.
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int leg);
 
 }  // namespace kavel
