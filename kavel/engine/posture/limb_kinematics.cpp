@@ -45,16 +45,13 @@ float HorseAngle(const float lowerLink[3], const float horseLink[3], const float
     return -float(std::atan2(VecDot(across, pole), VecDot(lowerLink, horseLink)));
 }
 
-// False when the end is out of reach.
-bool SolveTwoLinks(LimbRecord& limb, const float end[3]) {
+void SolveTwoLinks(LimbRecord& limb, const float end[3]) {
     LimbKeyRecord& pose = limb.current;
     Point middle;
-    const bool reaches =
-        SolveTwoBoneIK(&pose.joint[0], limb.linkLength, end, pose.pole, middle, pose.upperRotation);
+    SolveTwoBoneIK(&pose.joint[0], limb.linkLength, end, pose.pole, middle, pose.upperRotation);
     ResetRoot(limb);
     SetJoint(limb, 1, middle);
     SetJoint(limb, 2, end);
-    return reaches;
 }
 
 // Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
@@ -101,11 +98,11 @@ void SolveHorseLinkLegIK(LimbRecord& limb) {
     SetJoint(limb, 3, pose.endPosition);
 }
 
-// True when all joints are where the angles put them.
-bool SolveJoints(LimbRecord& limb) {
-    if (limb.hasExtraLink != WithHorseLink) return SolveTwoLinks(limb, limb.current.endPosition);
-    SolveHorseLinkLegIK(limb);
-    return false;
+void SolveJoints(LimbRecord& limb) {
+    if (limb.hasExtraLink == WithHorseLink)
+        SolveHorseLinkLegIK(limb);
+    else
+        SolveTwoLinks(limb, limb.current.endPosition);
 }
 
 void SetPole(LimbRecord& limb, float x, float y, float z) {
@@ -169,7 +166,8 @@ void ResetHorseDirection(LimbRecord& limb) {
 void SolveLimbIK(LimbRecord& limb) {
     if (!HasKinematics(limb)) return;
     limb.rememberedTarget = limb.current.endPosition;
-    if (!SolveJoints(limb)) LimbForwardKinematics(limb);
+    SolveJoints(limb);
+    LimbForwardKinematics(limb);
 }
 
 void SolveLimbIKSwivel(LimbRecord& limb, float swivel) {
