@@ -1,5 +1,5 @@
 // One frame of playback: every node of every rig is asked for its place, as when the viewports are drawn. A
-// rig of a hundred nodes takes 15 microseconds, and three times as much among a thousand, which no longer fit
+// rig of a hundred nodes takes 10 microseconds, and three times as much among a thousand, which no longer fit
 // into the processor's caches.
 #include <benchmark/benchmark.h>
 

@@ -142,11 +142,11 @@ void CopyCollection::DeleteAllCopies(int type) {
 }
 
 bool CopyCollection::RemoveCopy(int type, int index, bool withUndo) {
-    if (index < 0 || index >= NumCopies(type)) return false;
+    if (!GetCopy(type, index)) return false;
     if (withUndo) theHold.Begin();
     PutCopyPasteRest(*this, 1 << type);
     copies[type].erase(copies[type].begin() + index);
-    current[type] = std::max(std::min(current[type], NumCopies(type) - 1), 0);
+    current[type] = std::clamp(current[type], 0, std::max(NumCopies(type) - 1, 0));
     if (withUndo) AcceptUndo(DELETE_TEXTS[type]);
     return true;
 }

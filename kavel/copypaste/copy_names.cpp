@@ -74,7 +74,7 @@ void SortByName(std::vector<std::unique_ptr<Item>>& list, int& chosen) {
 
 std::string PartName(int part) {
     for (const PartText& text : PART_TEXTS)
-        if (text.part == part) return GetText(text.side) + GetText(text.text);
+        if (text.part == part) return (text.side == NO_SIDE ? "" : GetText(text.side)) + GetText(text.text);
     return "";
 }
 

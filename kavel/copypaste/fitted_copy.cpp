@@ -96,8 +96,12 @@ void FitChainKeys(SkeletonRecord& motion, const SkeletonRecord& former) {
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
     auto source = copy.CloneRig();
+    // Files have neither the joints nor where limbs begin.
+    const int mode = std::exchange(source->figureMode, copy.figureMode);
+    UpdateClavicleMatrices(*source);
+    source->figureMode = mode;
     RebaseClavicles(*source, copy.figureMode, rig, mirror);
-    UpdateHipAttachPoints(*source);  // files don't have them, nor the joints
+    UpdateHipAttachPoints(*source);
     for (auto limbs : {source->Arms(), source->Legs()})
         for (LimbRecord& limb : limbs) LimbForwardKinematics(limb);
     RunForwardKinematics(*source, false);

@@ -44,14 +44,18 @@ bool AnyLimbRetargeted(const KavMaster& master) {
     return false;
 }
 
-// What follows an IK object is posed on top of all layers, also when one of them has gone.
+// What follows an IK object is posed on top of all layers, also when one of them has gone. Keys that add to the
+// layers below go on to do so.
 void KeepFollowingIKObjects(KavMaster& master) {
     SkeletonRecord& current = *master.records.record;
     if (!current.layerBelow && !current.layerAbove) return;
+    master.MarkIKObjectLimbsRetargeted();
     for (int limb : kLimbs) {
         if (!GetIKObject(master, limb)) continue;
-        master.SetLimbRetargetFlag(*GetLimbRecordOfPart(current, limb), true);
-        for (SkeletonRecord& layer : LayersOf(current)) GetLimbRecordOfPart(layer, limb)->retargetState = 1;
+        for (SkeletonRecord& layer : LayersOf(current)) {
+            LimbRecord& follower = *GetLimbRecordOfPart(layer, limb);
+            if (!layer.layerBelow || follower.keys.records.empty()) follower.retargetState = 1;
+        }
     }
 }
 

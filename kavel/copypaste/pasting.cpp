@@ -282,7 +282,7 @@ void Paste::ShowPosture(bool isKeyed) {
     if (isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
-        RefreshWorkbenchCurves();
+        RefreshWorkbenchCurves(master);
         master.UpdateTrajectoriesAroundTime(now);
         master.UpdateDependentIKObjectKeys(0, true);
     }
@@ -333,7 +333,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     int order = 0, newOrder = 0;
     const int mode = GetPartRotationSettings(record, part.target, &order);
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
-    if (limb && !GetIKObject(master, part.target)) ClearLostObjectKeys(motion, part.source);
+    if (limb && !GetIKObject(master, part.target)) ClearLostObjectKeys(motion, motion, part.source);
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {

@@ -1,5 +1,6 @@
 #include "kavel/copypaste/retargeting.h"
 
+#include <set>
 #include <vector>
 
 #include "kavel/copypaste/layers_page.h"
@@ -55,26 +56,32 @@ class LimbRetargeting {
 
     void Run(RetargetProgress& progress) {
         limb.keys.Assign(FindKeysBelow().keys);
-        const int keys = int(limb.keys.records.size());
-        for (int key = 0; key < keys; ++key) {
+        for (int time : times) {
             progress.Advance();
-            Rekey(key);
+            Rekey(time);
         }
     }
 
   private:
-    // Those of the nearest layer that has any.
+    // Those of the nearest layer that has any. Where it adds to the ones below, these move the limb, too.
     const LimbRecord& FindKeysBelow() {
-        const SkeletonRecord* layer = &source;
-        while (layer->layerBelow && GetLimbRecordOfPart(*layer, part)->keys.records.empty())
-            layer = layer->layerBelow;
-        const LimbRecord& found = *GetLimbRecordOfPart(*layer, part);
-        addsToLayers = layer->layerBelow && !found.retargetState;
-        return found;
+        const LimbRecord* found = nullptr;
+        for (const SkeletonRecord* layer = &source; layer; layer = layer->layerBelow) {
+            const LimbRecord& below = *GetLimbRecordOfPart(*layer, part);
+            for (const Key& key : below.keys.track->keys) times.insert(key.time);
+            if (below.keys.records.empty() && layer->layerBelow) continue;
+            const bool isPosed = !layer->layerBelow || below.retargetState;
+            if (!found) {
+                found = &below;
+                addsToLayers = !isPosed;
+            }
+            posed = &below;
+            if (isPosed) break;
+        }
+        return *found;
     }
 
-    void Rekey(int key) {
-        const int time = limb.keys.track->keys[key].time;
+    void Rekey(int time) {
         master.UpdateIKObjectMatrices(time);
         EvaluatePosture(record, time, 1);
         EvaluatePosture(source, time, 1);
@@ -90,17 +97,33 @@ class LimbRetargeting {
         const bool isHeld = limb.current.ikSpace == kObjectSpace;
         if (isMarked && !isHeld && !master.retarget.retargetOption && !GetIKObject(master, part)) Pin(time);
         if (!isMarked && !isHeld) return;
+        if (addsToLayers) HoldAsBelow();
         SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
+        const int key = limb.keys.track->FindKeyAtOrBeforeTime(time);
         limb.keys.EnforceQuatContinuityNear(key - 2, key + 2);
         limb.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     }
 
-    // Turns the limb until its pivot is where that of the source is. The two rigs may stand in different
-    // places.
+    // Between keys that hold it the limb stays in place, as it does where the layers only add to it.
+    void HoldAsBelow() {
+        const LimbKeyRecord& held = posed->current;
+        LimbKeyRecord& pose = limb.current;
+        pose.ikSpace = held.ikSpace;
+        pose.ikBlend = held.ikBlend;
+        pose.ikJoinedPivot = 0;
+        pose.pivotLink = held.pivotLink;
+        pose.pivotDigit = held.pivotDigit;
+        pose.solePivot = held.solePivot;
+        pose.digitPivot = held.digitPivot;
+    }
+
+    // Turns the limb until the pivot of its key is where the source has it. The two rigs may stand in
+    // different places.
     void Pin(int time) {
+        const LimbKeyRecord& key = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)];
         Point pivot, inScene;
-        float toEnd[3];
-        GetLimbPivotWorldPosition(source, sourceLimb, pivot, toEnd);
+        RunForwardKinematics(source, true);
+        GetFootPivotPosition(sourceLimb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot, pivot);
         MatrixTransformVec4(source.rootMatrix, pivot, inScene);
         Matrix toRecord;
         MatrixInvertRigid(toRecord, record.rootMatrix);
@@ -122,7 +145,9 @@ class LimbRetargeting {
     const int part;
     LimbRecord& limb;
     LimbRecord& sourceLimb;
-    bool addsToLayers = false;  // the keys hold what a layer adds, not a pose
+    const LimbRecord* posed = nullptr;  // that of the layer which the others add to
+    std::set<int> times;                // of the keys
+    bool addsToLayers = false;          // they hold what a layer adds, not a pose
 };
 
 // The keys of a limb that a layer solved by itself then hold what the layer adds to the ones below.

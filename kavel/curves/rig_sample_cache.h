@@ -29,6 +29,7 @@ class RigSampleCache {
     TrackSamples* GetSamples(int part, int link);
     QuatTime* GetQuatSamples(int part, int link);
     PosTime* GetPosSamples(int part, int link);
+    bool IsEmpty() const { return tracks.empty(); }
     void Clear() { tracks.clear(); }
 
   private:

@@ -317,19 +317,24 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
 void ValueBaseCurve::ApplyLayerOffset(const PosTime& rest, const PosTime& displaced, int middleTime) {
     const NodeKeys keys(*controller);
     if (!keys || !CanEditCurveKeys(*controller) || rest.samples.empty()) return;
-    std::vector<int> times = {rest.start, middleTime, rest.end};
-    int last = rest.start - 1;
-    for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
-        if (!keys.Has(i)) continue;
-        last = keys.TimeOf(keys.track->keys[i]);
-        if (last > rest.start && last < rest.end) times.push_back(last);
-    }
-    std::ranges::sort(times);
-    times.erase(std::unique(times.begin(), times.end()), times.end());
+    std::vector<int> keyTimes;
+    for (int i = 0; i < keys.track->GetNumKeys(); ++i)
+        if (keys.Has(i)) keyTimes.push_back(keys.TimeOf(keys.track->keys[i]));
+    if (keyTimes.empty()) return;
+    std::vector<int> times = {middleTime, rest.start, rest.end};
+    std::erase_if(times, [&](int t) { return t > keyTimes.back(); });
 
     std::vector<EditedValue> values;
+    // New keys come first, where the curve was: it bends with its neighbours.
     for (int t : times) {
-        if (t < rest.start || t > std::min(rest.end, last)) continue;
+        const Point3 value = samples.GetSampleAtTime(t);
+        if (!std::ranges::binary_search(keyTimes, t)) values.push_back({t, value, value});
+    }
+    std::ranges::copy_if(keyTimes, std::back_inserter(times),
+                         [&](int t) { return t > rest.start && t < rest.end; });
+    std::ranges::sort(times);
+    times.erase(std::unique(times.begin(), times.end()), times.end());
+    for (int t : times) {
         const Point3 before = samples.GetSampleAtTime(t);
         const Point3 offset = displaced.GetSampleAtTime(t) - rest.GetSampleAtTime(t);
         values.push_back({t, Constrain(before + offset, before), before});

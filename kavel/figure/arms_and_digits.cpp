@@ -6,6 +6,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/digit_layout.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -80,7 +81,8 @@ void ReleaseIKObject(KavMaster& master, int arm) {
     constexpr int IK_OBJECT = 1;
     clavicle->Controller()->DeleteReference(IK_OBJECT);
     master.ik.ikObjects[arm] = nullptr;
-    if (master.records.record) ClearLimbObjectSpaceKeys(*master.records.record, arm);
+    if (!master.records.record) return;
+    for (SkeletonRecord& layer : LayersOf(*master.records.record)) ClearLimbObjectSpaceKeys(layer, arm);
 }
 
 void PassArmSelectionOn(KavMaster& master) {

@@ -80,13 +80,18 @@ void FinishFootstepChanges(KavMaster& master) {
     RedrawNow();
 }
 
-void LeaveFootstepEditing(KavMaster& master) {
+void ReleaseFootsteps(KavMaster& master) {
     constexpr int UNREGISTER = 2;
+    master.SetFootstepDeleteUser(UNREGISTER);
+    master.modes.footstepMode = 0;
+}
+
+void LeaveFootstepEditing(KavMaster& master) {
     MotionPanel& panel = GetMotionPanel();
     if (!panel.footstepsSelected) return;
     GetCOREInterface()->SetLevel(0);
-    master.SetFootstepDeleteUser(UNREGISTER);
-    panel.footstepsSelected = master.modes.footstepMode = 0;
+    ReleaseFootsteps(master);
+    panel.footstepsSelected = 0;
 }
 
 void LeaveFlowPage(KavMaster& master, Control* next, PageUse use) {
@@ -257,6 +262,7 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     if (nextKind == FootstepController) {
         const bool isFigure = records.record && records.record->figureMode;
         if (!isFigure) DropKeyframingPages(use);
+        if (GetControllerMaster(nextControl) != this) ReleaseFootsteps(*this);
     } else {
         LeaveFootstepEditing(*this);
         nextKind == BodyPartController ? DropFootstepPages(use) : LeaveAllPages(*this, use);

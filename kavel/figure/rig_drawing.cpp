@@ -4,6 +4,7 @@
 
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -67,7 +68,7 @@ int KavMaster::DrawLimbPivotMarker(int part, int, INode*, ViewExp* view, unsigne
     const LimbKeyRecord& pose = limb.current;
     if (!pose.ikSpace || !(pose.ikBlend > 0)) return 1;
 
-    const bool isFollowing = !MatrixNearlyEqual(limb.limbMatrix, Matrix());
+    const bool isFollowing = HasLimbIKObjectMatrix(limb);
     const bool hasPivot = pose.solePivot || pose.digitPivot;
     Point place;
     MatrixTransformVec4(hasPivot && isFollowing ? limb.limbMatrix : record.rootMatrix,

@@ -2,6 +2,7 @@
 // the file's.
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -15,6 +16,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -130,7 +132,14 @@ bool TakeFileFigure(KavMaster& master) {
 // Without what they followed, hands and feet would reach for the same place around the middle of the world.
 // What the file brings itself is only there in the end.
 void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
+    SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
+    std::unique_ptr<SkeletonRecord> maker;
+    if (!inTheEnd && fileReading.FileVersion >= kFigureVersion) {
+        maker = std::make_unique<SkeletonRecord>(true, false);
+        CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
+        CopySkeletonRecord(*maker, record);
+    }
     for (int limb = 0; limb < 4; ++limb) {
         const bool isBrought =
             table.BringsObjects() &&
@@ -139,7 +148,7 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
                 return role && role->part == kLimbs[limb];
             });
         if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
-            ClearLostObjectKeys(*master.records.record, kLimbs[limb]);
+            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb]);
     }
 }
 
@@ -252,7 +261,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     AfterLoadRefresh(master, !waitCursor);
     master.NotifyControllersStructureChanged();
     if (layerFile.LayerFileMode && layerFile.layer == 0) ClearLayerLimbKeysForIKObjects(master);
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(master);
     return true;
 }
 

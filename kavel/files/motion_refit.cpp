@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <optional>
 
 #include "kavel/engine/editing/prop_hand_switches.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -35,6 +36,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
 
@@ -110,6 +112,19 @@ float SoleBelowBody(SkeletonRecord& record) {
         return ankle[1] - leg.hand.size[1] - record.comMatrix[13];
     };
     return std::min(below(record.legs[0]), below(record.legs[1]));
+}
+
+// The point that stays in place while strides and heights are scaled.
+Point WhereItStands(SkeletonRecord& record) {
+    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
+    Point place;
+    place[1] = SoleBelowBody(record) + record.comMatrix[13];
+    for (const LimbRecord& leg : record.legs) {
+        float ankle[4];
+        GetLimbEndPosition(leg, ankle);
+        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
+    }
+    return place;
 }
 
 void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
@@ -463,6 +478,40 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshAnglesOnFootsteps(record);
 }
 
+HeldHands::HeldHands(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
+    : ratio_(LegRatio(record)) {
+    for (int i = 0; i < record.armCount; ++i) {
+        const LimbRecord& arm = record.arms[i];
+        if (master && GetIKObject(*master, GetLimbPartId(record, arm))) continue;
+        for (std::size_t k = 0; k < arm.keys.records.size(); ++k) {
+            const LimbKeyRecord& key = arm.keys.records[k];
+            if (key.ikSpace == kObjectSpace && key.ikBlend > 0)
+                places_.push_back({i, int(k), key.firstPivot, key.ikTarget});
+        }
+    }
+    if (places_.empty()) return;
+    std::optional<OnFormerLegs> legs;
+    if (!record.verticalKeys.records.empty()) legs.emplace(record, former);  // else it stands as it will
+    ground_ = WhereItStands(record);
+}
+
+void HeldHands::Fit(SkeletonRecord& record, bool scaleAll) const {
+    if (places_.empty()) return;
+    const Point ground = WhereItStands(record);
+    const auto fitted = [&](Point place) {
+        for (int axis = 0; axis < 3; ++axis) {
+            const float ratio = scaleAll || axis == 1 ? ratio_ : 1;
+            place[axis] = ground[axis] + (place[axis] - ground_[axis]) * ratio;
+        }
+        return place;
+    };
+    for (const Place& place : places_) {
+        LimbKeyRecord& key = record.arms[place.arm].keys.records[place.key];
+        key.firstPivot = fitted(place.pivot);
+        key.ikTarget = fitted(place.end);
+    }
+}
+
 void StoreFormerFigure(const SkeletonRecord& record) {
     FigureOfFile() = std::make_unique<FormerFigure>(record);
     if (fileReading.FileVersion >= FIRST_WITH_FIGURE) return;
@@ -487,7 +536,9 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
 
     const float ratio = LegRatio(record);
     const bool isOther = zeroFootHeight || force || DoLegsDiffer(record, former);
+    const HeldHands hands(record, former, master);
     const auto resetArms = [&] {
+        hands.Fit(record, scaleAll);
         for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
     };
     if (record.freeForm) {

@@ -2,6 +2,8 @@
 // that one. The footsteps keep its measures, and learn the new ones.
 #pragma once
 
+#include <vector>
+
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/rig/chain_record.h"
 #include "kavel/engine/rig/limb_record.h"
@@ -48,6 +50,23 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
 void StoreFormerFigure(const SkeletonRecord& record);
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
                          bool force);
+
+// Hands that are held in the world while a motion is fitted. They go on holding the same thing, in its new
+// size: the ground, a rail or the figure's own knee. What follows an object of the master stays on it.
+class HeldHands {
+  public:
+    HeldHands(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master);
+    void Fit(SkeletonRecord& record, bool scaleAll) const;
+
+  private:
+    struct Place {
+        int arm, key;
+        Point pivot, end;
+    };
+    std::vector<Place> places_;
+    Point ground_;  // where the figure stands
+    float ratio_ = 1;
+};
 
 void DropKeysToFootLevel(SkeletonRecord& record);  // until the lower foot is on the ground
 

@@ -103,7 +103,7 @@ void AccumulateControllerDifference(Control& a, int timeA, Control& b, int timeB
     } else if (const auto* scale = std::get_if<ScaleValue>(&valueA)) {
         addDistance(scale->s, std::get<ScaleValue>(valueB).s);
     } else if (const auto* rotation = std::get_if<Quat>(&valueA)) {
-        sums.rotationSum += 1 - (*rotation / std::get<Quat>(valueB)).w;
+        sums.rotationSum += 1 - std::abs((*rotation / std::get<Quat>(valueB)).w);  // q and -q are one turn
         ++sums.rotationCount;
     }
 }

@@ -1,6 +1,7 @@
 // The user chooses what the rig follows: an object for a limb, a target for the head.
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/motion_panel.h"
@@ -55,7 +56,8 @@ bool FollowIKObject(KavMaster& master, INode* node) {
     if (limb >= 0 && master.records.record && node != GetIKObject(master, limb) &&
         (!node || node != master.GetNode(limb, 0))) {
         if (!Follow(master, limb, node)) return false;
-        LetGoOfIKObject(*master.records.record, limb, node != nullptr);
+        for (SkeletonRecord& layer : LayersOf(*master.records.record))
+            LetGoOfIKObject(layer, limb, node != nullptr);
         master.UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
         ShowFollowing(master, limb);
     }
@@ -93,7 +95,7 @@ void KavMaster::SetHeadObject(INode* node) {
     BeginScriptedStep();
     if (!Follow(*this, part::Head, node)) return;
     SaveUndo(0);
-    ClearHeadTargetBlends(*records.record);
+    for (SkeletonRecord& layer : LayersOf(*records.record)) ClearHeadTargetBlends(layer);
     ShowFollowing(*this, part::Head);
     RefreshKeyInfoUI();
 }

@@ -325,6 +325,7 @@ void TVKeyInfo::SetLimbKeysAgain(int control) {
 
 void TVKeyInfo::TellEdited() {
     KavMaster& master = *controller->master;
+    FollowPartBetweenKeys(master, controller->part);
     EvaluatePosture(*master.records.record, interface->GetTime(), 1);
     master.evaluation.evalValid = 0;
     master.InvalidatePart(controller->part, 0);

@@ -145,7 +145,18 @@ void KavMaster::InvalidateCurveKeysAt(int t, const PartFlags& parts, const LinkT
         KavSlaveControl* control = GetTrackControl(*this, ofPart, ofLink);
         if (control && control->curveHandler) control->curveHandler->InvalidateKeyAt(t);
     };
-    if (part >= 0 && link >= 0) return invalidate(part, link);
+    if (part >= 0 && link >= 0) {
+        invalidate(part, link);
+        // A moved finger takes the arm along, whose links may have keys of their own around this one.
+        int limb = 0, digits = 0;
+        if (!GetLimbGroupParts(part, &limb, &digits)) return;
+        const KeyTrack& track = *GetPartKeyTrack(*records.record, limb);
+        for (int other = 0; track.separateTracks && other < GetLinkCount(*records.record, limb); ++other) {
+            const int linkTrack = kavel::GetLinkTrackIndex(*records.record, limb, other, false);
+            if (track.HasLinkKeyAtTime(t, LinkTrackBit(linkTrack))) invalidate(limb, other);
+        }
+        return;
+    }
     ForEachLink(*this, [&](int ofPart, int ofLink) {
         const int linkTrack = kavel::GetLinkTrackIndex(*records.record, ofPart, ofLink, true);
         if (parts.Has(ofPart) && masks.Get(ofPart).Has(linkTrack)) invalidate(ofPart, ofLink);

@@ -33,12 +33,8 @@ class MixerAssetAccessor : public IAssetAccessor {
         SplitFilename(asset.FileName(), nullptr, nullptr, &extension);
         if (_stricmp(extension.c_str(), ".kav") != 0 && _stricmp(extension.c_str(), ".stp") != 0)
             return Refuse(asset, kWrongExtension);
-        const ReservoirState former(GetReservoir());
-        group->file = IAssetManager::Get().AssetFor(asset.FileName());
-        if (!GetReservoir().ReloadMotionGroup(*group, true, AskUser)) {
-            former.RestoreTo(GetReservoir());
+        if (!GetReservoir().RelinkMotionGroup(*group, IAssetManager::Get().AssetFor(asset.FileName())))
             return Refuse(asset, kUnreadable);
-        }
         GetMixerMain().RefreshReservoirWindow();
         GetMixerMain().InvalidateTrackPane();
         return true;

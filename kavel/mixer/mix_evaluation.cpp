@@ -28,6 +28,8 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 
@@ -109,6 +111,12 @@ class LentSpine {
     const bool isLent;
 };
 
+bool HasMotion(const MXtrack& track) {
+    bool hasMotion = false;
+    track.ForEachClip([&](const MXclip& clip) { hasMotion = hasMotion || clip.IsPlayable(); });
+    return hasMotion;
+}
+
 // The clip whose end a layer track has reached last, or else its first one.
 MXclip* FindHeldClip(MXtrack& track, int t) {
     MXclip* held = nullptr;
@@ -163,6 +171,13 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
 }
 
 void Mixer::PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims) {
+    if (!rest) FindRest();
+    PosedParts unkeyed;
+    for (int part = -1; NextPartId(clip, part);) {
+        const KeyTrack* track = GetPartKeyTrack(clip, part);
+        if (track && track->keys.empty()) unkeyed.set(part);
+    }
+    if (unkeyed.any()) PoseAtRest(clip, unkeyed);
     if (subAnims && master && master->evaluation.extraTrackEnable) {
         EvaluatePostureWithSubAnims(clip, *master, sourceTime, 1);
     } else {
@@ -190,8 +205,20 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
         if (track.solo) soloTrack = &track;
     });
     const auto isPlayed = [&](const MXtrack& track) {
-        return !track.mute && (!soloTrack || soloTrack == &track);
+        return !track.mute && (!soloTrack || soloTrack == &track) && HasMotion(track);
     };
+    if (dirty || !rest) FindRest();
+    PosedParts undriven;
+    undriven.set();
+    for (const auto& group : trackgroups) {
+        if (std::none_of(group->tracks.begin(), group->tracks.end(),
+                         [&](const auto& track) { return isPlayed(*track); }))
+            continue;
+        for (int part = 0; part < TrackgroupFilter::kParts; ++part)
+            if (group->filter.Get(part)) undriven.reset(part);
+    }
+    mix.extraTrackEffects.clear();
+    PoseAtRest(mix, undriven);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     for (const auto& group : trackgroups)  // this poses the mix at other times
         for (const auto& track : group->tracks) {
@@ -227,6 +254,28 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     dirty = 0;
+}
+
+// The rig's own motion keeps its posture, which may be one without keys.
+void Mixer::FindRest() {
+    SkeletonRecord& own = *GetOwnRecord(*master);
+    if (!rest) rest = std::make_unique<SkeletonRecord>(true, false);
+    SkeletonRecord shown(true, false);
+    CopyStructureAndPosture(shown, own, true);
+    PoseOwnStart(*master, own);
+    CopyStructureAndPosture(*rest, own, true);
+    CopyStructureAndPosture(own, shown, true);
+}
+
+// Frames don't depend on those that were shown before.
+void Mixer::PoseAtRest(SkeletonRecord& record, const PosedParts& parts) {
+    ForEachPartBodyFirst(record, [&](int part) {
+        if (parts.test(part)) BlendPartPosture(part, record, *rest, 1, record);
+    });
+    if (!parts.test(part::Horizontal)) return;
+    record.balanceFactor = rest->balanceFactor;
+    record.comOffset = rest->comOffset;
+    for (int i : {12, 14}) record.comMatrix[i] = rest->comMatrix[i];
 }
 
 void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims,

@@ -204,9 +204,12 @@ class Mixer : public BaseMixer {
     void TakeLowerBody(Balance& balance);
     void ApplyBalance(float weight, const Balance& balance);
     void PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims);
+    void FindRest();
+    void PoseAtRest(SkeletonRecord& record, const PosedParts& parts);
 
     SkeletonRecord& MixAnim();
     std::unique_ptr<SkeletonRecord> mixAnim, mixdownAnim;
+    std::unique_ptr<SkeletonRecord> rest;  // how parts stand that no track drives
     std::unique_ptr<MasterTavoClip> subAnimClipMaster;
 };
 

@@ -60,7 +60,8 @@ class Reservoir {
     RsvrFileGroup& AddMotionGroup(const AssetUser& file, const ClipLoadOptions& options);
 
     // Reads the file again, for all sources. A file that can't be read leaves them as they are.
-    bool ReloadMotionGroup(RsvrFileGroup& group, bool relinked, int promptMode);
+    bool ReloadMotionGroup(RsvrFileGroup& group, int promptMode);
+    bool RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file);  // they play another one from now on
     void ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options);
     // Without a source only to know the file's figure.
     bool LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode);

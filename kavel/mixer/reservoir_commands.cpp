@@ -87,9 +87,8 @@ bool MoveClipsToFile(RsvrFileGroup& group, RsvrClip& former, const std::string& 
 }
 
 bool RelinkGroup(RsvrFileGroup& group, const std::string& path) {
-    const bool isOther = !IsSameFile(group.file, path);
-    if (isOther) group.file = ClipFile(path);
-    return GetReservoir().ReloadMotionGroup(group, isOther, AskUser);
+    return IsSameFile(group.file, path) ? GetReservoir().ReloadMotionGroup(group, AskUser)
+                                        : GetReservoir().RelinkMotionGroup(group, ClipFile(path));
 }
 
 bool ReplaceMotionFile(const ReservoirRow& row) {

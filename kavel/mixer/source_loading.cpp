@@ -1,4 +1,5 @@
 // Motion files become the motion of clips. A source keeps its motion until the new one is whole.
+#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -53,17 +54,25 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
     return true;
 }
 
-bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, bool relinked, int promptMode) {
+bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, int promptMode) {
     if (group.sources.empty()) return LoadMotionIntoSource(group, nullptr, promptMode);
+    return std::all_of(group.sources.begin(), group.sources.end(), [&](const auto& source) {
+        return LoadMotionIntoSource(group, source.get(), promptMode);
+    });
+}
+
+bool Reservoir::RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file) {
+    const ReservoirState former(*this);
+    group.file = file;
     for (const auto& source : group.sources) {
-        if (relinked && renameOnRelink) {
-            source->name.clear();
-            source->name = NewMotionSourceName(group);
-        }
-        source->file = group.file;
-        if (!LoadMotionIntoSource(group, source.get(), promptMode)) return false;
+        source->file = file;
+        if (!renameOnRelink) continue;
+        source->name.clear();
+        source->name = NewMotionSourceName(group);
     }
-    return true;
+    if (ReloadMotionGroup(group, AskUser)) return true;
+    former.RestoreTo(*this);
+    return false;
 }
 
 void Reservoir::ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options) {

@@ -296,9 +296,8 @@ class SaveSourcesDialog {
 
     void SaveFile(RsvrFileGroup& group, const std::string& path) {
         const SharedMotion motion = ReadFileOf(group);
-        if (!motion || !WriteClipMotion(*motion, path) || !relinks || IsSamePath(path, group.file.FileName())) return;
-        const AssetUser former = std::exchange(group.file, ClipFile(path));
-        if (!GetReservoir().ReloadMotionGroup(group, true, AskUser)) group.file = former;
+        if (motion && WriteClipMotion(*motion, path) && relinks && !IsSamePath(path, group.file.FileName()))
+            GetReservoir().RelinkMotionGroup(group, ClipFile(path));
     }
 
     // Its clips play the new file, which holds the motion as it fits their rigs.

@@ -153,10 +153,13 @@ std::string FolderIn(HWND window) {
     return text;
 }
 
-void ShowBatch(HWND window, const BatchDialog& dialog) {
-    ShowText(window, FOLDER, dialog.batch.folder.c_str());
-    ShowCheck(window, ASK_ONCE, !dialog.import.askPerFile);
-    ShowCheck(window, ASK_FOR_EACH, dialog.import.askPerFile != 0);
+void ShowFolder(HWND window, const BatchRun& batch) {
+    ShowText(window, FOLDER, batch.folder.c_str());
+}
+
+void ShowAsking(HWND window, const MocapImport& import) {
+    ShowCheck(window, ASK_ONCE, !import.askPerFile);
+    ShowCheck(window, ASK_FOR_EACH, import.askPerFile != 0);
 }
 
 void BatchCommand(HWND window, BatchDialog& dialog, int control) {
@@ -172,8 +175,9 @@ void BatchCommand(HWND window, BatchDialog& dialog, int control) {
         case BROWSE: {
             const std::string chosen = GetCOREInterface()->ChooseFolder(
                 window, LoadResourceCStr(FOLDER_TITLE).Data(), FolderIn(window).c_str());
-            if (!chosen.empty()) dialog.batch.folder = chosen;
-            break;
+            if (chosen.empty()) return;
+            dialog.batch.folder = chosen;
+            return ShowFolder(window, dialog.batch);
         }
         case FILES:
             dialog.batch.files = ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory);
@@ -181,11 +185,8 @@ void BatchCommand(HWND window, BatchDialog& dialog, int control) {
         case ASK_ONCE:
         case ASK_FOR_EACH:
             dialog.import.askPerFile = control == ASK_FOR_EACH;
-            break;
-        default:
-            return;
+            return ShowAsking(window, dialog.import);
     }
-    ShowBatch(window, dialog);
 }
 
 LRESULT BatchConversionDlgProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -193,7 +194,8 @@ LRESULT BatchConversionDlgProc(HWND window, unsigned message, WPARAM wParam, LPA
     if (!dialog) return 0;
     switch (message) {
         case WM_INITDIALOG:
-            ShowBatch(window, *dialog);
+            ShowFolder(window, dialog->batch);
+            ShowAsking(window, dialog->import);
             return 1;
         case EDIT_RETURN:
             dialog->batch.folder = FolderIn(window);

@@ -1,10 +1,13 @@
 // The files of clips: how the host lists and replaces them, which are missing, and which lack edits.
+#include <algorithm>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "kavel/curves/curve_texts.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_windows.h"
@@ -16,6 +19,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/assets.h"
+#include "platform/host/files/folders.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
@@ -27,16 +31,6 @@ constexpr int kTitle = 12, kWrongExtension = 105, kUnreadable = 108, kEditedClip
 constexpr int kClipOfRig = 568, kClipOfSharedFlow = 569, kMissingTitle = 565, kTakeNewFiles = 40144,
               kChooseFolder = 40146;
 constexpr int kMissingFilesDialog = 636, kMissingFilesList = 1659;
-
-std::size_t NameStart(const std::string& path) {
-    const std::size_t slash = path.find_last_of("/\\");
-    return slash == std::string::npos ? 0 : slash + 1;
-}
-
-std::string Extension(const std::string& path) {
-    const std::size_t dot = path.rfind('.');
-    return dot == std::string::npos || dot < NameStart(path) ? "" : path.substr(dot);
-}
 
 // A clip of a rig's flow, or of a shared one.
 class MoflowAssetAccessor : public IAssetAccessor {
@@ -52,7 +46,8 @@ class MoflowAssetAccessor : public IAssetAccessor {
     bool SetAsset(const AssetUser& asset) override {
         Snippet* clip = Clips().GetSnippet(index);
         if (!clip) return false;
-        const std::string kind = Extension(asset.FileName());
+        std::string kind;
+        SplitFilename(asset.FileName(), nullptr, nullptr, &kind);
         if (kind != ".kav" && kind != ".stp") return Refuse(asset, kWrongExtension);
         if (shared) shared->EndClipEdits();
         const AssetUser former = std::exchange(clip->fileName, asset);
@@ -157,12 +152,32 @@ bool WarnModifiedClips(const ClipList& clips) {
     return true;
 }
 
+namespace {
+
+struct SavedClip {
+    AssetUser former;
+    bool isEdited;
+    std::string path;
+};
+
+// The file's name in the folder, with a number when another clip of this run has it.
+std::string NewClipPath(const std::string& folder, const std::string& file, const std::vector<SavedClip>& saved) {
+    std::string name, extension;
+    SplitFilename(file, nullptr, &name, &extension);
+    std::string path = folder + "/" + name + extension;
+    const auto isTaken = [&](const SavedClip& clip) { return clip.path == path; };
+    for (int number = 1; std::any_of(saved.begin(), saved.end(), isTaken); ++number)
+        path = folder + "/" + name + "_" + std::to_string(number) + extension;
+    return path;
+}
+
+}  // namespace
+
+// Clips that share a file go on sharing it, but for those whose motion was edited.
 void MoFlow::SaveSelectedClipsToFolder() {
     static std::string folder;
-    if (folder.empty() && NumSnippets() > 0) {
-        const std::string first = GetSnippet(0)->fileName.FileName();
-        folder = first.substr(0, NameStart(first));
-    }
+    if (folder.empty() && NumSnippets() > 0)
+        SplitFilename(GetSnippet(0)->fileName.FileName(), &folder, nullptr, nullptr);
     Interface* host = GetCOREInterface();
     const std::string chosen =
         host->ChooseFolder(host->MainWindow(), GetText(kChooseFolder).c_str(), folder.c_str());
@@ -172,17 +187,29 @@ void MoFlow::SaveSelectedClipsToFolder() {
     if (answer == IDCANCEL) return;
     folder = chosen;
     std::string failed;
+    std::vector<SavedClip> saved;
     for (const auto& clip : Clips()) {
         if (!IsSnippetSelected(clip.get()) || !clip->motion) continue;
-        const std::string file = clip->fileName.FileName();
-        const std::string path = folder + "/" + file.substr(NameStart(file));
-        StoreMeasures(*clip->motion);
-        if (!WriteMotionFile(*clip->motion, path.c_str(), nullptr, nullptr, nullptr)) {
-            failed += "\n" + path;
-        } else if (answer == IDYES) {
-            clip->fileName = IAssetManager::Get().AssetFor(path.c_str());
-            clip->motion->clipEdited = 0;
+        const bool isEdited = clip->motion->clipEdited != 0;
+        const auto shared = std::find_if(saved.begin(), saved.end(), [&](const SavedClip& other) {
+            return other.former == clip->fileName && !other.isEdited && !isEdited;
+        });
+        std::string path;
+        if (shared != saved.end()) {
+            path = shared->path;
+        } else {
+            path = NewClipPath(folder, clip->fileName.FileName(), saved);
+            if (FileExists(path) && !ConfirmOverwrite(path)) continue;
+            StoreMeasures(*clip->motion);
+            if (!WriteMotionFile(*clip->motion, path.c_str(), nullptr, nullptr, nullptr)) {
+                failed += "\n" + path;
+                continue;
+            }
+            saved.push_back({clip->fileName, isEdited, path});
         }
+        if (answer != IDYES) continue;
+        clip->fileName = IAssetManager::Get().AssetFor(path.c_str());
+        clip->motion->clipEdited = 0;
     }
     if (!failed.empty())
         MessageBox(host->MainWindow(), (GetText(kUnwritten) + failed).c_str(), GetText(kTitle).c_str(),

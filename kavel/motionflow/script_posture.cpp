@@ -14,6 +14,7 @@
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 namespace {
@@ -38,6 +39,7 @@ void Compose(const Script& script, const ScriptMoment& at, SkeletonRecord& recor
     const SkeletonRecord& to = *at.to->motion;
     const float weight = GetTransitionWeight(at);
     const int time = t - script.startFrame;
+    record.extraTrackEffects.clear();  // of the posture before
     const bool heightFromPath = PathHasHeights(script);
     // The body first: the other parts hang from it.
     const auto blend = [&](int part) { BlendPartPosture(part, from, to, weight, record); };
@@ -68,9 +70,12 @@ bool PathHasHeights(const Script& script) {
 }
 
 void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
-    if (!activeScript) return;
-    ScriptMoment at = FindScriptMoment(*activeScript, t);
-    if (at.item < 0) return;
+    ScriptMoment at;
+    if (activeScript) at = FindScriptMoment(*activeScript, t);
+    if (at.item < 0) {
+        if (master) PoseOwnStart(*master, record);
+        return;
+    }
     const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;
     if (isCrowd && UpdateCrowdScript(*this, at, t)) at = FindScriptMoment(*activeScript, t);
     if (!isCrowd || !record.retrace) Compose(*activeScript, at, record, t, bake);

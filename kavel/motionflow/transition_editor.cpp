@@ -574,7 +574,10 @@ void ShowTransitionAgain(MoFlow& flow) {
     const bool isPlayed =
         editor.item < 0 ||
         (flow.activeScript && flow.activeScript->GetTransitionFrom(editor.item) == transition);
-    transition&& isPlayed ? FillTransitionDialog(flow) : CloseTransitionDialog(true);
+    if (transition && isPlayed)
+        FillTransitionDialog(flow);
+    else
+        CloseTransitionDialog(true);
 }
 
 void CloseTransitionDialog(bool post) {

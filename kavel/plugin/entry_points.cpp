@@ -42,10 +42,11 @@ class InitParamsCB : public RedrawViewsCallback {
     static inline InitParamsCB* waiting = nullptr;
 };
 
+static bool isInitialized = false;
+
 static void InitializeOnce() {
-    static bool isDone = false;
-    if (isDone) return;
-    isDone = true;
+    if (isInitialized) return;
+    isInitialized = true;
     char path[260];
     const unsigned length = GetModuleFileNameA(pluginLibrary, path, sizeof path);
     if (length > 0 && length < sizeof path) {  // else it was cut, and names another file
@@ -105,6 +106,7 @@ int LibShutdown() {
     kavel::DeleteScratchMasters();
     if (kavel::resourceLibrary) FreeLibrary(kavel::resourceLibrary);
     kavel::resourceLibrary = nullptr;
+    kavel::isInitialized = false;  // where something else keeps the library in memory, it may start again
     return 1;
 }
 

@@ -73,7 +73,7 @@ Value* setCurrentCopyCollection(Value** args, int count) {
             &TSCopyCollectionClass);
     }
     ICopyCollection* collection = rig->GetCopyCollection(index);
-    if (collection) static_cast<KavMaster*>(rig.operator->())->SetActiveCopyCollection(index);
+    if (collection) static_cast<KavMaster&>(*rig).SetActiveCopyCollection(index);
     return Wrap(rig, collection);
 }
 

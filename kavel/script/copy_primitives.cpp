@@ -105,17 +105,6 @@ void ExpectClasses(const char* usage, Value** args, std::initializer_list<ValueM
     }
 }
 
-// What is no node in the array is passed over.
-INodeTab CollectNodes(const Array& array) {
-    INodeTab nodes;
-    for (int i = 0; i < array.count(); ++i) {
-        if (array.at(i)->class_tag != &TAVONode_class) continue;
-        INode* node = array.at(i)->as_node();
-        nodes.Append(1, &node);
-    }
-    return nodes;
-}
-
 int FindName(Value* value, std::initializer_list<Name*> choices) {
     int number = 0;
     for (Name* choice : choices) {
@@ -144,12 +133,12 @@ Value* CopyNodes(const char* primitive, const char* usage, Value** args, int cou
     ExpectCount(primitive, 4, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     ExpectClasses(usage, args + 1, {&TSCopyCollectionClass, &Array_class, &Name_class});
-    const INodeTab nodes = CollectNodes(static_cast<Array&>(*args[2]));
+    const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     const int snapshot = SnapshotOf(args[3]);
     if (snapshot < 0) return &undefined;
     CopyCollection& collection = static_cast<TSCopyCollection&>(*args[1]).Collection();
     const AtScriptTime time;
-    return ShowCopy(rig, (rig.operator->()->*copy)(&collection, &nodes, snapshot));
+    return ShowCopy(rig, (*rig.*copy)(&collection, &nodes, snapshot));
 }
 
 // copyKavPosture rig collection #(nodes) #snapAuto
@@ -203,7 +192,7 @@ Value* PasteShape(const char* primitive, const char* usage, Value** args, int co
     if (mode < 0) return &undefined;
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
     const AtScriptTime time;
-    return ShowPaste((rig.operator->()->*paste)(&copy, args[2]->as_bool(), mode, args[4]->as_bool(),
+    return ShowPaste((*rig.*paste)(&copy, args[2]->as_bool(), mode, args[4]->as_bool(),
                                                 args[5]->as_bool(), args[6]->as_bool(), args[7]->as_bool()));
 }
 
@@ -248,7 +237,7 @@ Value* pastePostureToXtras(Value** args, int count) {
         args + 1, {&TSKavelCopyClass});
     const int mode = PasteModeOf(args[3]);
     if (args[2]->class_tag != &Array_class || mode < 0) return &undefined;
-    const INodeTab nodes = CollectNodes(static_cast<Array&>(*args[2]));
+    const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
     const AtScriptTime time;
     return ShowPaste(rig->PastePostureToXtras(&copy, &nodes, mode));
@@ -258,7 +247,7 @@ Value* pasteTrackToXtras(Value** args, int count) {
     const ScriptRig rig = RigToPasteOnto(__func__, 3, args, count);
     ExpectClasses("", args + 1, {&TSKavelCopyClass});
     if (args[2]->class_tag != &Array_class) return &undefined;
-    const INodeTab nodes = CollectNodes(static_cast<Array&>(*args[2]));
+    const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
     const AtScriptTime time;
     return ShowPaste(rig->PasteTrackToXtras(&copy, &nodes));

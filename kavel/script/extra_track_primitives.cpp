@@ -16,7 +16,7 @@ Value* CreateTracks(const char* primitive, Value** args, int count,
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     Control* controller = args[1]->as_controller();
     if (!controller) RaiseError(TextNoController, args[1]);
-    (rig.operator->()->*create)(controller, args[2]->as_bool());
+    (*rig.*create)(controller, args[2]->as_bool());
     return &ok;
 }
 

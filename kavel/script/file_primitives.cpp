@@ -63,7 +63,7 @@ Value* LoadFigure(const char* primitive, Value** args, int count,
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
     const bool redraw = RedrawArgument(args, count, TextNoFigureLoadOption);
-    return Loaded((rig.operator->()->*load)(args[1]->as_file_name(), redraw, false), redraw);
+    return Loaded((*rig.*load)(args[1]->as_file_name(), redraw, false), redraw);
 }
 
 Value* loadFigFile(Value** args, int count) {

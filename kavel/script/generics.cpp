@@ -63,11 +63,9 @@ Value* KavelGeneric::apply(Value** args, int count, CallContext*) {
 
 namespace {
 
-#define MAKE_GENERIC(name)             \
-    , {                                \
-#name, &TSKavelRootClass::name \
-    }
-KavelGeneric generics[] = {{"saveMoFlowFile", &TSKavelRootClass::save} KAVEL_GENERICS(MAKE_GENERIC)};
+#define MAKE_GENERIC(name) KavelGeneric(#name, &TSKavelRootClass::name),
+KavelGeneric generics[] = {KAVEL_GENERICS(MAKE_GENERIC)  //
+                           KavelGeneric("saveMoFlowFile", &TSKavelRootClass::save)};
 #undef MAKE_GENERIC
 
 }  // namespace

@@ -68,7 +68,7 @@ Value* SetIKKey(const char* primitive, Value** args, int count, void (IKavMaster
     rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
-    (rig.operator->()->*set)(script_time(), rig.node);
+    (*rig.*set)(script_time(), rig.node);
     return &ok;
 }
 

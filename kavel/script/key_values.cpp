@@ -11,6 +11,7 @@
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
+#include "kavel/script/value_properties.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_thread.h"
@@ -169,14 +170,6 @@ bool Has(const K& key, const KeyProperty<K>& property) {
     return property.kind == AnyKey || property.kind == KindOf(key.part);
 }
 
-template <class Record, size_t N>
-const KeyProperty<Record>* Find(const KeyProperty<Record> (&table)[N], Value* name) {
-    for (const auto& property : table) {
-        if (name == *property.name) return &property;
-    }
-    return nullptr;
-}
-
 }  // namespace
 
 Value* TSKavelKey::intern(Control* controller, int key) {
@@ -202,7 +195,7 @@ Value* TSKavelKey::get_property(Value** args, int count) {
         CheckRig();
         return TSTime::intern(controller->GetKeyTime(key));
     }
-    const auto* property = Find(keyProperties, args[0]);
+    const auto* property = FindProperty(keyProperties, args[0]);
     if (!property && args[0] != n_selected) return Value::get_property(args, count);
     RigKeyRecord record{};
     Read(record);
@@ -214,7 +207,7 @@ Value* TSKavelKey::get_property(Value** args, int count) {
 Value* TSKavelKey::set_property(Value** args, int count) {
     Value* value = args[0];
     const bool isTime = args[1] == n_time, isSelection = args[1] == n_selected;
-    const auto* property = Find(keyProperties, args[1]);
+    const auto* property = FindProperty(keyProperties, args[1]);
     if (!property && !isTime && !isSelection) return Value::set_property(args, count);
     if (property && !property->set) RaiseError(TextReadOnly, args[1]);
 
@@ -296,7 +289,7 @@ Value* TSKavelFSKey::get_property(Value** args, int count) {
     Read(record);
     if (args[0] == n_time) return TSTime::intern(controller->GetKeyTime(key));
     if (args[0] == n_selected) return boolean(controller->KeySelected(key));
-    const auto* property = Find(footstepProperties, args[0]);
+    const auto* property = FindProperty(footstepProperties, args[0]);
     return property ? property->get(record) : Value::get_property(args, count);
 }
 
@@ -307,7 +300,7 @@ Value* TSKavelFSKey::set_property(Value** args, int count) {
     if (args[1] == n_selected) {
         Select(value);
     } else {
-        const auto* property = Find(footstepProperties, args[1]);
+        const auto* property = FindProperty(footstepProperties, args[1]);
         if (!property) return Value::set_property(args, count);
         if (!property->set) RaiseError(TextReadOnly, args[1]);
         property->set(record, value);

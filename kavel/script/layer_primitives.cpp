@@ -17,7 +17,7 @@ Value* TakeFromBuffer(const char* primitive, Value** args, int count, int (IKavM
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(ModeFigure | ModeMotionFlow);
     rig.RefuseWhenLocked();
-    return boolean((rig.operator->()->*take)());
+    return boolean((*rig.*take)());
 }
 
 Value* convertFromBuffer(Value** args, int count) {

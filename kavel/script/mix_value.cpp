@@ -3,6 +3,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
+#include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/script/value_properties.h"
@@ -18,15 +19,6 @@ void RefuseHostMixer(BaseMixer& mixer) {
 
 void RefuseRigMixer(BaseMixer& mixer) {
     if (!mixer.IsTavoMixer()) RaiseError(TextHostObjectsOnly);
-}
-
-INodeTab NodesOfArray(const Array& array) {
-    INodeTab nodes;
-    for (int i = 0; i < array.count(); ++i) {
-        INode* const node = array.at(i)->class_tag == &TAVONode_class ? array.at(i)->as_node() : nullptr;
-        if (node) nodes.Append(1, &node);
-    }
-    return nodes;
 }
 
 INodeTab NodesArgument(Value* array) {

@@ -183,9 +183,7 @@ class TSMXclip : public WeightedValue<MXclip> {
 void RefuseHostMixer(BaseMixer& mixer);
 void RefuseRigMixer(BaseMixer& mixer);
 
-// What is no node in an array is passed over.
 INodeTab NodesArgument(Value* array);
-INodeTab NodesOfArray(const Array& array);
 Value* NodeArray(const INodeTab& nodes);
 
 bool SwitchArgument(const char* usage, Value* value);

@@ -41,13 +41,13 @@ Value* toggleMixer(Value**, int count) {
 // addMixerToDisplay rig
 Value* addMixerToDisplay(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    TheMixerManager.AddKavelToMixerDisplay(ScriptRig::OfController(args[0]).operator->());
+    TheMixerManager.AddKavelToMixerDisplay(&*ScriptRig::OfController(args[0]));
     return &true_value;
 }
 
 Value* removeMixerFromDisplay(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    TheMixerManager.RemoveKavelFromMixerDisplay(ScriptRig::OfController(args[0]).operator->());
+    TheMixerManager.RemoveKavelFromMixerDisplay(&*ScriptRig::OfController(args[0]));
     return &true_value;
 }
 

@@ -261,7 +261,7 @@ int Duration(const char* name, Value* value, int least, const char* leastText) {
 
 Value* GetRigProperty(Control* controller, Name* property, int, Interval&) {
     const ScriptRig found(controller);
-    Rig& rig = *found.operator->();
+    Rig& rig = *found;
     if (const auto* row = Find(numbers, property)) return NumberToValue(row->kind, row->get(rig));
     if (const auto* row = Find(modes, property)) return boolean(rig.GetActiveModes() & row->bit);
     if (const auto* row = Find(displaySettings, property))
@@ -277,7 +277,7 @@ Value* GetRigProperty(Control* controller, Name* property, int, Interval&) {
 
 void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     const ScriptRig found(controller);
-    Rig& rig = *found.operator->();
+    Rig& rig = *found;
     if (Is(property, "rootName")) return rig.SetRootName(value->as_text(), true);
     if (Is(property, "fsGaitMode")) return SetGait(rig, value);
     if (Is(property, "fsAppendState") || Is(property, "fsCreateState")) found.RequireMode(ModeFootstep);

@@ -1,5 +1,6 @@
-// What scripts read and write as properties of the centre of mass's controller: rig.controller.figureMode =
-// true
+// What scripts read and write as properties of the centre of mass's controller:
+//
+//     rig.controller.figureMode = true
 #pragma once
 
 class Control;

@@ -35,6 +35,13 @@ void RigValue::CheckRig() {
     FindRig(target());
 }
 
+Value* RigValue::equal(Value** args, int) {
+    auto* other = dynamic_cast<RigValue*>(args[0]);
+    const bool areThere = other && !is_deleted() && !other->is_deleted();
+    return boolean(other == this || (areThere && !words.empty() && other->class_tag == class_tag &&
+                                     other->words == words));
+}
+
 Value* RigValue::showProperties(Value** args, int count) {
     return ShowProperties(ListProperties(), args, count);
 }

@@ -23,6 +23,7 @@ class RigValue : public TAVOWrapper {
   public:
     Value* showProperties(Value** args, int count) override;
     Value* getPropNames(Value** args, int count) override;
+    Value* equal(Value** args, int count) override;  // stands for the same
 
   protected:
     RigValue(ValueMetaClass& c, ReferenceTarget* target);
@@ -34,12 +35,19 @@ class RigValue : public TAVOWrapper {
         TAVOWrapper*& kept = wrapper_cache[wrapper_cache_slot(&c, {uintptr_t(words)...})];
         const bool fits =
             kept && !kept->deleted && kept->class_tag == &c && static_cast<Wrapper*>(kept)->Is(words...);
-        if (!fits) kept = new Wrapper(words...);
+        if (!fits) {
+            auto* made = new Wrapper(words...);
+            made->words = {uintptr_t(words)...};
+            kept = made;
+        }
         return kept;
     }
 
     void CheckRig();                                          // it is there, and so is the object
     virtual std::vector<ShownProperty> ListProperties() = 0;  // an error when the value stands for nothing
+
+  private:
+    std::vector<uintptr_t> words;
 };
 
 }  // namespace kavel

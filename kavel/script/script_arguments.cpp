@@ -1,6 +1,7 @@
 #include "kavel/script/script_arguments.h"
 
 #include "kavel/script/script_errors.h"
+#include "platform/host/base/tab.h"
 #include "platform/host/script/wrapper.h"
 
 namespace kavel {
@@ -39,6 +40,15 @@ INode* NodeArgument(Value* value) {
     INode* node = value->as_node();
     if (!node) throw ConversionError(value, "Node");
     return node;
+}
+
+INodeTab NodesOfArray(const Array& array) {
+    INodeTab nodes;
+    for (int i = 0; i < array.count(); ++i) {
+        INode* const node = array.at(i)->class_tag == &TAVONode_class ? array.at(i)->as_node() : nullptr;
+        if (node) nodes.Append(1, &node);
+    }
+    return nodes;
 }
 
 bool IsInteger(Value* value) {

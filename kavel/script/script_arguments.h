@@ -4,10 +4,14 @@
 // Keyword arguments count, except where they are allowed.
 #pragma once
 
+class Array;
 class Control;
 class INode;
 class Name;
 class Value;
+template <class T>
+class Tab;
+using INodeTab = Tab<INode*>;
 
 namespace kavel {
 
@@ -21,6 +25,8 @@ bool BooleanKeyword(Value** args, int count, Name* keyword, bool otherwise);
 // Never null: anything else is an error, and so is what was deleted.
 Control* ControllerArgument(Value* value);
 INode* NodeArgument(Value* value);
+
+INodeTab NodesOfArray(const Array& array);  // what is no node in it is passed over
 
 bool IsInteger(Value* value);
 bool IsTimeLike(Value* value);   // a time, or a number, which counts frames

@@ -29,6 +29,7 @@ class ScriptRig {
     Control* controller = nullptr;
     INode* node = nullptr;  // that the script gave, null when it gave a controller
     IKavMaster12* operator->() const { return master; }
+    IKavMaster12& operator*() const { return *master; }
 
     void RefuseInModes(int modes) const;  // any ModeBit of these
     void RequireMode(int mode) const;

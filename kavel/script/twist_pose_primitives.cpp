@@ -97,7 +97,7 @@ Value* SetPoseValue(const char* primitive, Value** args, int count,
     const int pose = PoseArgument(args[1]);
     const float value = args[2]->as_float();
     const AtScriptTime time;
-    if (!(rig.operator->()->*set)(part, pose, value)) return &undefined;
+    if (!(*rig.*set)(part, pose, value)) return &undefined;
     if (pose >= 0 && pose < rig->NumTwistPoses(part)) rig->ApplyTwistPose(part, pose, true);
     rig->RefreshRollouts();
     return &ok;

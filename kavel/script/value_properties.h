@@ -46,9 +46,10 @@ struct Property {
     void (*set)(Record&, Value*);
 };
 
-template <class Record, class Read, std::size_t n>
-const Property<Record, Read>* FindProperty(const Property<Record, Read> (&table)[n], Value* name) {
-    for (const Property<Record, Read>& property : table)
+// Null without one of that name.
+template <class Property, std::size_t n>
+const Property* FindProperty(const Property (&table)[n], Value* name) {
+    for (const Property& property : table)
         if (name == *property.name) return &property;
     return nullptr;
 }

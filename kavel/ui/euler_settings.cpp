@@ -6,6 +6,7 @@
 #include "kavel/files/part_euler_settings.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/workbench/workbench_window.h"
@@ -28,6 +29,7 @@ void InvalidateWithPartner(KavMaster& master, int part) {
     if (part == part::Head || part == part::Neck) partner = part == part::Head ? part::Neck : part::Head;
     if (IsBodyTrackPartId(part)) partner = part == part::Horizontal ? part::Vertical : part::Horizontal;
     if (partner >= 0) master.InvalidatePartCurves(partner, true);
+    FollowPartBetweenKeys(master, part);
 }
 
 bool MaySwitch(KavMaster& master, int part) {

@@ -96,6 +96,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
     const bool scaleStrides = modeSwitches.ScaleStrideMode;
+    const HeldHands hands(record, former, &master);
 
     if (!record.freeForm && record.footsteps.count > 0) {
         const bool isResized = master.figure.figureResized || DoLegsDiffer(record, former);
@@ -111,6 +112,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         RefitAnimationToFigure(record, former, scaleStrides, !scaleStrides);
         RegenerateLegFootstepKeys(record);
     }
+    hands.Fit(record, scaleStrides);
     for (LimbRecord& arm : record.Arms()) ResetLimbKeys(&master, record, arm, false);
 }
 
@@ -143,7 +145,7 @@ void KavMaster::EnterFigureMode() {
     RunForwardKinematics(record, true);
 
     TellCentreOfMassChanged(*this);
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(*this);
     RedrawNow();
     RebuildModePages(*this);
     UpdateModeButtons();
@@ -202,7 +204,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
         UpdateSelectedTrajectories();
         RedrawNow();
     }
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(*this);
     if (refresh) RebuildModePages(*this);
     figure.figureResized = figure.figureRestructured = 0;
     CheckSharedFigure(*this);

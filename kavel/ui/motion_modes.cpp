@@ -31,7 +31,7 @@ void ShowMotionSource(KavMaster& master) {
     master.InvalidatePart(part::Horizontal, 0);
     master.UpdateSelectedTrajectories();
     TellMotionSourceChanged(master);
-    RefreshWorkbenchCurves();
+    RefreshWorkbenchCurves(master);
 }
 
 void RefreshPanel(KavMaster& master) {

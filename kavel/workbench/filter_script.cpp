@@ -1,6 +1,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/workbench/fixer_undo.h"
 #include "kavel/workbench/key_reducer.h"
 #include "kavel/workbench/knee_filters.h"
@@ -100,7 +101,10 @@ class Filter : public IFilter {
     template <class Set>
     static void Enable(const NodeTab& nodes, Set set, bool on) {
         for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
-            if (KavelSubAnims* extra = track->subAnims) (extra->*set)(on);
+            KavelSubAnims* extra = track->subAnims;
+            if (!extra) continue;
+            track->master->SaveUndo(0);  // opens the step, which the switch's own record must not miss
+            (extra->*set)(on);
         }
     }
     static void Collapse(const NodeTab& nodes, ExtraTrack kind, bool perFrame, bool remove) {

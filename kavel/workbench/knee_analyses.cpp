@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
@@ -30,7 +31,8 @@ LimbRecord* GetKneeLimbRecord(KavSlaveControl& track) {
 }
 
 KneeWobbleSearch KneeWobbleLimits::Among(int firstKey, int lastKey) const {
-    return {fluctuationThreshold * kRadiansPerDegree, frameThreshold * GetTicksPerFrame(), firstKey, lastKey};
+    const int frames = std::clamp(frameThreshold, 0, INT_MAX / GetTicksPerFrame());
+    return {fluctuationThreshold * kRadiansPerDegree, frames * GetTicksPerFrame(), firstKey, lastKey};
 }
 
 void KneeWobbleDetector::Analyze(KavSlaveControl& track, const Interval& range) {

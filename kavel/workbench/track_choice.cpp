@@ -1,6 +1,7 @@
 #include "kavel/workbench/track_choice.h"
 
 #include <array>
+#include <climits>
 
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/shown_tracks.h"
@@ -29,7 +30,11 @@ std::vector<KavSlaveControl*> TrackChoice::Tracks() const {
 std::optional<Interval> TrackChoice::Range() const {
     if (rangeMode == 0) return std::nullopt;
     if (rangeMode == 1) return GetCOREInterface()->GetAnimRange();
-    return Interval(firstFrame * GetTicksPerFrame(), lastFrame * GetTicksPerFrame());
+    const int end = GetCOREInterface()->GetAnimRange().End();
+    const auto timeOf = [end](int frame) {  // so many frames that there is no such time: to the end
+        return frame > INT_MAX / GetTicksPerFrame() ? end : frame * GetTicksPerFrame();
+    };
+    return Interval(timeOf(firstFrame), timeOf(lastFrame));
 }
 
 void OpenTrackChoice(HWND page, TrackChoice& choice) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/curves/rig_sample_cache.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -128,7 +129,7 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
     const bool isFirst = !known.holder;
     if (isFirst) {
         known.holder = std::make_unique<AnalyzeRefMaker>();
-        for (const int code : {NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_NEW, NOTIFY_BEFORE_OPEN})
+        for (const int code : {NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_NEW, NOTIFY_BEFORE_OPEN, NOTIFY_HOST_CLOSING})
             RegisterNotification(OnSceneReplaced, nullptr, code);
         for (KavMaster* rig : CollectSceneRigs()) HoldRig(*rig);
     }
@@ -177,8 +178,14 @@ std::vector<KavSlaveControl*> CollectControllersOfRigs(bool selectedOnly) {
     return tracks;
 }
 
-void RefreshWorkbenchCurves() {
-    InvalidateCurves(CollectControllersOfRigs());
+// Curves of other rigs may show places from this one. Most have none: a crowd comes rig by rig.
+void RefreshWorkbenchCurves(KavMaster& changed) {
+    for (const WorkbenchRig& rig : std::vector<WorkbenchRig>(GetWorkbenchRigs().rigs)) {
+        KavMaster* master = GetComNodeMaster(rig.node);
+        if (IsMasterGone(master)) continue;
+        if (master == &changed || !master->evaluation.curveRegistry->IsEmpty())
+            InvalidateCurves(CollectRigPartControllers(*master));
+    }
 }
 
 void RebuildAllRigCurves() {

@@ -21,8 +21,8 @@ struct WorkbenchWindow {
 
     // What an opened window takes up again.
     bool floating = true;
-    RECT savedPlace = {-1, 0, 0,
-                       0};  // of the last floating one, unless its left edge lies outside the screen
+    // Of the last floating one, unless its left edge lies outside the screen.
+    RECT savedPlace = {-1, 0, 0, 0};
     bool minimised = false;
     bool panelsHidden = false;
     int currentTab = PAGE_TRACKS;

@@ -52,6 +52,26 @@ class Tavo : public testing::Test {
         return outcome;
     }
 
+    // What an example writes to /tmp goes to the test's folder; what it reads lies beside it. Returns all that it
+    // wrote, by name, and what it printed.
+    std::map<std::string, std::string> Play(std::string script) {
+        const auto replace = [&](const std::string& from, const std::string& to) {
+            for (size_t at = 0; (at = script.find(from, at)) != std::string::npos; at += to.size())
+                script.replace(at, from.size(), to);
+        };
+        replace("/tmp/", Path("played/"));
+        replace("examples/", EXAMPLES "/");
+        Write("example.txt", script);
+        std::filesystem::remove_all(Path("played"));
+        std::filesystem::create_directory(Path("played"));
+        const Outcome outcome = Run("--run :example.txt");
+        EXPECT_EQ(outcome.exitCode, 0) << outcome.told;
+        std::map<std::string, std::string> files = {{"printed", outcome.output}};
+        for (const auto& file : std::filesystem::directory_iterator(Path("played")))
+            files[file.path().filename()] = Read("played/" + file.path().filename().string());
+        return files;
+    }
+
     std::string folder = TemporaryFolder();
 };
 
@@ -91,35 +111,25 @@ TEST_F(Tavo, TellsTheFirstErrorInOneLineAndStops) {
     }
 }
 
-// What an example writes to /tmp goes to the test's folder; what it reads lies beside it.
 TEST_F(Tavo, PlaysEachExampleTheSameWayEachTime) {
     for (const auto& example : std::filesystem::directory_iterator(EXAMPLES)) {
         if (example.path().extension() != ".txt") continue;
         SCOPED_TRACE(example.path());
         std::ostringstream text;
         text << std::ifstream(example.path()).rdbuf();
-        std::string script = text.str();
-        const auto replace = [&](const std::string& from, const std::string& to) {
-            for (size_t at = 0; (at = script.find(from, at)) != std::string::npos; at += to.size())
-                script.replace(at, from.size(), to);
-        };
-        replace("/tmp/", Path("played/"));
-        replace("examples/", EXAMPLES "/");
-        Write("example.txt", script);
-
-        std::map<std::string, std::string> files[2];
-        for (auto& written : files) {
-            std::filesystem::remove_all(Path("played"));
-            std::filesystem::create_directory(Path("played"));
-            const Outcome outcome = Run("--run :example.txt");
-            ASSERT_EQ(outcome.exitCode, 0) << outcome.told;
-            written["printed"] = outcome.output;
-            for (const auto& file : std::filesystem::directory_iterator(Path("played")))
-                written[file.path().filename()] = Read("played/" + file.path().filename().string());
-        }
-        EXPECT_GE(files[0].size(), 3u) << "a scene and a picture";
-        for (const auto& [name, content] : files[0]) EXPECT_TRUE(content == files[1][name]) << name << " differs";
+        std::map<std::string, std::string> files = Play(text.str()), again = Play(text.str());
+        EXPECT_GE(files.size(), 3u) << "a scene and a picture";
+        for (const auto& [name, content] : files) EXPECT_TRUE(content == again[name]) << name << " differs";
     }
+}
+
+TEST_F(Tavo, PlaysWhatTheReadmeShows) {
+    std::ifstream readme(EXAMPLES "/../README.md");
+    std::string script, line;
+    while (std::getline(readme, line) && line != "## How to use it") continue;
+    while (std::getline(readme, line) && !line.starts_with("## "))
+        if (line.starts_with("    ")) script += line.substr(4) + "\n";
+    EXPECT_TRUE(Play(script).contains("steps.scene"));
 }
 
 }  // namespace

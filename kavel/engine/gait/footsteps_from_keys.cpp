@@ -44,6 +44,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     }
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves.
+    track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
     ExtractFootstepsFromMotion(record, record, search, true);

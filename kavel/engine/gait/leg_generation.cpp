@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/ground_geometry.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -352,6 +353,7 @@ void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode
         last = std::min(last, int(leg.keys.records.size()) - 1);
         for (int k = std::max(first, 0); k <= last; ++k) {
             LimbKeyRecord& key = leg.keys.records[k];
+            if (IsHeldByIKObject(leg, key)) continue;
             EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, mode);
             if (key.footstepPhase >= InAir) {
                 if (key.ikBlend < 0.002f)

@@ -51,8 +51,8 @@ struct Surroundings {
     }
 
     // While an IK object holds the limb, orientations are kept in its space: those of keys that it doesn't
-    // hold are no part of the curve.
-    Surroundings InObjectSpace() const {
+    // hold are no part of the curve. Nor does a held limb swing along with the keys around.
+    Surroundings AsHeld() const {
         const auto isHeld = [this](int i) { return keys[i]->ikSpace == kObjectSpace; };
         Surroundings held = *this;
         if (!isHeld(1) || !isHeld(2)) return held;
@@ -65,6 +65,10 @@ struct Surroundings {
             held.segment.following = segment.second;
         }
         return held;
+    }
+
+    bool IsPlanted() const {
+        return keys[1]->ikSpace == kObjectSpace && keys[2]->ikSpace == kObjectSpace && keys[2]->ikJoinedPivot;
     }
 
     // Digits keep their pose over most keys.
@@ -188,8 +192,8 @@ void EvaluateHandOrFoot(const SkeletonRecord& record, const LimbKeyList& list, i
                                    around.segment, pose.rotation, pose.euler);
     else
         around.Add(curves, shape, rotationOf, pose.rotation);
-    if (followsObject) {
-        const Surroundings held = around.InObjectSpace();
+    if (followsObject || isArm || (record.freeForm && around.IsPlanted())) {
+        const Surroundings held = around.AsHeld();
         held.Add(curves, shapeOf(held), orientationOf, pose.orientation);
     } else {
         around.Add(curves, shape, orientationOf, pose.orientation);

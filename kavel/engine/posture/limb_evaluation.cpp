@@ -80,14 +80,21 @@ void UpdateFootOrientation(const SkeletonRecord& record, LimbRecord& leg) {
     MatrixMultiplyQuat(record.comMatrix, foot.rotation, foot.orientation);
 }
 
-// An offset of a layer is added to the end position and bend plane of the layers below.
+// An offset of a layer is added to the end position and bend plane of the layers below, and to where a horse
+// link points.
 void EvaluateLayerOffset(LimbRecord& limb, int time) {
     const KeyTrack& track = *limb.keys.track;
     const auto& keys = limb.keys.records;
     const double parameter = track.GetEasedKeyParameter(time, true);
     InterpolateLimbEndAtKeyIndex(limb, parameter, limb.current.endPosition);
     const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, track.GetNumKeys() - 1);
-    limb.current.swivel = CosineEaseLerp(float(parameter - key), keys[key].swivel, keys[next].swivel);
+    const float way = float(parameter - key);
+    limb.current.swivel = CosineEaseLerp(way, keys[key].swivel, keys[next].swivel);
+    for (int j = 1; j < 4; ++j) {
+        const float from = keys[key].joint[j];
+        const float to = from + ShortestAngleBetween(keys[next].joint[j], from);
+        limb.current.joint[j] = CosineEaseLerp(way, from, to);
+    }
 }
 
 // The target and the pivot of the keys, which lie in the space of the IK object, as the rig sees them.

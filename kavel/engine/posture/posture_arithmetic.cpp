@@ -155,14 +155,14 @@ void DiffSkeletonPostures(const SkeletonRecord& a, const SkeletonRecord& b, Skel
         const LimbRecord &legA = a.legs[side], &legB = b.legs[side], &armA = a.arms[side],
                          &armB = b.arms[side];
         LimbRecord &leg = out.legs[side], &arm = out.arms[side];
-        if (legA.retargetState) {
+        if (IsSolvedByItself(legB, legA)) {
             leg.current = legB.current;
             LimbForwardKinematics(leg);
         } else {
             DiffLimbKeyRecordIK(legA.current, legB.current, leg.current);
         }
         if (b.armCount <= 0) continue;
-        if (armA.retargetState)
+        if (IsSolvedByItself(armB, armA))
             arm.current = armB.current;
         else
             DiffLimbKeyRecordRotations(armA.current, armB.current, arm.current);

@@ -1,7 +1,6 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 
 #include <algorithm>
-#include <string>
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -26,7 +25,6 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/base/matrix3.h"
 
@@ -173,16 +171,11 @@ void DropUnkeyedValues(LimbRecord& limb) {
     for (DigitRecord& digit : pose.pose.digits) digit.ResetAngles();
 }
 
-// A layer that is switched off shows the layer below it.
+// A layer that is switched off shows the layer below it. All else is its own.
 void ShowLayerBelow(SkeletonRecord& record) {
-    const std::string name = record.layerName;
-    const int number = record.layerNumber;
-    CopyStructureAndPosture(record, *record.layerBelow, false);
-    record.layerName[name.copy(record.layerName, sizeof record.layerName - 1)] = 0;
-    record.layerNumber = number;
-    record.layerActive = 0;
-    record.footsteps.allFreeForm = 1;
-    record.freeForm = 1;
+    CopySkeletonPosture(record, *record.layerBelow, false);
+    record.comOffset = record.layerBelow->comOffset;
+    RunForwardKinematics(record, true);
 }
 
 void AddToLayersBelow(SkeletonRecord& record) {
@@ -213,7 +206,7 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
         for (LimbRecord& arm : record.Arms()) DropUnkeyedValues(arm);
         if (!record.layerActive) {
             ShowLayerBelow(record);
-            return false;
+            return true;
         }
     }
     ComputeGroundLevel(record, time);

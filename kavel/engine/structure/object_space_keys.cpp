@@ -20,6 +20,16 @@ bool AnyKey(const SkeletonRecord& record, int part, Test test) {
     return limb && std::any_of(limb->keys.records.begin(), limb->keys.records.end(), test);
 }
 
+// It holds the foot there, also where the leg doesn't reach.
+bool HoldsOnFootstep(const SkeletonRecord& record, const LimbRecord& leg, int k, float samePlace) {
+    const LimbKeyRecord& key = leg.keys.records[k];
+    const int side = &leg == &record.legs[0] ? 0 : 1;
+    if (record.freeForm || key.footstepPhase >= InAir || record.footsteps.sideLists[side].empty())
+        return false;
+    const int footstep = record.footsteps.GetFootstepIndexAt(side, leg.keys.track->keys[k].time);
+    return VecDistance(key.firstPivot, record.footsteps.positions[footstep]) < samePlace;
+}
+
 void MakeFree(LimbKeyRecord& key) {
     key.ikBlend = 0;
     key.ikSpace = 0;
@@ -36,24 +46,28 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     }
 }
 
-// A key knows where the hand or foot is from the body, too. In the world both are the same place, up to what
-// another figure changes.
-void ClearLostObjectKeys(SkeletonRecord& record, int part) {
-    constexpr float kSamePlace = 0.25f;  // in limb lengths
+// A key knows where the hand or foot is from the body, too. In the world both are the same place, or the limb
+// is stretched towards what it holds.
+void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part) {
+    constexpr float kSamePlace = 0.25f, kSameWay = 0.02f;  // in limb lengths
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
-    if (!limb) return;
-    // Before a motion is fitted to its new figure, its places are those of the one it was made for.
-    const float ownLeg = record.legs[0].totalLength;
-    const float scale = std::max(ownLeg, record.footsteps.refLegLength) / ownLeg;
-    const float samePlace = kSamePlace * (limb->linkLength[0] + limb->linkLength[1]) * scale;
+    const LimbRecord* made = GetLimbRecordOfPart(maker, part);
+    if (!limb || !made) return;
+    const float length = made->linkLength[0] + made->linkLength[1], samePlace = kSamePlace * length;
     for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
         LimbKeyRecord& key = limb->keys.records[k];
-        const bool onFootstep = IsLegLimb(*limb) && !record.freeForm && key.footstepPhase < InAir;
-        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0 || onFootstep) continue;
-        EvaluatePosture(record, limb->keys.track->keys[k].time, 1);
-        Point fromBody;
-        MatrixTransformVec4(limb->linkWorld[4], key.endPosition, fromBody);
-        if (VecDistance(fromBody, key.ikTarget) > samePlace) MakeFree(key);
+        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
+        if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
+        EvaluatePosture(maker, limb->keys.track->keys[k].time, 1);
+        const Matrix& base = made->linkWorld[4];
+        Point way, held;  // from the shoulder or hip
+        VecSubtract(key.ikTarget, base + 12, way);
+        MatrixTransformVec4(base, key.endPosition, held);
+        VecSubtract(held, base + 12, held);
+        const float distance = float(VecLength(way));
+        const bool isInReach = distance <= length;
+        if (!isInReach) VecScale(length / distance, way);
+        if (VecDistance(held, way) > (isInReach ? samePlace : kSameWay * length)) MakeFree(key);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/footsteps/crowd_interfaces.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
 #include "kavel/plugin/master/master.h"
@@ -95,7 +96,7 @@ void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
         }
     } else if (i == 2) {
         subAnims = dynamic_cast<KavelSubAnims*>(target);
-        subAnimsEmptyAt.reset();
+        LookForEntriesAnew(*this);
     }
 }
 

@@ -224,6 +224,11 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
     if (linkIndex >= 0) WriteTangentTypes(*this, *keys.track, i, linkIndex, in.flags);
     WritePayload(*this, i, in.time, in.payload);
+    if (DoKeysMoveBody(part)) {
+        int start = 0, end = 0;
+        keys.track->ExpandLinkTimeRangeByTwoKeys(in.time, in.time, &start, &end, keys.linkTracks);
+        master->UpdateAllIKObjectKeys({start, end});
+    }
     master->RefreshKeyInfoUI();
     master->evaluation.evalValid = 0;
     master->UpdateTrajectoriesAroundTime(in.time);
@@ -247,7 +252,7 @@ void KavSlaveControl::SortKeys() {
         master->RegroupLinkTrackKeys(false);
         master->SyncLinkKeyTimes();
     } else {
-        SortPartKeys(*keys.record, part);
+        SortPartKeys(*master->records.record, part);
     }
     timesEdited = 1;
     master->edits.linksSynced = 1;

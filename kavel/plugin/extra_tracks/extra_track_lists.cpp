@@ -4,6 +4,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/scene/cloning.h"
 
 namespace kavel {
@@ -25,6 +26,8 @@ void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& contro
                     : kind == ExtraTrack::Rotation ? tracks->rotationTrack
                                                    : tracks->scaleTrack;
     if (!list || (onlyIfMissing && FindSubAnimOfClass(list, controller.ClassID()))) return;
+    // The rig's record goes before the track's own: undo restores its pose last. In a script this opens the step.
+    if (control.master) control.master->SaveUndo(0);
     DefaultRemapDir remap;
     ReferenceTarget* copy = remap.CloneRef(&controller);
     if (copy && !list->AssignController(copy, list->NumSubs() - 1)) copy->DeleteThis();

@@ -17,7 +17,6 @@ namespace {
 // Appends a copy of the controller to that track of every node.
 void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, bool onlyIfMissing) {
     if (!IsSubAnimControllerAllowed(kind, controller)) return;
-    master.SaveUndo(0);  // in a script this opens the step, which the tracks' own records must not miss
     for (KavSlaveControl* control : CollectRigPartControllers(master))
         AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
 }

@@ -48,6 +48,11 @@ bool HasExtraEntries(KavSlaveControl& control) {
     return false;
 }
 
+// Nothing was edited since no extra track had anything to add.
+bool IsPlain(const KavMaster& master) {
+    return master.evaluation.evalValid && master.evaluation.postMatrices->plainAt == CountListEntryChanges();
+}
+
 // What an extra track says at a time. One without entries says nothing.
 template <class Value>
 struct TrackValue {
@@ -83,10 +88,12 @@ class SubAnimEvaluation {
     SubAnimEvaluation(KavMaster& master, int t)
         : master(master), record(*master.records.record), stored(*master.evaluation.postMatrices), t(t) {}
 
-    void Run() {
+    // False when the rig has no extra tracks, and had none before: its sizes and offsets were its own already.
+    bool Run() {
         stored.ClearSubAnimFlags();
         ForEachLink([this](auto&... link) { EvaluateSize(link...); });
         ForEachLink([this](auto&... link) { EvaluatePlace(link...); });  // offsets have followed the sizes
+        return hasEntries || master.evaluation.subAnimsScaled;
     }
 
   private:
@@ -114,18 +121,19 @@ class SubAnimEvaluation {
     }
 
     void EvaluatePlace(KavSlaveControl& control, PostMatManager::PartValues& values, int part, int link) {
-        const bool hasEntries = HasExtraEntries(control);
+        const bool isTracked = HasExtraEntries(control);
         const bool movesBase = MovesBase(part, link);
-        if (!hasEntries && !movesBase) return;
+        hasEntries = hasEntries || isTracked;
+        if (!isTracked && !movesBase) return;
         KavelSubAnims& tracks = *control.subAnims;
         const PostMatManager::LinkValues& own = values.links[link];
         bool isMoved = false;
-        if (hasEntries && Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) {
+        if (isTracked && Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) {
             const TrackValue<Quat> rotation(tracks.rotationTrack, t);
             isMoved = rotation.isAnimated || !IsIdentity(rotation.value);
         }
         // A base stays where it was put last: with its track off it is put back.
-        const bool isPlaced = hasEntries && Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
+        const bool isPlaced = isTracked && Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
         if (isPlaced || movesBase) {
             const TrackValue<Point3> position(isPlaced ? tracks.positionTrack : nullptr, t);
             const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
@@ -164,6 +172,7 @@ class SubAnimEvaluation {
     SkeletonRecord& record;
     PostMatManager& stored;
     int t;
+    bool hasEntries = false;
 };
 
 // The axes of an extra rotation are those of the node, the posture's those of the link.
@@ -381,11 +390,17 @@ class SubAnimApplication {
 }  // namespace
 
 bool HasExtraTracks(KavMaster& master) {
+    if (IsPlain(master)) return false;
     const auto& controls = CollectRigPartControllers(master);
     return master.evaluation.subAnimsScaled ||
            std::any_of(controls.begin(), controls.end(), [](const KavSlaveControl* control) {
                return control->subAnims && HasEntries(*control->subAnims);
            });
+}
+
+void LookForEntriesAnew(KavSlaveControl& control) {
+    control.subAnimsEmptyAt.reset();
+    if (control.master) control.master->evaluation.postMatrices->plainAt.reset();
 }
 
 bool MovesBase(int part, int link) {
@@ -406,7 +421,10 @@ Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, 
 void KavMaster::EvaluateSubAnims(int t) {
     evaluation.extraTrackContribution = 0;
     evaluation.subAnimsScaled = 0;
-    if (IsRigPosed(*this) && !edits.justCloned) SubAnimEvaluation(*this, t).Run();
+    if (!IsRigPosed(*this) || edits.justCloned) return;
+    if (IsPlain(*this)) return;
+    evaluation.postMatrices->plainAt.reset();
+    if (!SubAnimEvaluation(*this, t).Run()) evaluation.postMatrices->plainAt = CountListEntryChanges();
 }
 
 void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {

@@ -12,6 +12,7 @@ class KavSlaveControl;
 
 // Whether extra tracks have, or may have, a part in how the rig is posed.
 bool HasExtraTracks(KavMaster& master);
+void LookForEntriesAnew(KavSlaveControl& control);  // it got other tracks
 
 // Whether a position track moves where the limb or chain begins, which belongs to the figure: no key can hold
 // it. Digits, the head and props are moved as links.

@@ -3,6 +3,7 @@
 #include "kavel/curves/track_queries.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/controllers/composite_control.h"
@@ -84,7 +85,7 @@ void KavelSubAnims::SetReference(int i, ReferenceTarget* target) {
             positionTrack = track(SUPER_CLASS_POSITION);
             break;
     }
-    if (KavSlaveControl* owner = target ? Owner() : nullptr) owner->subAnimsEmptyAt.reset();
+    if (KavSlaveControl* owner = target ? Owner() : nullptr) LookForEntriesAnew(*owner);
 }
 
 int KavelSubAnims::NumSubs() {

@@ -37,7 +37,7 @@ void Redraw() {
 void SelectAlone(INode* node) {
     Interface* host = GetCOREInterface();
     if (host->SelectionLocked()) host->LockSelection(false);
-    if (node) host->Select(node);
+    if (node) host->Select(node, true, false);  // a redraw follows
 }
 
 void EnterFootstepMode(KavMaster& master) {

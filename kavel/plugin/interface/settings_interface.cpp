@@ -1,6 +1,8 @@
 // Display, dynamics and the settings of all rigs, for scripts and other plug-ins. Open pages show what was
 // set, whichever rig it was set through.
+#include <algorithm>
 #include <iterator>
+#include <vector>
 
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/curves/rig_tracks.h"
@@ -250,10 +252,14 @@ void KavMaster::SetEnableSubAnims(bool on) {
     if (on == GetEnableSubAnims()) return;
     subAnimOptions.enableSubAnims = on;
     UpdateWorkbenchButtons();
-    for (KavMaster* rig : CollectSceneRigs()) {
-        rig->UpdateKeyframingToolsRollout();
-        // Other rigs keep their poses, also those without keys.
-        if (!rig->life.beingCreated && rig->records.record && HasExtraTracks(*rig)) ShowExtraTracks(*rig, on);
+    const auto isTracked = [](KavMaster* rig) {
+        return !rig->life.beingCreated && rig->records.record && HasExtraTracks(*rig);
+    };
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    for (KavMaster* rig : rigs) rig->UpdateKeyframingToolsRollout();
+    if (std::none_of(rigs.begin(), rigs.end(), isTracked)) return;  // nothing looks different
+    for (KavMaster* rig : rigs) {
+        if (isTracked(rig)) ShowExtraTracks(*rig, on);  // others keep their poses, also those without keys
         TellRigChanged(*rig);
     }
     RebuildAllRigCurves();

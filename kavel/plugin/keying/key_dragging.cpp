@@ -45,8 +45,13 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     }
     curve.SnapshotKeyValues();
     KavMaster& master = *control.master;
-    const NodeKeys keys(control);
+    NodeKeys keys(control);
     if (!keys || !MayDragWithFootsteps(master)) return 0;
+    if (IsLimbPartId(control.part)) {
+        // Its links are mapped one by one, also those that only the digits' own tracks part.
+        keys.linkTrack = control.link;
+        keys.linkTracks = LinkTrackBit(control.link);
+    }
     master.SaveUndo(0);
     BeginTimeEdit(master, *keys.track);
 
@@ -79,6 +84,7 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         if (time == former) continue;
         anyMoved = true;
         keys.SetTime(*key, time);
+        if (isClone(key)) std::fill_n(key->linkTimes, kMaxLinkTracks, time);
         if (keys.track->separateTracks)
             curve.OnKeysMoved(former, time);
         else
@@ -157,10 +163,18 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
         if (part == limb || !areDigitsSeparate) sourceTrack = part == limb ? link : limbLinks;
     };
     for (int link = 0; link < limbLinks; ++link) mapLink(limb, link);
-    const int tracks = areDigitsSeparate ? GetDigitCount(record, digits) : 1;
-    for (int digit = 0; digit < tracks; ++digit) mapLink(digits, digit * perDigit);
-    master.edits.keysMapped[limb] = master.edits.keysMapped[digits] = 1;
+    const int digitLinks = perDigit * GetDigitCount(record, digits),
+              perTrack = areDigitsSeparate ? perDigit : digitLinks;
+    for (int first = 0; first < digitLinks; first += perTrack) {
+        int link = first;  // one moves the keys of all; copies lie with the one that was dragged
+        for (int other = first; other < first + perTrack; ++other) {
+            const KavSlaveControl* control = GetTrackControl(master, digits, other);
+            if (control && control->clonePending) link = other;
+        }
+        mapLink(digits, link);
+    }
     if (moved.empty()) return;
+    master.edits.keysMapped[limb] = master.edits.keysMapped[digits] = 1;
 
     if (flags & KEYS_SLIDE_OTHERS && hasLimbMoved) {
         // What holds the hand or foot is one pose of all links.

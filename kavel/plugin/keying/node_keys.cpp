@@ -64,6 +64,11 @@ void NodeKeys::SetTime(Key& key, int time) const {
     std::fill_n(key.linkTimes, kMaxLinkTracks, time);
 }
 
+void FollowPartBetweenKeys(KavMaster& master, int part) {
+    if (DoKeysMoveBody(part)) master.UpdateAllIKObjectKeys();
+    FollowEditedParents(*master.records.record, part);
+}
+
 bool IsMotionFromClips(const KavMaster& master) {
     return master.IsDrivenByMotionFlow() || master.modes.mixerMode;
 }

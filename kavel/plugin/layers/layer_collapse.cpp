@@ -5,6 +5,7 @@
 #include <set>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -166,6 +167,7 @@ bool MovesFeet(int part) {
 void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
         for (LimbKeyRecord& key : leg.keys.records) UpdateAnglesFromQuat(key.pose);
+    UpdateKeyFootstepPhases(record);  // keys of a layer know of no footsteps
     ClearHorizontalKeyMarks(record.horizontalKeys);
     BuildAirbornePeriods(record);
     UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);

@@ -1,6 +1,8 @@
 // Where the host gets the places of a rig's nodes from. The first node that is asked at a time poses the whole
 // rig; the others read their matrices.
 #include <algorithm>
+#include <cstdint>
+#include <cstring>
 #include <functional>
 
 #include "kavel/engine/keys/limb_parts.h"
@@ -24,7 +26,7 @@ namespace {
 
 void SetRigFrame(RigPlacement& placement, const Matrix3& frame) {
     const Matrix3& known = placement.rigFrame;  // mostly the same: it is set for each node that is asked
-    if (frame.flags == known.flags && std::equal(frame.m[0], frame.m[0] + 12, known.m[0])) return;
+    if (frame.flags == known.flags && std::memcmp(frame.m, known.m, sizeof frame.m) == 0) return;
     placement.rigFrame = frame;
     placement.rigFrameInverse = Inverse(frame);
 }
@@ -51,15 +53,32 @@ Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
 }
 
 void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
-    for (int part : kLimbs) {
-        const int limb = GetIKObjectIndex(part);
+    for (size_t limb = 0; limb < kLimbs.size(); ++limb) {
         if (master.ik.ikObjects[limb] && !master.ik.ikObjectValidity[limb].InInterval(t))
-            master.UpdateIKObjectKeys(part, t);
+            master.UpdateIKObjectKeys(kLimbs[limb], t);
+    }
+}
+
+// The host asks for one node after another, and would wait for the memory of each where many rigs play. It comes
+// while the rig is posed. Nothing here looks at what is fetched: that would wait as well.
+void FetchNodes(const RigNodes& nodes) {
+    const auto fetch = [](const void* object, size_t field) {
+        __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(object) + field));
+    };
+    for (const auto& part : nodes.partNodes) {
+        for (const INode* node : part) {
+            if (!node) break;
+            const Control* control = node->Controller();
+            fetch(node, sizeof(ReferenceTarget));
+            fetch(control, 0);
+            fetch(control, sizeof(Control) + sizeof(IKeyControl) + sizeof(ISoftSelect));  // which link it drives
+        }
     }
 }
 
 void PoseRig(KavMaster& master, int t, bool follows) {
     EvaluationState& evaluation = master.evaluation;
+    FetchNodes(master.nodes);
     evaluation.beingPosed = true;
     evaluation.evalTime = t;
     if (follows) ReadFollowedNodes(master, t);
@@ -123,7 +142,7 @@ bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, 
     const bool follows = master.ik.headTarget || IsCarriedByParent(master) ||
                          std::any_of(std::begin(objects), std::end(objects), std::identity());
     if (!master.records.record || !master.GetNode(part::Horizontal, 0) || follows) return false;
-    PlaceRig(master, Matrix3());
+    SetRigFrame(master.placement, GetPlacement(*master.records.record));
     PrepareRig(master, t, part, link);
     world = GetPlaceInScene(master, METHOD_RELATIVE, part, link);
     const PostMatManager& sizes = *master.evaluation.postMatrices;

@@ -1,6 +1,7 @@
 // The sizes and offsets that a rig's links have without their extra tracks, and what these tracks add now.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
@@ -26,6 +27,10 @@ class PostMatManager {
         unsigned scaledLinks = 0;  // one bit for each link with an extra scale,
         unsigned movedLinks = 0;   // and with an extra rotation or position to apply
     };
+
+    // The count of list changes at which no extra track had anything to add, and the sizes and offsets were those
+    // stored. While the rig just plays, it stays so.
+    std::optional<unsigned> plainAt;
 
     // Of a standard part or an Xtra, which is made on first use; null for every other id.
     PartValues* Part(int part);

@@ -188,6 +188,7 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     if (own && ownRecord) ownRecord = &CopyAllLayers(*ownRecord, *own->current);
     if (!showsOther) records.record = ownRecord;
     if (shown && showsOther) CopyAllLayers(*records.record, *shown->current);
+    master.sources.mixer->dirty = 1;  // what no track drives follows the rig's own motion
     *master.evaluation.postMatrices = *ownDimensions;
     records.savedPlacement = savedPlacement;
     master.placement.axisMatrix = axisMatrix;

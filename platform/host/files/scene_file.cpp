@@ -18,6 +18,7 @@
 #include "platform/host/files/scene_saver.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/track_view/track_tree.h"
+#include "platform/host/views/view_exp.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 
@@ -107,11 +108,19 @@ void ClearScene() {
 }
 
 // Clearing comes after the opening broadcast: its handlers may still make scene objects.
+static void ResetView() {
+    ViewExp fresh, *view = GetCOREInterface()->ActiveView();
+    view->SetView(fresh.Type(), fresh.ViewMatrix());
+    view->Frame(nullptr);  // pictures frame what comes into the scene
+    GetCOREInterface()->ReleaseView(view);
+}
+
 void Interface::ResetScene() {
     theHold.End();
     SuspendedHold noRecords;
     BroadcastNotification(NOTIFY_BEFORE_RESET);
     ClearScene();
+    ResetView();
     State().folder.clear();
     for (ClassDesc* description : std::vector<ClassDesc*>(ClassDirectory::Get().All())) {
         description->ResetClassParams(1);

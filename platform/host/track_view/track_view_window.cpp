@@ -84,7 +84,7 @@ void TrackView::ClickName(int row, bool add) {
     if (row < 0 || row >= int(shown.size()) || !shown[row].Get()) return;
     ReferenceMaker* track = shown[row].Get();
     const bool taken =
-        add && std::erase_if(selected, [&](const WeakReference& one) { return one.Get() == track; }) > 0;
+        add && std::erase_if(selected, [track](const WeakReference& one) { return one.Get() == track; }) > 0;
     if (!taken) SelectTrack(track, !add);
     InvalidateRect(window, nullptr, 1);
 }

@@ -58,14 +58,9 @@ Box3 WorldBox(INode* node, int t, ViewExp* view) {
 
 template <class Action>
 void ForEachShownNode(Action action) {
-    std::vector<WeakReference> nodes;  // the action may delete some
-    for (INode* node : SceneTree::Nodes()) nodes.emplace_back(node);
-    for (const WeakReference& reference : nodes) {
-        auto* node = static_cast<INode*>(reference.Get());
-        if (!node || !node->InScene() || node->Hidden()) continue;
-        PluginCall call;
-        action(node);
-    }
+    PluginCall call;  // the action may delete some: they last until its end
+    for (INode* node : SceneTree::Nodes())
+        if (node->InScene() && !node->Hidden()) action(node);
 }
 
 }  // namespace

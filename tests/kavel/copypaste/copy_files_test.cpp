@@ -47,11 +47,15 @@ class CopyFiles : public RigTest {
             for (const auto& copy : copies) {
                 KavMaster& rig = MakeRig(structure);
                 const AnimateScope animate(true);
-                EXPECT_TRUE(rig.PasteCopy(copy.get(), false, 1, nullptr, true, true, true, false, false));
-                for (int time = 0; time <= TicksPerSecond; time += TicksPerSecond / 4)
-                    for (int part :
-                         {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg, part::Head})
-                        places.push_back(rig.GetNode(part, 0)->WorldMatrix(time).Translation());
+                for (bool opposite : {false, true}) {
+                    EXPECT_TRUE(
+                        rig.PasteCopy(copy.get(), opposite, 1, nullptr, true, true, true, false, false));
+                    for (int time = 0; time <= TicksPerSecond; time += TicksPerSecond / 4)
+                        for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg,
+                                         part::Head, part::Prop1})
+                            if (INode* node = rig.GetNode(part, 0))
+                                places.push_back(node->WorldMatrix(time).Translation());
+                }
             }
         }
         return places;
@@ -78,7 +82,8 @@ class CopyFiles : public RigTest {
     }
 
     std::string path = TemporaryFolder() + "/moves.cpy";
-    const RigStructure dancer = {.neckLinks = 2, .spineLinks = 5, .legLinks = 4, .tailLinks = 4};
+    const RigStructure dancer = {
+        .neckLinks = 2, .spineLinks = 5, .legLinks = 4, .tailLinks = 4, .props = {1, 0, 0}};
 };
 
 TEST_F(CopyFiles, GiveACollectionBack) {

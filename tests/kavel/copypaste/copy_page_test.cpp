@@ -45,6 +45,7 @@ class CopyPasteEditing : public RigTest {
   protected:
     CopyPasteEditing() {
         copyPasteOptions = {};
+        GetCopyCollections().currentCopyType = PostureCopy;
         GetMotionPanel().panelInterface = core;
         GetMotionPanel().panelMaster = &rig;
         rig.life.panelOpen = 1;

@@ -98,6 +98,47 @@ TEST_F(Retargeting, AMarkedLimbStaysThroughEveryChangeOfLayers) {
     }
 }
 
+// Whether its object comes before the second layer or after it, and whether the first one moves the limb.
+TEST_F(Retargeting, ALimbThatFollowsAnObjectStaysWhenLayersAreCollapsed) {
+    for (const int limb : {part::LeftArm, part::LeftLeg}) {
+        for (const int kind : {0, 1, 2, 3}) {
+            SCOPED_TRACE(std::to_string(limb) + " " + std::to_string(kind));
+            const bool isMoved = kind % 2, followsFirst = kind / 2;
+            KavMaster& rig = MakeMovingRig();
+            rig.CreateLayer(1, "First");
+            if (isMoved)
+                rig.SetKavelPosition(EndOf(rig, limb, 0) + Point3(5, 5, 5), 0,
+                                     rig.GetNode(limb, limb == part::LeftArm ? 3 : 2), true);
+            const Point3 place = EndOf(rig, limb, 0);
+            core->Select(rig.GetNode(limb, 0));
+            if (!followsFirst) rig.CreateLayer(2, "Second");
+            rig.SetOsObject(AddBox("Ball", {20, 30, 50}));
+            if (followsFirst) rig.CreateLayer(2, "Second");
+            if (!followsFirst) rig.CollapseAtLayer(1);
+            rig.CollapseAtLayer(0);
+            EXPECT_LT(Length(EndOf(rig, limb, 0) - place), 0.05f);
+        }
+    }
+}
+
+// The layer below adds a single key, or none, to the steps of the base.
+TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
+    const int leg = part::RightLeg;
+    for (const bool isMoved : {false, true}) {
+        SCOPED_TRACE(isMoved);
+        KavMaster& rig = MakeWalkingRig();
+        rig.CreateLayer(1, "Wider");
+        if (isMoved) rig.SetKavelPosition(EndOf(rig, leg, 0) + Point3(0, -5, 0), 0, rig.GetNode(leg, 2), true);
+        std::vector<Point3> way;
+        for (int frame = 0; frame < 60; ++frame) way.push_back(EndOf(rig, leg, frame * 160));
+        rig.CreateLayer(2, "More");
+        rig.SetLimbRetargetState(leg, true);
+        rig.RetargetToBaseLayer(false);
+        for (int frame = 0; frame < 60; ++frame)
+            EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), isMoved ? 3 : 0.1f) << frame;
+    }
+}
+
 TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
     KavMaster& reference = MakeWalkingRig(4);
     const auto soleOf = [](KavMaster& rig, int leg, int time) {

@@ -109,6 +109,21 @@ TEST_F(StaleCurves, OfLinksThatAreDraggedAlongFollowAtTheEnd) {
     ExpectCurrent(rig, "dragged");
 }
 
+TEST_F(StaleCurves, OfAFingerFollowTheArmThatItTakesAlong) {
+    curveDisplay.curveKind = CURVES_POSITION;
+    KavMaster& rig = MakeMovingRig();
+    KavSlaveControl& finger = *GetTrackControl(rig, part::LeftFingers, 0);
+    theHold.Begin();
+    rig.SetSeparateTracks(part::LeftArm, 1);
+    finger.AddNewKey(TicksPerSecond / 3, ADD_INTERPOLATED);
+    finger.AddNewKey(TicksPerSecond / 2, ADD_INTERPOLATED);
+    theHold.Accept("");
+    Look(rig);
+    HostUser::ClickTrack(&finger, TicksPerSecond, ONLY);
+    HostUser::DragValues(&finger, {-6});
+    ExpectCurrent(rig, "moved");
+}
+
 // Every kind of track, through the curve's own road: one undo step, and all curves are right again.
 TEST_F(StaleCurves, AreEditedInOneStepOnEveryTrack) {
     struct Case {

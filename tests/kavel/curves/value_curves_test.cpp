@@ -233,5 +233,20 @@ TEST_F(ValueCurves, BendAStretchByItsMiddleHandle) {
     Draw(spine, {handles.startTime, handles.endTime}, "bent");
 }
 
+TEST_F(ValueCurves, BendAStretchWhoseMiddleHasNoKey) {
+    constexpr int Z = 2;
+    KavSlaveControl& height = Track(MakeMovingRig(), part::Vertical);
+    curveDisplay.curveKind = CURVES_POSITION;
+    curveDisplay.layerEdit = true;
+    const int t = Show(height).range.handles.middleTime;
+    height.DeleteKeyAtTime(t);
+    for (int beside : {-4 * FRAME, 4 * FRAME}) height.AddNewKey(t + beside, ADD_INTERPOLATED);
+    const float before = ValueAt(height, t, Z);
+    ASSERT_TRUE(Select(height, t, Z));
+    User::Key(VK_ESCAPE, true);
+    HostUser::DragValues(&height, {10});
+    EXPECT_NEAR(ValueAt(height, t, Z), before + 10, 0.1f);
+}
+
 }  // namespace
 }  // namespace kavel

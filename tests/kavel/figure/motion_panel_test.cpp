@@ -289,6 +289,18 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     EXPECT_EQ(track.count, before);
 }
 
+TEST_F(Panel, GivesTheDeleteKeyBackAfterTheFootstepsOfTwoRigs) {
+    KavMaster &rig = MakeWalkingRig(), &other = MakeWalkingRig();
+    INode* box = AddBox("Box", {300, 0, 0});
+    Open(rig);
+    for (KavMaster* edited : {&rig, &other}) edited->EnterMode(ModeFootstep, 1);
+    EXPECT_FALSE(rig.GetActiveModes() & ModeFootstep);
+    other.ExitMode(ModeFootstep, 1);
+    core->Select(box);
+    HostUser::PressDelete();
+    EXPECT_FALSE(core->FindNode("Box"));
+}
+
 TEST_F(Panel, DynamicsPageChangesOneStepAtATime) {
     KavMaster& rig = MakeWalkingRig();
     Open(rig);

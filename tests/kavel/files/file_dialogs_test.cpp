@@ -35,7 +35,7 @@ class FileDialogsOfRigs : public RigTest {
     }
     static std::string Text(int id) { return LoadResourceCStr(id).Data(); }
 
-    const std::string folder = TemporaryFolder() + "/chosen";
+    const std::string folder = testing::TempDir() + "chosen";
 };
 
 TEST_F(FileDialogsOfRigs, SaveAndOpenMotion) {

@@ -108,7 +108,7 @@ class HostObjects : public RigTest {
                                nullptr, nullptr);
     }
 
-    std::string file = TemporaryFolder() + "/objects.kav";
+    std::string file = testing::TempDir() + "objects.kav";
 };
 
 TEST_F(HostObjects, ComeBackOnAnotherRigInOneStep) {
@@ -156,6 +156,25 @@ TEST_F(HostObjects, ThatStayBehindAreLetGo) {
                                     false, nullptr, nullptr));
         EXPECT_LT(Length(rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation() - wanted), 0.01f);
         EXPECT_EQ(LimbHasObjectSpaceKeys(*rig.records.record, part::LeftArm), !onObject);
+    }
+}
+
+TEST_F(HostObjects, ThatStayBehindAreLetGoInAWalk) {
+    KavMaster& actor = MakeWalkingRig(6);
+    for (const int leg : {part::LeftLeg, part::RightLeg}) {
+        SCOPED_TRACE(leg);
+        core->Select(actor.GetNode(leg, 0));
+        actor.SetOsObject(AddBox("Board", {20, 30, 50}));
+        const int time = 60 * 160;  // on a footstep
+        actor.SetPlantedKey(time, actor.GetNode(leg, 0));
+        ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
+                                    false, nullptr, nullptr));
+        const auto footOf = [&](KavMaster& walker) {
+            return walker.GetNode(leg, 2)->WorldMatrix(time).Translation();
+        };
+        EXPECT_LT(Length(footOf(rig) - footOf(actor)), 0.1f);
     }
 }
 

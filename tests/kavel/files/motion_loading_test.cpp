@@ -83,6 +83,33 @@ TEST_F(MotionFiles, MoveDwarfsAndGiantsAlike) {
     }
 }
 
+// A hand on the ground or on a rail.
+TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
+    for (const bool walks : {false, true}) {
+        const auto make = [&]() -> KavMaster& {
+            KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
+            for (const int frame : {10, 20})
+                rig.SetPlantedKey(frame * GetTicksPerFrame(), rig.GetNode(part::LeftArm, 3));
+            return rig;
+        };
+        KavMaster& model = make();
+        Save(model);
+        const SeenMotion wanted(model);
+        for (const float height : {60.f, 540.f}) {
+            SCOPED_TRACE((walks ? "walking " : "in free form ") + std::to_string(height));
+            KavMaster& other = MakeRig({.height = height});
+            ASSERT_TRUE(Load(other));
+            ExpectScaled(SeenMotion(other), wanted, height / 180, 0.01f * height);
+
+            KavMaster& grown = make();
+            grown.EnterFigureMode();
+            grown.SetHeight(height, true);
+            grown.ExitFigureMode(false);
+            ExpectScaled(SeenMotion(grown), wanted, height / 180, 0.01f * height);
+        }
+    }
+}
+
 TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
     KavMaster& model = MakeWalkingRig(4, {.height = 1.8f});
     Save(model);

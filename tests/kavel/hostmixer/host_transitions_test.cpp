@@ -153,4 +153,14 @@ TEST_F(HostTransitions, FindWhereTheClipsAreAlike) {
     EXPECT_TRUE(isStraight());
 }
 
+// The same, turning. A rotation is keyed in one of two ways.
+TEST_F(HostTransitions, FindWhereTheClipsAreTurnedAlike) {
+    const auto turned = [](float angle) { return Scene{{}, angle, 1, 0, 0, 30}; };
+    GoOver(SaveClip("turn.tva", turned(100), turned(200)),
+           SaveClip("turn2.tva", turned(170 - 360), turned(270 - 360)));
+    ASSERT_TRUE(TheMixer().trackgroups[0]->tracks[0]->OptimizeTransitions(2, 1, 20, 20));
+    for (int frame = 1; frame <= 17; ++frame)
+        EXPECT_NEAR(std::remainder(Get(frame * kFrame).turn - (100 + 10 * frame), 360), 0, 0.1f) << frame;
+}
+
 }  // namespace

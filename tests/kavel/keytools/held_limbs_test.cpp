@@ -6,6 +6,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_key_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -85,41 +88,64 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
     }
 }
 
-TEST_F(HeldLimbs, StayOnAnObjectWhateverTheyDoBeforeAndAfter) {
-    constexpr int STEP = TicksPerSecond / 3, FROM = STEP, TO = 2 * STEP, END = 3 * STEP;
-    KavMaster& rig = MakeRig();
-    SkeletonRecord& record = *rig.records.record;
-    record.freeForm = record.footsteps.allFreeForm = 1;
-    for (int time : {0, FROM, TO, END}) KeyAllParts(record, time);
-    rig.evaluation.evalValid = 0;
-    INode* box = AddBox("Box", {0, 0, 0});
-    Matrix3 turned = RotateZMatrix(2.5f);
-    turned.SetTranslation({20, 30, 50});
-    box->SetWorldMatrix(0, turned);
-    for (int limb : kLimbs) {
-        SCOPED_TRACE(limb);
-        INode* end = rig.GetNode(limb, GetLinkCount(record, limb) - 1);
-        for (int time : {0, END}) {
-            Quat turn;
-            turn.SetEuler(0.3f, time ? 0.5f : -0.5f, 0);
-            rig.SetKavelRotation(turn, time, end, 1);
-        }
-        core->Select(end);
-        rig.SetOsObject(box);
-        for (int time : {FROM, TO}) rig.SetPlantedKey(time, end);
-        const Matrix3 held = end->WorldMatrix(FROM);
-        for (int t = FROM; t <= TO; t += STEP / 5)
-            EXPECT_TRUE(end->WorldMatrix(t).Equals(held, 0.01f)) << "at " << t;
+// Between its keys the body goes another way after some edits. Feet that let go start from there.
+TEST_F(HeldLimbs, AreSolvedForTheWayThatTheBodyGoes) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const auto expectSolved = [&](const char* edit) {
+        std::vector<std::vector<Matrix3>> walk;
+        const int frame = 160, end = rig.records.record->motionEndFrame;
+        for (int t = 0; t <= end; t += frame) walk.push_back(Pose(rig, t));
+        rig.UpdateAllIKObjectKeys();
+        for (int t = 0; t <= end; t += frame)
+            EXPECT_LT(Farthest(walk[t / frame], Pose(rig, t)), 0.01f) << edit << ", frame " << t / frame;
+    };
+    KavSlaveControl& path = *GetTrackControl(rig, part::Horizontal, 0);
+    RigKeyRecord key;
+    path.ReadKey(4, &key);
+    key.tension = 0;
+    path.WriteKey(4, &key);
+    expectSolved("a key's tension");
+    rig.SetEulerActive(part::Turn, 0);
+    expectSolved("angles in place of quaternions");
+}
 
-        const Matrix3 digit = rig.GetNode(limb + 2, 0)->WorldMatrix(FROM);
-        core->SetTime(FROM);
-        const AnimateScope animate(true);
-        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{0, 0, 4}}));
+TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
+    constexpr int STEP = TicksPerSecond / 3, FROM = STEP, TO = 2 * STEP, END = 3 * STEP;
+    for (const bool onObject : {true, false}) {
+        KavMaster& rig = MakeRig();
+        SkeletonRecord& record = *rig.records.record;
+        record.freeForm = record.footsteps.allFreeForm = 1;
+        for (int time : {0, FROM, TO, END}) KeyAllParts(record, time);
         rig.evaluation.evalValid = 0;
-        Matrix3 up;
-        up.SetTranslation({0, 0, 4});
-        EXPECT_TRUE(end->WorldMatrix(FROM).Equals(held * up, 0.01f)) << "dragged";
-        EXPECT_TRUE(rig.GetNode(limb + 2, 0)->WorldMatrix(FROM).Equals(digit * up, 0.01f)) << "dragged";
+        INode* box = AddBox("Box", {0, 0, 0});
+        Matrix3 turned = RotateZMatrix(2.5f);
+        turned.SetTranslation({20, 30, 50});
+        box->SetWorldMatrix(0, turned);
+        for (int limb : kLimbs) {
+            SCOPED_TRACE((onObject ? "on a box, limb " : "in the scene, limb ") + std::to_string(limb));
+            INode* end = rig.GetNode(limb, GetLinkCount(record, limb) - 1);
+            for (int time : {0, END}) {
+                Quat turn;
+                turn.SetEuler(0.3f, time ? 0.5f : -0.5f, 0);
+                rig.SetKavelRotation(turn, time, end, 1);
+            }
+            core->Select(end);
+            if (onObject) rig.SetOsObject(box);
+            for (int time : {FROM, TO}) rig.SetPlantedKey(time, end);
+            const Matrix3 held = end->WorldMatrix(FROM);
+            for (int t = FROM; t <= TO; t += STEP / 5)
+                EXPECT_TRUE(end->WorldMatrix(t).Equals(held, 0.01f)) << "at " << t;
+
+            const Matrix3 digit = rig.GetNode(limb + 2, 0)->WorldMatrix(FROM);
+            core->SetTime(FROM);
+            const AnimateScope animate(true);
+            ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{0, 0, 4}}));
+            rig.evaluation.evalValid = 0;
+            Matrix3 up;
+            up.SetTranslation({0, 0, 4});
+            EXPECT_TRUE(end->WorldMatrix(FROM).Equals(held * up, 0.01f)) << "dragged";
+            EXPECT_TRUE(rig.GetNode(limb + 2, 0)->WorldMatrix(FROM).Equals(digit * up, 0.01f)) << "dragged";
+        }
     }
 }
 
@@ -137,15 +163,63 @@ TEST_F(HeldLimbs, KeepTheirFootstepsWhenALegFollowsAnObject) {
         };
         const std::vector<Matrix3> walk = motion();
         core->Select(rig.GetNode(leg, 0));
-        rig.SetOsObject(AddBox("Ball", {20, 30, 50}));
+        INode* ball = AddBox("Ball", {20, 30, 50});
+        ball->SetWorldMatrix(0, RotateZMatrix(1.2f) * ball->WorldMatrix(0));
+        rig.SetOsObject(ball);
         const std::vector<Matrix3> following = motion();
         for (int part : {leg, leg == part::LeftLeg ? +part::RightLeg : +part::LeftLeg, +part::Spine}) {
             rig.SetKey(0, rig.GetNode(part, 0), 0, 0, 0);
             EXPECT_LT(Farthest(following, motion()), 0.1f) << "part keyed: " << part;
         }
+        for (const bool isHeld : {false, true}) {
+            if (isHeld) rig.SetPlantedKey(END / 2, rig.GetNode(leg, 0));
+            const std::vector<Matrix3> before = motion();
+            rig.CreateLayer(1, "Above");
+            ASSERT_TRUE(rig.CollapseAtLayer(0));
+            EXPECT_LT(Farthest(before, motion()), 0.1f) << "a layer collapsed; held: " << isHeld;
+        }
         core->Select(rig.GetNode(leg, 0));
         rig.SetOsObject(nullptr);
         EXPECT_LT(Farthest(walk, motion()), 0.1f) << "without the object";
+    }
+}
+
+TEST_F(HeldLimbs, RestWhileTheOtherArmSwingsInAWalk) {
+    KavMaster& rig = MakeWalkingRig();
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    const int from = 5 * 160, to = 25 * 160;
+    for (int time : {to, from}) rig.SetPlantedKey(time, hand);
+    const auto palm = [&](int time) { return hand->WorldMatrix(time).Row(1); };
+    EXPECT_LT(Length(palm((from + to) / 2) - palm(from)), Length(palm(to) - palm(from)) + 0.01f);
+}
+
+TEST_F(HeldLimbs, StayWhereTheyAreWhenTheyGetAnObjectOnAnUpperLayer) {
+    KavMaster& rig = MakeMovingRig();
+    for (int limb : kLimbs) rig.SetPlantedKey(0, rig.GetNode(limb, 0));
+    const std::vector<Matrix3> before = Pose(rig, 0);
+    rig.CreateLayer(1, "Above");
+    for (int limb : kLimbs) {
+        core->Select(rig.GetNode(limb, 0));
+        rig.SetOsObject(AddBox("Ball", {20, 30, 50}));
+        EXPECT_LT(Farthest(before, Pose(rig, 0)), 0.01f) << limb;
+    }
+}
+
+TEST_F(HeldLimbs, StayOnAnObjectAtTheOriginWhenTheFigureIsCarriedAway) {
+    KavMaster& rig = MakeMovingRig();
+    INode* cart = AddBox("Cart", {10, 0, 0});
+    cart->Attach(rig.GetNode(part::Horizontal, 0), true);
+    for (int limb : kLimbs) {
+        SCOPED_TRACE(limb);
+        INode* end = rig.GetNode(limb, GetLinkCount(*rig.records.record, limb) - 1);
+        core->Select(end);
+        rig.SetOsObject(AddBox("Box", {0, 0, 0}));
+        for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, end);
+        const Point3 held = end->WorldMatrix(0).Translation();
+        Matrix3 there = cart->WorldMatrix(0);
+        there.SetTranslation(there.Translation() + Point3(3, 0, 0));
+        cart->SetWorldMatrix(0, there);
+        EXPECT_LT(Length(end->WorldMatrix(0).Translation() - held), 0.1f);
     }
 }
 

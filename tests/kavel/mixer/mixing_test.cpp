@@ -161,6 +161,29 @@ TEST_F(Mixing, LegsThatNoTrackDrivesAreTheSameWhateverWasShownBefore) {
     }
 }
 
+TEST_F(Mixing, WhatNoTrackDrivesStandsAsTheRigsOwnMotionBegins) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::string walk = SaveMotion(rig, "mix_walk.kav");
+    const std::vector<Point3> start = Places(rig, kParts, 0, 0);
+    Place(rig, part::Head, 4800);
+    rig.EnterMixerMode(true);
+    const auto expectStill = [&](const char* what) {
+        for (int t : {4800, 0, 2400}) EXPECT_LT(Farthest(start, Places(rig, kParts, t, t)), 0.05f) << what << t;
+    };
+    expectStill("without tracks at ");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kLayerTrack);
+    expectStill("without clips at ");
+    ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+    EXPECT_GT(Farthest(start, Places(rig, kParts, 4800, 4800)), 50);
+    track.SetMute(1);
+    expectStill("muted at ");
+    track.SetMute(0);
+    Place(rig, part::Head, 4800);
+    theHold.Undo();
+    expectStill("after undo at ");
+}
+
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");

@@ -57,10 +57,14 @@ TEST_F(ClipSources, AreReadAgainButNeverFromADamagedFile) {
     const int end = GetMotionEndTime(*source->motion);
     std::ofstream(path) << "no motion";
     RsvrFileGroup& group = *GetReservoir().motionGroups[0];
-    EXPECT_FALSE(GetReservoir().ReloadMotionGroup(group, false, ReportNothing));
+    EXPECT_FALSE(GetReservoir().ReloadMotionGroup(group, ReportNothing));
     EXPECT_EQ(GetMotionEndTime(*source->motion), end);
+    const std::string name = source->name;
+    EXPECT_FALSE(GetReservoir().RelinkMotionGroup(group, IAssetManager::Get().AssetFor("/no/such.kav")));
+    EXPECT_EQ(source->name, name);
+    EXPECT_TRUE(source->file == file && group.file == file);
     Save(MakeWalkingRig(8));
-    EXPECT_TRUE(GetReservoir().ReloadMotionGroup(group, false, ReportNothing));
+    EXPECT_TRUE(GetReservoir().ReloadMotionGroup(group, ReportNothing));
     EXPECT_GT(GetMotionEndTime(*source->motion), end);
 }
 

@@ -13,6 +13,7 @@
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "platform/host/panels/buttons.h"
+#include "platform/host/panels/fields.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
@@ -131,7 +132,10 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
     User::InDialog(288, [&](HWND dialog) {
         User::ChooseFile({file, broken, folder + "/second.bvh"});
         User::Press(dialog, 1315);
-        EXPECT_TRUE(HostUser::Return(dialog, 1314, folder));
+        ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, 1314));
+        edit->Type(folder.c_str());
+        ReleaseICustEdit(edit);
+        User::Press(dialog, 1316);  // leaves the folder that was typed
         User::Press(dialog, IDOK);
     });
     User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDOK); });

@@ -1,4 +1,7 @@
 // The windows of a motion flow in the hands of their user.
+#include <filesystem>
+#include <fstream>
+
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -79,6 +82,7 @@ enum GraphButton {
     SelectMode = 2072,
     MoveMode = 2065,
     FitAll = 2162,
+    SaveClips = 2151,
     RandomStarts = 2134
 };
 enum PageButton { Cut = 1210, EditClip = 2094, EditTransition = 2090, RemoveScript = 2079 };
@@ -89,6 +93,33 @@ enum EditorControl {
     DeleteWay = 1211,
     Preview = 1230
 };
+
+// All three come from one file. One of them was edited since.
+TEST_F(FlowWindows, SaveClipsWithoutLosingAnyOfThem) {
+    flow.GetSnippet(Run)->motion->clipEdited = 1;
+    BitArray all(flow.NumSnippets());
+    all.SetAll();
+    flow.SetSelSnippets(all);
+    ASSERT_TRUE(User::Press(page, ShowGraph));
+    const std::string folder = testing::TempDir() + "saved";
+    std::filesystem::create_directory(folder);
+    const auto save = [&](std::vector<int> answers) {
+        HostUser::PickFolder(folder);
+        for (int answer : answers) User::AnswerBox(answer);
+        EXPECT_TRUE(User::Press(GetGraphWindow().window, SaveClips));
+    };
+    save({IDYES});
+    const std::string walk = folder + "/walk.kav", run = folder + "/walk_1.kav";
+    EXPECT_EQ(flow.GetSnippet(Walk)->fileName.FileName(), walk);
+    EXPECT_EQ(flow.GetSnippet(Run)->fileName.FileName(), run);
+    EXPECT_EQ(flow.GetSnippet(Turn)->fileName.FileName(), walk);
+
+    // What is there is replaced only when the user says so.
+    for (const std::string& file : {walk, run}) std::ofstream(file) << "other";
+    save({IDNO, IDNO, IDYES});
+    EXPECT_EQ(std::filesystem::file_size(walk), 5u);
+    EXPECT_GT(std::filesystem::file_size(run), 100u);
+}
 
 TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     EXPECT_FALSE(User::Press(page, RemoveScript)) << "there is none";

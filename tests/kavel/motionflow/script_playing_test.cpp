@@ -105,6 +105,14 @@ TEST_F(ScriptPlaying, LeavesTheRigInItsPoseWhileItShowsItsOwnMotion) {
     EXPECT_LT(Length(aim() - posed), 1e-4f) << "after undo";
 }
 
+TEST_F(ScriptPlaying, LeavesARigWithoutScriptAsItsOwnMotionBegins) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const Point3 start = Place(rig, part::Head, 0, 0);
+    ASSERT_GT(Length(Place(rig, part::Head, 0, 4800) - start), 20);
+    rig.EnterMotionFlowMode();
+    for (int t : {4800, 0, 2400}) EXPECT_LT(Length(Place(rig, part::Head, 0, t) - start), 0.05f) << t;
+}
+
 TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     MoFlow& flow = *rig.sources.moflow;

@@ -1,8 +1,11 @@
 // Scripts set, add, select, move and delete keys. The head nods: it has keys at frames 0 and 30.
+#include <algorithm>
+
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/script/wrapper.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -101,6 +104,14 @@ TEST_F(ScriptedKeys, AreValuesWithProperties) {
     };
     for (const auto& [script, answer] : STEPS) EXPECT_EQ(Run(script), answer) << script;
     EXPECT_EQ(Keys(), "20*");
+}
+
+// The host remembers some values only, and which depends on where they lie in memory.
+TEST_F(ScriptedKeys, AreEqualAlsoAsNewValues) {
+    Run("key = kavel.getKey head 2");
+    std::fill(std::begin(wrapper_cache), std::end(wrapper_cache), nullptr);
+    EXPECT_EQ(Run("key == (kavel.getKey head 2)"), "true");
+    EXPECT_EQ(Run("key == (kavel.getKey head 1)"), "false");
 }
 
 TEST_F(ScriptedKeys, AreSelectedByTime) {

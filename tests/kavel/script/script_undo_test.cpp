@@ -82,6 +82,7 @@ TEST_F(ScriptedChanges, OfExtraTracksCanBeUndone) {
     ExpectAllUndoable(rig, {CREATE});
     Run(CREATE);
     ExpectAllUndoable(rig, {
+                               "KavFilter.enablePosSubAnim #[hand] false",
                                "kavel.setPosSubAnim com [3, 4, 5] hand false",
                                "kavel.setPosSubAnim com [3, 4, 5] (kavel.getNode com #lleg) true",
                                "kavel.collapsePosSubAnims com true true hand",
@@ -90,6 +91,21 @@ TEST_F(ScriptedChanges, OfExtraTracksCanBeUndone) {
                                "com.motionMode = true",
                                "com.figureMode = true",
                            });
+}
+
+TEST_F(ScriptedChanges, OfAnExtraTrackBringBackAPoseWithoutKeys) {
+    AddBox("Ball", {20, 3, 5});
+    KavMaster& rig = Use(MakeMovingRig());
+    Run("row = kavel.createCopyCollection com \"Row\"; hand = kavel.getNode com #larm link:4");
+    Run("pose = within time:30f { kavel.copyKavPose com row #snapNone }; com.motionMode = true");
+    const auto place = [&] { return rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation(); };
+    const Point3 shown = place();
+    ASSERT_EQ(Run("kavel.pasteKavPose com pose false #pstDefault false false false false"), "true");
+    const Point3 posed = place();
+    ASSERT_GT(Length(posed - shown), 1);
+    Run("KavFilter.createPosSubAnim #[hand] (findNode \"Ball\").controller[1] false");
+    theHold.Undo();
+    EXPECT_LT(Length(place() - posed), 0.01f);
 }
 
 TEST_F(ScriptedChanges, OfAWalkCanBeUndone) {

@@ -124,6 +124,7 @@ TEST_F(ConvertButton, TellsWhenThereAreNoFootsteps) {
     constexpr int OK = 1, CONVERT = 2124, TO_FREE_FORM = 308, TO_FOOTSTEPS = 309, KEY_PER_FRAME = 1359;
     KavMaster& rig = MakeWalkingRig();
     Open(rig);
+    modeSwitches.keyPerFrame = 0;
     User::InDialog(TO_FREE_FORM, [](HWND dialog) {
         User::Press(dialog, KEY_PER_FRAME);
         User::Press(dialog, OK);

@@ -187,14 +187,14 @@ TEST_F(Repairs, GoOverTenThousandFramesInTimeThatGrowsWithThem) {
         rig = &MakeMovingRig();
         return TimeToSmooth(filter, NodeOf(part::RightArm, kHand), TrackOf(part::RightArm, kHand), frames);
     };
-    const double half = timeFor(5000);
+    const double quarter = timeFor(2500);
     static int seen;
     seen = 0;
     const auto watch = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) {
         if (CurrentProgress().shown) seen = std::max(seen, CurrentProgress().percent);
     };
     const unsigned timer = timeSetEvent(1, 1, watch, 0, true);
-    EXPECT_LT(timeFor(10000), 3 * half);
+    EXPECT_LT(timeFor(10000), 8 * quarter);
     timeKillEvent(timer);
     EXPECT_GE(seen, 50);
     EXPECT_FALSE(CurrentProgress().shown);

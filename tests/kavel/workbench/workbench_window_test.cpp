@@ -38,7 +38,10 @@ void Picture(const char* name) {
 class Workbench : public RigTest {
   protected:
     Workbench() { curveDisplay = {}; }
-    ~Workbench() override { curveDisplay = {}; }
+    ~Workbench() override {
+        curveDisplay = {};
+        workbenchWindow.panelsHidden = false;
+    }
 
     HWND OpenPage(WorkbenchPage page) {
         if (!IsWorkbenchOpen()) OpenWorkbenchWindow();
@@ -79,6 +82,18 @@ class Workbench : public RigTest {
 
     const int frame = GetTicksPerFrame();
 };
+
+TEST_F(Workbench, WorksToTheEndWhenThereIsNoSuchFrame) {
+    KavMaster& rig = MakeMovingRig();
+    ChooseNodes({rig.GetNode(part::RightArm, kHand)});
+    const HWND page = OpenPage(PAGE_FILTER);
+    ASSERT_TRUE(User::Press(page, 1390)) << "chosen frames";
+    ASSERT_TRUE(HostUser::TypeValue(page, 1585, "99999999"));
+    ASSERT_TRUE(User::Select(page, 1573, {8}));
+    ASSERT_TRUE(User::Press(User::Find(590), 1597)) << "a key in every frame";
+    ASSERT_TRUE(User::Press(page, 1574));
+    EXPECT_EQ(HandOf(rig).NumKeys(), core->GetAnimRange().End() / frame + 1);
+}
 
 TEST_F(Workbench, OutlivesNodesOfRigs) {
     KavMaster& rig = MakeMovingRig();

@@ -90,6 +90,16 @@ TEST(SwingKeyBehindTheTouchDown, LeavesAllFootstepsInPlace) {
         EXPECT_LT(VecDistance(rig.footsteps.positions[i], places[i]), 5) << "footstep " << i;
 }
 
+TEST_P(FootstepsFromKeys, FootstepsWhoseKeysWentAreGone) {
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& keys = rig_.legs[side].keys;
+        const int end = made_.sideLists[side].front().End();
+        while (keys.track->keys.back().time > end) keys.DeleteKey(int(keys.records.size()) - 1);
+    }
+    UpdateAnimationAfterFootstepEdit(rig_, {}, true);
+    EXPECT_EQ(rig_.footsteps.count, 2) << "the first of each foot";
+}
+
 INSTANTIATE_TEST_SUITE_P(Gaits, FootstepsFromKeys, ::testing::Values(Walking, Running, Jumping));
 
 }  // namespace

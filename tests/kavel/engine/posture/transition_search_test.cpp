@@ -22,7 +22,9 @@ TEST_F(TransitionSearch, TakesNoFootThatFliesForOneThatStands) {
         float balls[2][4];
         GetFootPivotPositions(runner, t, balls);
         for (int foot = 0; foot < 2; ++foot) {
-            if (feet.planted[foot]) EXPECT_LT(balls[foot][1], 2) << "frame " << t / kFrame;
+            if (feet.planted[foot]) {
+                EXPECT_LT(balls[foot][1], 2) << "frame " << t / kFrame;
+            }
             standing += feet.planted[foot];
         }
     }

@@ -407,6 +407,18 @@ TEST_F(SubAnims, MoveTheCentreOfMass) {
     }
 }
 
+// A mix without tracks leaves the rig as it stands.
+TEST_F(SubAnims, MoveTheCentreOfMassOfAMixOnce) {
+    auto* control = static_cast<KavSlaveControl*>(rig.GetPartController(part::Horizontal, 0));
+    rig.CreatePosSubAnims(position.get(), false);
+    const Point3 centre = Place(part::Horizontal, 0);
+    Point3 offset(7, -3, 4);
+    control->subAnims->positionTrack->SetValue(0, &offset);
+    rig.EnterMixerMode(false);
+    for (int t : {0, 800, 1600, 0})
+        EXPECT_NEAR(Length(Place(part::Horizontal, 0, t) - centre - offset), 0, 0.05f) << t;
+}
+
 TEST_F(SubAnims, ShowTheirOptions) {
     constexpr int DIALOG = 570, ROTATION_COUNTS = 1196, KEEP = 1577, COLLAPSE_ROTATION = 1580;
     KavelSubAnims& tracks = TracksOf(part::Horizontal);

@@ -95,6 +95,24 @@ TEST_F(Layers, AddToTheMotionBelowUntilTheyAreSwitchedOffOrCollapsed) {
     ExpectSame(Places(), nodding);
 }
 
+TEST_F(Layers, KeepTheirKeysWhileTheyAreSwitchedOff) {
+    rig.CreateLayer(1, nullptr);
+    INode* hand = rig.GetNode(part::LeftArm, 3);
+    rig.SetKavelPosition(hand->WorldMatrix(0).Translation() + Point3(5, 5, 5), 0, hand, 1);
+    core->Select(hand);
+    rig.SetOsObject(AddBox("Ball", {20, 30, 50}));
+    rig.CreateLayer(2, nullptr);
+    const Matrix3 before = hand->WorldMatrix(0);
+    for (const bool on : {false, true}) {
+        rig.SetLayerActive(1, on);
+        rig.UpdateAfterLayerChange();
+        hand->WorldMatrix(0);
+    }
+    rig.SetCurrentLayer(1);
+    rig.UpdateAfterLayerChange();
+    EXPECT_TRUE(hand->WorldMatrix(0).Equals(before, 0.05f));
+}
+
 TEST_F(Layers, AreLeftAloneByNumbersAndNamesOutOfRange) {
     rig.CreateLayer(1, std::string(1000, 'x').c_str());
     EXPECT_EQ(Names()[0], std::string(255, 'x'));
@@ -241,6 +259,22 @@ TEST_F(Layers, AreEditedByCommands) {
     ToggleLayerActive(rig);
     EXPECT_FALSE(rig.GetLayerActive(1));
     expectStep(DeleteLayer, 0, 1);
+}
+
+TEST_F(Layers, MoveALegOfFourLinksWithoutAJump) {
+    KavMaster& horse = MakeRig({.legLinks = 4});
+    SkeletonRecord& record = *horse.records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    KeyAllParts(record, 0);
+    horse.CreateLayer(1, nullptr);
+    INode *thigh = horse.GetNode(part::RightLeg, 0), *hock = horse.GetNode(part::RightLeg, 2);
+    const int time = TicksPerSecond / 2;
+    for (int i = 0; i < 2; ++i) {
+        const Quat turn = QFromAngAxis(i == 1 ? 0.8f : -0.5f, Point3(0, 1, 0));
+        horse.SetKavelRotation(turn * horse.GetKavelRotation(i * time, thigh, 0), i * time, thigh, 1);
+    }
+    const auto place = [&](int t) { return hock->WorldMatrix(t).Translation(); };
+    EXPECT_LT(Length(place(time) - place(time - 1)), 0.1f);
 }
 
 // The selected parts get a key that adds nothing.

@@ -157,6 +157,22 @@ TEST_F(NodeKeys, OfSeparateLinksComeAndGoAlone) {
     }
 }
 
+TEST_F(NodeKeys, OfAnArmGoTogetherBesideSeparateFingers) {
+    rig->SetSeparateTracks(part::LeftFingers, 1);
+    KavSlaveControl *arm = Track(part::LeftArm, 1), *fingertip = Track(part::LeftFingers, 2);
+    Select(arm, SECOND);
+    HostUser::DragKeys(arm, {0});  // pressed and let go
+    HostUser::DragKeys(arm, {FRAME, 2 * FRAME});
+    EXPECT_EQ(Times(arm), Frames({0, SECOND + 2 * FRAME}));
+    Select(arm, 0);
+    HostUser::DragKeys(arm, {FRAME}, true);
+    EXPECT_EQ(Times(arm), Frames({0, FRAME, SECOND + 2 * FRAME}));
+    EXPECT_EQ(Times(fingertip), Frames({0, SECOND}));
+    Select(fingertip, SECOND);
+    HostUser::DragKeys(fingertip, {FRAME}, true);
+    EXPECT_EQ(Times(fingertip), Frames({0, SECOND, SECOND + FRAME}));
+}
+
 TEST_F(NodeKeys, AreAddedAndDeletedByCommands) {
     for (const Link& link : LINKS) {
         SCOPED_TRACE(link.name);

@@ -223,6 +223,14 @@ TEST_F(Views, AreDrawnWhenSomebodyLooksOrDrawsOnThemAndNotAtEachRedraw) {
     EXPECT_EQ(box->times, (std::vector{300, 400, core->GetTime(), core->GetTime()}));
 }
 
+TEST_F(Views, LookAsAtTheStartAfterAReset) {
+    view->SetView(ViewExp::TOP, ViewExp::StandardView(ViewExp::TOP));
+    GetCOREInterface()->ResetScene();
+    ViewExp fresh;
+    EXPECT_EQ(view->Type(), fresh.Type());
+    EXPECT_TRUE(view->ViewMatrix().Equals(fresh.ViewMatrix(), 0.001f));
+}
+
 TEST_F(Views, APictureOfSeveralTimesFramesTheSceneAtAllOfThem) {
     // Where it is drawn, as shares of the picture's width.
     struct Runner : BoxObject {
