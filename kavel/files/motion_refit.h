@@ -51,8 +51,9 @@ void StoreFormerFigure(const SkeletonRecord& record);
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
                          bool force);
 
-// Hands that are held in the world while a motion is fitted. They go on holding the same thing, in its new
-// size: the ground, a rail or the figure's own knee. What follows an object of the master stays on it.
+// Hands that are held in the world while a motion is fitted, and feet that a layer holds there. They go on holding
+// the same thing, in its new size: the ground, a rail or the figure's own knee. What follows an object of the master
+// stays on it.
 class HeldHands {
   public:
     HeldHands(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master);
@@ -60,7 +61,8 @@ class HeldHands {
 
   private:
     struct Place {
-        int arm, key;
+        LimbRecord* limb;
+        int key;
         Point pivot, end;
     };
     std::vector<Place> places_;

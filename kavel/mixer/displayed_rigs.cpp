@@ -29,6 +29,7 @@ namespace {
 // Watches the centre of mass of every rig. Entries of deleted nodes stay empty, so that undo can fill them again.
 class AllKavs : public ReferenceMaker {
   public:
+    AllKavs() { GetMixerMain(); }  // which thereby outlives it
     ~AllKavs() override { DeleteAllRefsFromMe(); }
 
     void AddKavel(KavMaster& master) {
@@ -47,19 +48,14 @@ class AllKavs : public ReferenceMaker {
     int NumRefs() override { return int(nodes.size()); }
     ReferenceTarget* GetReference(int i) override { return i >= 0 && i < NumRefs() ? nodes[i] : nullptr; }
     void SetReference(int i, ReferenceTarget* target) override {
-        const bool isBack = i < NumRefs() && target;
-        if (i >= NumRefs()) nodes.resize(i + 1);
+        const bool isNew = i >= NumRefs();
+        if (isNew) nodes.resize(i + 1);
         nodes[i] = static_cast<INode*>(target);
-        if (isBack) GetMixerMain().SyncDisplayedKavels(Masters());
+        // A deletion that is done again only takes the reference away.
+        if (!isNew) GetMixerMain().SyncDisplayedKavels(Masters());
     }
-    int NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) override {
-        if (message == MESSAGE_TARGET_DELETED) {
-            std::vector<KavMaster*> left = Masters();
-            std::erase(left, GetComNodeMaster(static_cast<INode*>(target)));
-            GetMixerMain().SyncDisplayedKavels(left);
-        } else if (message == MESSAGE_CONTROLLER_REPLACED) {
-            GetMixerMain().SyncDisplayedKavels(Masters());
-        }
+    int NotifyRefChanged(Interval, ReferenceTarget*, unsigned, int message) override {
+        if (message == MESSAGE_CONTROLLER_REPLACED) GetMixerMain().SyncDisplayedKavels(Masters());
         return REFERENCE_SUCCEEDED;
     }
 

@@ -61,10 +61,6 @@ Value* TSCopyCollection::intern(Control* controller, const CopyCollection& colle
 TSCopyCollection::TSCopyCollection(Control* controller, int id)
     : TSKavelRootClass(TSCopyCollectionClass, controller), id(id) {}
 
-bool TSCopyCollection::Is(Control* controller, int otherId) const {
-    return target() == controller && id == otherId;
-}
-
 CopyCollection& TSCopyCollection::Collection() {
     CheckRig();
     return Existing(FindCollectionById(id), *this);
@@ -141,10 +137,6 @@ Value* TSKavelCopy::intern(Control* controller, const CopyInfo& copy) {
 
 TSKavelCopy::TSKavelCopy(Control* controller, int id)
     : TSKavelRootClass(TSKavelCopyClass, controller), id(id) {}
-
-bool TSKavelCopy::Is(Control* controller, int otherId) const {
-    return target() == controller && id == otherId;
-}
 
 CopyInfo& TSKavelCopy::Copy() {
     CheckRig();

@@ -25,7 +25,6 @@ class TSCopyCollection : public TSKavelRootClass {
   public:
     static Value* intern(Control* controller, const CopyCollection& collection);
     TSCopyCollection(Control* controller, int id);
-    bool Is(Control* controller, int otherId) const;
 
     CopyCollection& Collection();  // an error when it is gone
 
@@ -49,7 +48,6 @@ class TSKavelCopy : public TSKavelRootClass {
   public:
     static Value* intern(Control* controller, const CopyInfo& copy);
     TSKavelCopy(Control* controller, int id);
-    bool Is(Control* controller, int otherId) const;
 
     CopyInfo& Copy();  // an error when it is gone
 

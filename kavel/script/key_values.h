@@ -16,10 +16,6 @@ extern ValueMetaClass TSKavelFSKeyClass;
 
 class KeyValue : public RigValue {
   public:
-    bool Is(Control* otherController, int otherKey) const {
-        return controller == otherController && key == otherKey;
-    }
-
     const char* error_class_name() override { return "Animatable"; }
     void sprin1(CharStream* stream) override;
 

@@ -64,7 +64,7 @@ Value* TSMixer::intern(Control* controller) {
 
 // Made anew at every call: no rig keeps it in the host's cache.
 Value* TSMixer::WrapTavoMixer(BaseMixer& mixer) {
-    return new TSMixer(nullptr, mixer.id);
+    return Make<TSMixer>(static_cast<Control*>(nullptr), mixer.id);
 }
 
 void TSMixer::sprin1(CharStream* stream) {

@@ -22,9 +22,6 @@ extern ValueMetaClass TSMXclipClass;
 
 template <class Record>
 class MixValue : public TSKavelRootClass {
-  public:
-    bool Is(Control* otherOwner, int other) const { return owner == otherOwner && id == other; }
-
   protected:
     MixValue(ValueMetaClass& c, Control* owner, int id) : TSKavelRootClass(c, owner), owner(owner), id(id) {}
 

@@ -43,7 +43,6 @@ class TSMoFlow : public FlowValue {
   public:
     static Value* intern(Control* controller);
     explicit TSMoFlow(Control* controller) : FlowValue(TSMoFlowClass, controller, 0) {}
-    bool Is(Control* other) const { return controller == other; }
 
     const char* error_class_name() override { return "MoFlow"; }
     void sprin1(CharStream* stream) override;
@@ -91,9 +90,6 @@ class TSSnippet : public FlowValue {
   public:
     static Value* intern(Control* controller, int id);
     TSSnippet(Control* controller, int id) : FlowValue(TSSnippetClass, controller, id) {}
-    bool Is(Control* otherController, int other) const {
-        return controller == otherController && id == other;
-    }
 
     Snippet& Get();
     const char* error_class_name() override { return "Snippet"; }

@@ -38,8 +38,8 @@ void RigValue::CheckRig() {
 Value* RigValue::equal(Value** args, int) {
     auto* other = dynamic_cast<RigValue*>(args[0]);
     const bool areThere = other && !is_deleted() && !other->is_deleted();
-    return boolean(other == this || (areThere && !words.empty() && other->class_tag == class_tag &&
-                                     other->words == words));
+    return boolean(other == this ||
+                   (areThere && other->class_tag == class_tag && other->words == words));
 }
 
 Value* RigValue::showProperties(Value** args, int count) {

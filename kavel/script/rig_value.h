@@ -28,18 +28,20 @@ class RigValue : public TAVOWrapper {
   protected:
     RigValue(ValueMetaClass& c, ReferenceTarget* target);
 
-    // One value for the same words, as long as it keeps its place in the host's cache. The wrapper is made
-    // from the words and tells by `Is` whether it stands for them.
+    // A new value, made from the words that say what it stands for.
+    template <class Wrapper, class... Words>
+    static Wrapper* Make(Words... words) {
+        auto* made = new Wrapper(words...);
+        made->RigValue::words = {uintptr_t(words)...};
+        return made;
+    }
+    // One value for the same words, as long as it keeps its place in the host's cache.
     template <class Wrapper, class... Words>
     static Value* Intern(ValueMetaClass& c, Words... words) {
         TAVOWrapper*& kept = wrapper_cache[wrapper_cache_slot(&c, {uintptr_t(words)...})];
-        const bool fits =
-            kept && !kept->deleted && kept->class_tag == &c && static_cast<Wrapper*>(kept)->Is(words...);
-        if (!fits) {
-            auto* made = new Wrapper(words...);
-            made->words = {uintptr_t(words)...};
-            kept = made;
-        }
+        const bool fits = kept && !kept->is_deleted() && kept->class_tag == &c &&
+                          static_cast<Wrapper*>(kept)->RigValue::words == std::vector{uintptr_t(words)...};
+        if (!fits) kept = Make<Wrapper>(words...);
         return kept;
     }
 

@@ -188,6 +188,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
     PropagateFigureToLayers();
+    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, this, false);
     StoreLinkDimensions(*evaluation.postMatrices, record);
     SwitchSubAnimsForModes(*this);
     ShowFootstepsAgain(*this);

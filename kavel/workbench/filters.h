@@ -93,7 +93,8 @@ enum class Smoothing {
 // The damping is the kernel's: its scale when blurring, its amount when boosting.
 std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping);
 
-// After its keys were changed by a filter: the curve is sampled anew, and everybody who shows the track hears.
+// After its keys were changed by a filter: what hangs on the part follows, the curve is sampled anew, and everybody
+// who shows the track hears.
 void TellTrackFiltered(KavSlaveControl& track);
 
 }  // namespace kavel

@@ -176,6 +176,7 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
         SetPartKeyAtTime(*keys.record, part, t, SetKeyAndUpdate,
                          LinkTrackBit(master->GetLinkTrackIndex(part, link, 1)));
     }
+    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
     MarkClipEdited(*master);
     master->UpdateKeyInfoFootstepButton();
     master->GetFootstepRange(master->footsteps.footstepRange);
@@ -222,6 +223,7 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
         const KeptPosture shown(*keys.record);
         RemoveNodeKey(*this, keys, i);
     }
+    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
     MarkClipEdited(*master);
     FollowKeyCount(*this);
     TellKeysEdited(*this, {t, t});
@@ -282,10 +284,10 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
                 continue;
             removed.push_back(t);
             MarkClipEdited(*master);
-            if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
             curveHandler->InvalidateKeyAt(t);
         }
     }
+    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
     FollowLegKeys(*keys.record, part);
     FollowKeyCount(*this);
     master->InvalidatePart(part, link);

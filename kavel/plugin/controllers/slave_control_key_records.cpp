@@ -224,11 +224,9 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
     if (linkIndex >= 0) WriteTangentTypes(*this, *keys.track, i, linkIndex, in.flags);
     WritePayload(*this, i, in.time, in.payload);
-    if (DoKeysMoveBody(part)) {
-        int start = 0, end = 0;
-        keys.track->ExpandLinkTimeRangeByTwoKeys(in.time, in.time, &start, &end, keys.linkTracks);
-        master->UpdateAllIKObjectKeys({start, end});
-    }
+    int start = 0, end = 0;
+    keys.track->ExpandLinkTimeRangeByTwoKeys(in.time, in.time, &start, &end, keys.linkTracks);
+    FollowPartBetweenKeys(*master, part, {start, end});
     master->RefreshKeyInfoUI();
     master->evaluation.evalValid = 0;
     master->UpdateTrajectoriesAroundTime(in.time);

@@ -223,10 +223,10 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
 
     if (part == part::Horizontal) {
         UpdateFootstepMotion(record, -1, -1);
-        master->UpdateAllIKObjectKeys();
     } else if ((part == part::Spine || part == part::LeftLeg || part == part::RightLeg) && !record.freeForm) {
         RecomputeFootstepMotion(record, false, range.Start(), range.End());
     }
+    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
     master->UpdateKeyInfoFootstepButton();
     master->GetFootstepRange(master->footsteps.footstepRange);
     master->InvalidatePart(part, link);

@@ -64,8 +64,8 @@ void NodeKeys::SetTime(Key& key, int time) const {
     std::fill_n(key.linkTimes, kMaxLinkTracks, time);
 }
 
-void FollowPartBetweenKeys(KavMaster& master, int part) {
-    if (DoKeysMoveBody(part)) master.UpdateAllIKObjectKeys();
+void FollowPartBetweenKeys(KavMaster& master, int part, Interval edited) {
+    if (DoKeysMoveBody(part)) master.UpdateAllIKObjectKeys(edited);
     FollowEditedParents(*master.records.record, part);
 }
 

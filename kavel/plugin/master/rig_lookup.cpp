@@ -7,7 +7,6 @@
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
-#include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -61,7 +60,7 @@ bool IsRigNode(INode* node) {
 
 std::vector<KavMaster*> CollectSceneRigs() {
     std::vector<KavMaster*> rigs;
-    for (INode* node : GetCOREInterface()->Root()->Subtree()) {
+    for (INode* node : SceneTree::Nodes()) {
         if (KavMaster* master = GetComNodeMaster(node)) rigs.push_back(master);
     }
     return rigs;

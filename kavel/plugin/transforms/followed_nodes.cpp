@@ -1,7 +1,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -173,16 +172,6 @@ void ReadFollowedNodes(KavMaster& master, int t) {
     std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), false);
 }
 
-void PoseOwnStart(KavMaster& master, SkeletonRecord& own) {
-    const OtherRecord posed(master, own);
-    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
-    const Matrix3 placement = GetPlacement(own);
-    ReadFollowedNodes(master, 0);
-    EvaluatePosture(own, 0, 1);
-    PlaceRecord(own, placement);
-    master.evaluation.beingPosed = wasBeingPosed;
-}
-
 void KavMaster::GetIKObjectTM(int t, int part) {
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 || !ik.ikObjects[limb] || !records.record) return;
@@ -192,9 +181,10 @@ void KavMaster::GetIKObjectTM(int t, int part) {
     if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
     Matrix matrix;
     Matrix3ToMatrix4SwapYZ(object, matrix);
-    // One that stands at the origin counts, too: the identity is what a limb has that follows nothing.
-    constexpr float NO_WAY = 1e-30f;
-    if (matrix[12] == 0) matrix[12] = NO_WAY;
+    // A limb that follows nothing has the identity. An object at the origin is told from that by an offset that
+    // nobody sees.
+    constexpr float UNSEEN_OFFSET = 1e-30f;
+    if (matrix[12] == 0) matrix[12] = UNSEEN_OFFSET;
     for (SkeletonRecord& layer : LayersOf(*records.record)) {
         Matrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
         if (IsSame(known, matrix)) continue;

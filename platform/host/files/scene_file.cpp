@@ -107,7 +107,6 @@ void ClearScene() {
     host->TrackViewRoot()->Clear();
 }
 
-// Clearing comes after the opening broadcast: its handlers may still make scene objects.
 static void ResetView() {
     ViewExp fresh, *view = GetCOREInterface()->ActiveView();
     view->SetView(fresh.Type(), fresh.ViewMatrix());
@@ -115,6 +114,7 @@ static void ResetView() {
     GetCOREInterface()->ReleaseView(view);
 }
 
+// Clearing comes after the opening broadcast: its handlers may still make scene objects.
 void Interface::ResetScene() {
     theHold.End();
     SuspendedHold noRecords;

@@ -59,6 +59,12 @@ NameIndex& Names() {
     return *names;
 }
 
+// All nodes in their order, until a link changes. To walk the tree takes long in a scene of many rigs.
+std::vector<INode*>& KnownNodes() {
+    static auto* nodes = new std::vector<INode*>;
+    return *nodes;
+}
+
 // Whether a comes before b in a depth-first walk.
 bool ComesFirst(const INode* a, const INode* b) {
     auto depth = [](const INode* node) {
@@ -101,8 +107,11 @@ INode* SceneTree::Root() {
 }
 
 std::vector<INode*> SceneTree::Nodes() {
-    std::vector<INode*> nodes = Root()->Subtree();
-    nodes.erase(nodes.begin());
+    std::vector<INode*>& nodes = KnownNodes();
+    if (nodes.empty()) {
+        nodes = Root()->Subtree();
+        nodes.erase(nodes.begin());
+    }
     return nodes;
 }
 
@@ -139,6 +148,7 @@ void SceneTree::Link(INode* node, INode* parent, int place) {
     } else if (parent) {
         Names().Add(node);
     }
+    KnownNodes().clear();
     node->Invalidate();
     node->parent = parent;
     if (!parent) return;

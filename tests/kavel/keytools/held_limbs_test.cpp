@@ -9,6 +9,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/workbench/key_reducer.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -88,25 +89,37 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
     }
 }
 
-// Between its keys the body goes another way after some edits. Feet that let go start from there.
+// Between its keys the body goes another way after some edits. Hands and feet that let go start from there.
 TEST_F(HeldLimbs, AreSolvedForTheWayThatTheBodyGoes) {
-    KavMaster& rig = MakeWalkingRig(6);
-    const auto expectSolved = [&](const char* edit) {
-        std::vector<std::vector<Matrix3>> walk;
-        const int frame = 160, end = rig.records.record->motionEndFrame;
-        for (int t = 0; t <= end; t += frame) walk.push_back(Pose(rig, t));
+    const auto expectSolved = [&](KavMaster& rig, const char* edit) {
+        std::vector<std::vector<Matrix3>> shown;
+        const int frame = 160, end = GetMotionEndTime(*rig.records.record);
+        for (int t = 0; t <= end; t += frame) shown.push_back(Pose(rig, t));
         rig.UpdateAllIKObjectKeys();
         for (int t = 0; t <= end; t += frame)
-            EXPECT_LT(Farthest(walk[t / frame], Pose(rig, t)), 0.01f) << edit << ", frame " << t / frame;
+            EXPECT_LT(Farthest(shown[t / frame], Pose(rig, t)), 0.01f) << edit << ", frame " << t / frame;
     };
-    KavSlaveControl& path = *GetTrackControl(rig, part::Horizontal, 0);
+    KavMaster& walker = MakeWalkingRig(6);
+    KavSlaveControl& path = *GetTrackControl(walker, part::Horizontal, 0);
     RigKeyRecord key;
     path.ReadKey(4, &key);
     key.tension = 0;
     path.WriteKey(4, &key);
-    expectSolved("a key's tension");
-    rig.SetEulerActive(part::Turn, 0);
-    expectSolved("angles in place of quaternions");
+    expectSolved(walker, "a key's tension");
+    walker.SetEulerActive(part::Turn, 0);
+    expectSolved(walker, "angles in place of quaternions");
+
+    KavMaster& dancer = MakeMovingRig();
+    KavSlaveControl& turn = *GetTrackControl(dancer, part::Turn, 0);
+    turn.AddNewKey(TicksPerSecond / 3, ADD_INTERPOLATED);
+    for (int limb : kLimbs)
+        for (int time : {TicksPerSecond / 6, TicksPerSecond / 2}) dancer.SetPlantedKey(time, dancer.GetNode(limb, 0));
+    turn.DeleteKeyAtTime(0);
+    expectSolved(dancer, "a deleted key");
+    KeyReducerFilter reducer;
+    reducer.tolerance = reducer.COMTolerance = 90;
+    reducer.ReduceAll({&turn});
+    expectSolved(dancer, "fewer keys");
 }
 
 TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {

@@ -127,8 +127,21 @@ TEST_F(MixerWindow, ShowsWhatTheSceneHas) {
     theHold.Undo();
     ProcessMessages();
     EXPECT_EQ(editor.NumMixers(), 2);
+    theHold.Redo();
+    theHold.ClearUndo();  // the rig is freed
+    ProcessMessages();
+    EXPECT_EQ(editor.NumMixers(), 1);
     GetCOREInterface()->ResetScene();
     ProcessMessages();
+    EXPECT_EQ(editor.NumMixers(), 0);
+}
+
+TEST_F(MixerWindow, ForgetsARigWhoseCreationIsUndone) {
+    theHold.Begin();
+    KavMaster& rig = MakeRig();
+    theHold.Accept("Create");
+    editor.ShowKavelInMixer(rig);
+    while (theHold.Undo()) {}
     EXPECT_EQ(editor.NumMixers(), 0);
 }
 

@@ -94,6 +94,15 @@ TEST_F(MixerValues, KnowWhenTheirRecordIsGone) {
     EXPECT_EQ(Run("clip.scale"), "1.0");
 }
 
+TEST_F(MixerValues, OfHostObjectsAreEqualWhenTheyStandForTheSame) {
+    AddBox("Ball", {20, 3, 5});
+    AddBox("Stick", {20, 3, 5});
+    Expect({{"themixer.addTavoMixer #[findNode \"Ball\"] \"Props\"", "true"},
+            {"themixer.addTavoMixer #[findNode \"Stick\"] \"Others\"", "true"},
+            {"(themixer.getTavoMixer 1) == (themixer.getTavoMixer (findNode \"Ball\"))", "true"},
+            {"(themixer.getTavoMixer 1) == (themixer.getTavoMixer 2)", "false"}});
+}
+
 TEST_F(MixerValues, MixDownWhatTheRigThenKeeps) {
     Run("com.mixerMode = true");
     const auto place = [&] { return mixer->master->GetNode(part::Head, 0)->WorldMatrix(4800).Translation(); };

@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "platform/host/track_view/track_view.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -213,9 +214,18 @@ TEST_F(NodeKeys, OfAnArmTakeAPropToWhereItIsPutDown) {
     const Point3 putDown = placeAt(HALF), start = placeAt(0);
     EXPECT_GT(Length(putDown - start), 10);
     EXPECT_LT(Length(placeAt(HALF - 1) - putDown), 0.5f);
-    Track(part::RightArm, UPPER_ARM)->DeleteKeyAtTime(HALF);
-    EXPECT_LT(Length(placeAt(HALF) - putDown), 0.01f);
-    EXPECT_LT(Length(placeAt(HALF - 1) - putDown), 0.5f);
+    KavSlaveControl* arm = Track(part::RightArm, UPPER_ARM);
+    const auto expectNoJump = [&] {
+        EXPECT_LT(Length(placeAt(HALF) - putDown), 0.01f);
+        EXPECT_LT(Length(placeAt(HALF - 1) - putDown), 0.5f);
+    };
+    arm->DeleteKeyAtTime(HALF);
+    expectNoJump();
+    RigKeyRecord key;
+    arm->ReadKey(0, &key);
+    key.easeFrom = 50;
+    arm->WriteKey(0, &key);
+    expectNoJump();
 }
 
 TEST_F(NodeKeys, MoveWithTheirTime) {
@@ -288,6 +298,7 @@ TEST_F(NodeKeys, ArePastedIntoTracksOfTheSameKind) {
 }
 
 TEST_F(NodeKeys, AreReadAndWrittenWhole) {
+    TellKeysEdited(*Track(part::LeftArm), {});  // the prop's places on the hands are rounded as after an edit
     for (int part : {part::LeftArm, part::RightToes, part::Spine, part::Head, part::Pelvis, part::Vertical,
                      part::Horizontal, part::Turn, part::Prop1}) {
         SCOPED_TRACE(part);
