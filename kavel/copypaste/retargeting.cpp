@@ -93,6 +93,7 @@ class LimbRetargeting {
         RunForwardKinematics(record, true);
         if (!IsLegGroupPartId(part)) TakeEndOrientation(limb);
 
+        const Point held = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)].firstPivot;
         const bool isMarked = StateOf(master, part);
         const bool isHeld = limb.current.ikSpace == kObjectSpace;
         if (isMarked && !isHeld && !master.retarget.retargetOption && !GetIKObject(master, part)) Pin(time);
@@ -100,6 +101,7 @@ class LimbRetargeting {
         if (addsToLayers) HoldAsBelow();
         SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(time);
+        if (isHeld && !addsToLayers) limb.keys.records[key].firstPivot = held;  // it may be out of reach
         limb.keys.EnforceQuatContinuityNear(key - 2, key + 2);
         limb.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     }

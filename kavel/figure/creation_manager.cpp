@@ -6,6 +6,7 @@
 #include <string>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -389,8 +390,10 @@ void KavMasterCreationManager::StandOnPlace() {
     const int now = host_->GetTime();
     const float lift = record.comMatrix[13] - LowestSoleHeight(record);
     SetComPosition(record, position_.x, position_.z + lift, -position_.y, now);
-    EvaluatePonytails(record, now);
-    EvaluateXtras(record, now);
+    RotationCurves curves;
+    EvaluatePonytails(record, now, curves);
+    EvaluateXtras(record, now, curves);
+    curves.Finish();
     StoreFigurePose(record);
     RunForwardKinematics(record, true);
     ComputeGroundLevel(record, now);

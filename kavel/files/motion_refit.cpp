@@ -18,6 +18,7 @@
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -478,24 +479,27 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshAnglesOnFootsteps(record);
 }
 
-HeldHands::HeldHands(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
+HeldLimbs::HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
     : ratio_(LegRatio(record)) {
-    for (int i = 0; i < record.armCount; ++i) {
-        const LimbRecord& arm = record.arms[i];
-        if (master && GetIKObject(*master, GetLimbPartId(record, arm))) continue;
-        for (std::size_t k = 0; k < arm.keys.records.size(); ++k) {
-            const LimbKeyRecord& key = arm.keys.records[k];
+    const auto find = [&](SkeletonRecord& layer, int part) {
+        if (master && GetIKObject(*master, part)) return;
+        LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+        for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
+            const LimbKeyRecord& key = limb.keys.records[k];
             if (key.ikSpace == kObjectSpace && key.ikBlend > 0)
-                places_.push_back({i, int(k), key.firstPivot, key.ikTarget});
+                places_.push_back({&limb, int(k), key.firstPivot, key.ikTarget});
         }
-    }
+    };
+    for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
+    for (SkeletonRecord& layer : LayersAbove(record))
+        for (int part : kLimbs) find(layer, part);
     if (places_.empty()) return;
     std::optional<OnFormerLegs> legs;
     if (!record.verticalKeys.records.empty()) legs.emplace(record, former);  // else it stands as it will
     ground_ = WhereItStands(record);
 }
 
-void HeldHands::Fit(SkeletonRecord& record, bool scaleAll) const {
+void HeldLimbs::Fit(SkeletonRecord& record, bool scaleAll) const {
     if (places_.empty()) return;
     const Point ground = WhereItStands(record);
     const auto fitted = [&](Point place) {
@@ -506,7 +510,7 @@ void HeldHands::Fit(SkeletonRecord& record, bool scaleAll) const {
         return place;
     };
     for (const Place& place : places_) {
-        LimbKeyRecord& key = record.arms[place.arm].keys.records[place.key];
+        LimbKeyRecord& key = place.limb->keys.records[place.key];
         key.firstPivot = fitted(place.pivot);
         key.ikTarget = fitted(place.end);
     }
@@ -536,9 +540,9 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
 
     const float ratio = LegRatio(record);
     const bool isOther = zeroFootHeight || force || DoLegsDiffer(record, former);
-    const HeldHands hands(record, former, master);
+    const HeldLimbs held(record, former, master);
     const auto resetArms = [&] {
-        hands.Fit(record, scaleAll);
+        held.Fit(record, scaleAll);
         for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
     };
     if (record.freeForm) {

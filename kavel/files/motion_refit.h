@@ -51,16 +51,18 @@ void StoreFormerFigure(const SkeletonRecord& record);
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
                          bool force);
 
-// Hands that are held in the world while a motion is fitted. They go on holding the same thing, in its new
-// size: the ground, a rail or the figure's own knee. What follows an object of the master stays on it.
-class HeldHands {
+// Hands that are held in the world while a motion is fitted, and feet that a layer holds there. They go on holding
+// the same thing, in its new size: the ground, a rail or the figure's own knee. What follows an object of the master
+// stays on it.
+class HeldLimbs {
   public:
-    HeldHands(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master);
+    HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master);
     void Fit(SkeletonRecord& record, bool scaleAll) const;
 
   private:
     struct Place {
-        int arm, key;
+        LimbRecord* limb;
+        int key;
         Point pivot, end;
     };
     std::vector<Place> places_;

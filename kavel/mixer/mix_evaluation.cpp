@@ -2,6 +2,7 @@
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
@@ -28,8 +29,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/record_placement.h"
 
 namespace kavel {
 
@@ -112,9 +112,10 @@ class LentSpine {
 };
 
 bool HasMotion(const MXtrack& track) {
-    bool hasMotion = false;
-    track.ForEachClip([&](const MXclip& clip) { hasMotion = hasMotion || clip.IsPlayable(); });
-    return hasMotion;
+    const auto hasMotion = [](const ClipRow& row) {
+        return std::any_of(row.begin(), row.end(), [](const auto& clip) { return clip->IsPlayable(); });
+    };
+    return hasMotion(track.rowA) || hasMotion(track.rowB);
 }
 
 // The clip whose end a layer track has reached last, or else its first one.
@@ -171,13 +172,12 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
 }
 
 void Mixer::PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims) {
-    if (!rest) FindRest();
-    PosedParts unkeyed;
-    for (int part = -1; NextPartId(clip, part);) {
+    const auto hasNoKeys = [&](int part) {
         const KeyTrack* track = GetPartKeyTrack(clip, part);
-        if (track && track->keys.empty()) unkeyed.set(part);
-    }
-    if (unkeyed.any()) PoseAtRest(clip, unkeyed);
+        return track && track->keys.empty();
+    };
+    if (master && !rest) FindRest();
+    if (rest) TakePosture(*rest, hasNoKeys, clip);
     if (subAnims && master && master->evaluation.extraTrackEnable) {
         EvaluatePostureWithSubAnims(clip, *master, sourceTime, 1);
     } else {
@@ -208,17 +208,16 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
         return !track.mute && (!soloTrack || soloTrack == &track) && HasMotion(track);
     };
     if (dirty || !rest) FindRest();
-    PosedParts undriven;
-    undriven.set();
-    for (const auto& group : trackgroups) {
-        if (std::none_of(group->tracks.begin(), group->tracks.end(),
-                         [&](const auto& track) { return isPlayed(*track); }))
-            continue;
-        for (int part = 0; part < TrackgroupFilter::kParts; ++part)
-            if (group->filter.Get(part)) undriven.reset(part);
-    }
+    const auto isDriven = [&](int part) {
+        return std::any_of(trackgroups.begin(), trackgroups.end(), [&](const auto& group) {
+            return group->filter.Get(part) &&
+                   std::any_of(group->tracks.begin(), group->tracks.end(),
+                               [&](const auto& track) { return isPlayed(*track); });
+        });
+    };
+    // Frames don't depend on those that were shown before.
     mix.extraTrackEffects.clear();
-    PoseAtRest(mix, undriven);
+    TakePosture(*rest, std::not_fn(isDriven), mix);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     for (const auto& group : trackgroups)  // this poses the mix at other times
         for (const auto& track : group->tracks) {
@@ -256,26 +255,9 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     dirty = 0;
 }
 
-// The rig's own motion keeps its posture, which may be one without keys.
 void Mixer::FindRest() {
-    SkeletonRecord& own = *GetOwnRecord(*master);
     if (!rest) rest = std::make_unique<SkeletonRecord>(true, false);
-    SkeletonRecord shown(true, false);
-    CopyStructureAndPosture(shown, own, true);
-    PoseOwnStart(*master, own);
-    CopyStructureAndPosture(*rest, own, true);
-    CopyStructureAndPosture(own, shown, true);
-}
-
-// Frames don't depend on those that were shown before.
-void Mixer::PoseAtRest(SkeletonRecord& record, const PosedParts& parts) {
-    ForEachPartBodyFirst(record, [&](int part) {
-        if (parts.test(part)) BlendPartPosture(part, record, *rest, 1, record);
-    });
-    if (!parts.test(part::Horizontal)) return;
-    record.balanceFactor = rest->balanceFactor;
-    record.comOffset = rest->comOffset;
-    for (int i : {12, 14}) record.comMatrix[i] = rest->comMatrix[i];
+    CopyOwnStart(*master, *rest);
 }
 
 void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims,

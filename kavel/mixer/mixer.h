@@ -205,7 +205,6 @@ class Mixer : public BaseMixer {
     void ApplyBalance(float weight, const Balance& balance);
     void PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims);
     void FindRest();
-    void PoseAtRest(SkeletonRecord& record, const PosedParts& parts);
 
     SkeletonRecord& MixAnim();
     std::unique_ptr<SkeletonRecord> mixAnim, mixdownAnim;

@@ -20,6 +20,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/record_placement.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/files/assets.h"
@@ -102,9 +103,11 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
     return !failed;
 }
 
-const SkeletonRecord* GetClipFigure(const MoFlow& flow) {
-    if (const GlobalMoFlow* shared = flow.sharedFlow) return shared->figure.get();
-    return flow.master ? flow.master->records.record : nullptr;
+OwnedMotion MakeClipMotion(const MoFlow& flow) {
+    if (const GlobalMoFlow* shared = flow.sharedFlow) return MakeMotion(shared->figure.get());
+    OwnedMotion motion = MakeMotion(nullptr);
+    if (flow.master && flow.master->records.record) CopyOwnStart(*flow.master, *motion);
+    return motion;
 }
 
 void RefitClips(ClipList& clips, const SkeletonRecord& figure) {
@@ -158,7 +161,7 @@ void MoFlow::AddSnippetsFromFiles() {
     std::string failed;
     WindowsMessageFilter messages;
     for (const std::string& file : files) {
-        OwnedMotion motion = MakeMotion(GetClipFigure(*this));
+        OwnedMotion motion = MakeClipMotion(*this);
         if (LoadClipMotion(*motion, file, true, ReportNothing)) {
             Snippet& clip = *AddSnippetFromRecord(file.c_str(), std::move(motion), x, y);
             Clips().NameClipFromFile(clip);

@@ -4,19 +4,19 @@
 #include <string>
 #include <vector>
 
+#include "kavel/motionflow/snippet.h"
+
 namespace kavel {
 
 class ClipList;
 class MoFlow;
-struct SkeletonRecord;
-struct Snippet;
 
 // All that are switched on. The others, and those whose file can't be read, stand as the figure does. True:
 // none failed.
 bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCursor, int promptMode,
                    bool recomputeRanges);
-// The rig's, or that of the flow which it shares. Null: there is no rig.
-const SkeletonRecord* GetClipFigure(const MoFlow& flow);
+// A clip without motion stands as the rig does before its own, or as the figure of the flow which it shares.
+OwnedMotion MakeClipMotion(const MoFlow& flow);
 
 bool LoadClipFile(ClipList& clips, Snippet& clip);  // with the file's range and name. false: as it was
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/motionflow/clip_files.h"
@@ -131,11 +130,8 @@ Snippet* MoFlow::AddSnippetFromRecord(const char* file, OwnedMotion motion, int 
     return &added;
 }
 
-// A clip without motion stands as the figure does, so that the rig can be posed by it.
 Snippet* MoFlow::NewSnippet(const char* file, int x, int y, int load, int redraw) {
-    OwnedMotion motion(new SkeletonRecord(true, false));
-    if (const SkeletonRecord* figure = GetClipFigure(*this)) CopyStructureAndPosture(*motion, *figure, true);
-    Snippet* clip = AddSnippetFromRecord(file, std::move(motion), x, y);
+    Snippet* clip = AddSnippetFromRecord(file, MakeClipMotion(*this), x, y);
     if (load) LoadSnippetMotion(*clip);
     if (redraw) UpdateGraph();
     RefreshRolloutButtons();

@@ -129,6 +129,7 @@ class MoFlow : public IMoFlow {
     std::vector<std::unique_ptr<Script>> scripts;  // AddScript keeps them in the order of their names
     Script* activeScript = nullptr;
     BitArray selectedClips;  // by place in the list
+    std::shared_ptr<const SkeletonRecord> ownPosture;  // of the rig, before the flow drove it
 
     // A clip's motion is edited in place: the rig shows and changes the clip instead of its own motion.
     int editing = 0;

@@ -14,7 +14,7 @@
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/record_placement.h"
 
 namespace kavel {
 namespace {
@@ -73,7 +73,7 @@ void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
     ScriptMoment at;
     if (activeScript) at = FindScriptMoment(*activeScript, t);
     if (at.item < 0) {
-        if (master) PoseOwnStart(*master, record);
+        if (master && &record == master->records.record) PoseOwnStart(*master);
         return;
     }
     const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;

@@ -96,7 +96,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
     const bool scaleStrides = modeSwitches.ScaleStrideMode;
-    const HeldHands hands(record, former, &master);
+    const HeldLimbs held(record, former, &master);
 
     if (!record.freeForm && record.footsteps.count > 0) {
         const bool isResized = master.figure.figureResized || DoLegsDiffer(record, former);
@@ -112,7 +112,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         RefitAnimationToFigure(record, former, scaleStrides, !scaleStrides);
         RegenerateLegFootstepKeys(record);
     }
-    hands.Fit(record, scaleStrides);
+    held.Fit(record, scaleStrides);
     for (LimbRecord& arm : record.Arms()) ResetLimbKeys(&master, record, arm, false);
 }
 
@@ -188,6 +188,7 @@ void KavMaster::ExitFigureMode(bool refresh) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
     PropagateFigureToLayers();
+    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, this, false);
     StoreLinkDimensions(*evaluation.postMatrices, record);
     SwitchSubAnimsForModes(*this);
     ShowFootstepsAgain(*this);

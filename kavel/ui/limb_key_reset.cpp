@@ -140,12 +140,14 @@ void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, 
 }
 
 void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert) {
+    const auto wasActive = std::exchange(record.layerActive, 1);  // else it is posed as the layer below
     const auto reset = [&](LimbRecord& limb) {
         const bool isSolvedOnLayer = limb.retargetState && master && HasIKObject(*master, record, limb);
         if (!isSolvedOnLayer) ResetLimbKeys(master, record, limb, convert);
     };
     for (LimbRecord& leg : record.legs) reset(leg);
     for (int i = 0; i < record.armCount; ++i) reset(record.arms[i]);
+    record.layerActive = wasActive;
 }
 
 void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey) {

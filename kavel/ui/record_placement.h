@@ -1,11 +1,21 @@
-// While motion flow drives a rig, its record lies at the origin and the master keeps where it was placed.
+// While motion flow drives a rig, its record lies at the origin. The master keeps where it was placed, and in which
+// posture: parts without keys have no other.
 #pragma once
 
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
 
 void SaveRecordMatrixToMaster(KavMaster& master);  // motion flow begins
 void CopyMasterMatrixToCore(KavMaster& master);    // it ends
+
+void KeepOwnPosture(KavMaster& master);
+void TakeOwnPosture(KavMaster& master);
+
+// How the rig stands as its own motion begins. So stands whatever no flow, mix or clip drives: frames don't
+// depend on those that were shown before.
+void PoseOwnStart(KavMaster& master);
+void CopyOwnStart(KavMaster& master, SkeletonRecord& copy);  // the rig keeps its posture
 
 }  // namespace kavel

@@ -11,11 +11,19 @@
 namespace kavel {
 namespace {
 
-void ControlPoints(const TangentWeights& weights, float previous, float key, float next, float& inControl,
-                   float& outControl) {
-    const float before = key - previous, after = next - key;
-    inControl = key - (weights.inBefore * before + weights.inAfter * after) * 0.33333334f;
-    outControl = key + (weights.outBefore * before + weights.outAfter * after) * 0.33333334f;
+TangentWeights ArrivingAt(const TCBFactors& f) {
+    const float slack = f.inFactor * (1 - f.tension) / 2;
+    return {slack * (1 + f.bias) * (1 - f.continuity), slack * (1 - f.bias) * (1 + f.continuity)};
+}
+
+TangentWeights Leaving(const TCBFactors& f) {
+    const float slack = f.outFactor * (1 - f.tension) / 2;
+    return {slack * (1 + f.bias) * (1 + f.continuity), slack * (1 - f.bias) * (1 - f.continuity)};
+}
+
+// From a key to its control point, on the side behind it; the other lies against it.
+float ToControlPoint(const TangentWeights& weights, float previous, float key, float next) {
+    return (weights.before * (key - previous) + weights.after * (next - key)) * 0.33333334f;
 }
 
 float Bezier(float p0, float c1, float c2, float p3, float u) {
@@ -89,13 +97,8 @@ TCBFactors KeyTrack::GetTCBFactors(int previous, int key, int next, int linkTrac
     return factors;
 }
 
-TangentWeights::TangentWeights(const TCBFactors& f) {
-    const float slack = (1 - f.tension) / 2;
-    inBefore = f.inFactor * slack * (1 + f.bias) * (1 - f.continuity);
-    inAfter = f.inFactor * slack * (1 - f.bias) * (1 + f.continuity);
-    outBefore = f.outFactor * slack * (1 + f.bias) * (1 + f.continuity);
-    outAfter = f.outFactor * slack * (1 - f.bias) * (1 - f.continuity);
-}
+SegmentShape::SegmentShape(const TCBFactors& first, const TCBFactors& second, float u)
+    : leaving(Leaving(first)), arriving(ArrivingAt(second)), u(u) {}
 
 SegmentShape::SegmentShape(const KeyTrack& track, int link, const KeySegment& s)
     : SegmentShape(track.GetTCBFactors(s.previous, s.first, s.second, link),
@@ -107,10 +110,8 @@ float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float 
 }
 
 float InterpolateTCB(const SegmentShape& shape, float v0, float v1, float v2, float v3) {
-    float leaving, arriving, unused;
-    ControlPoints(shape.first, v0, v1, v2, unused, leaving);
-    ControlPoints(shape.second, v1, v2, v3, arriving, unused);
-    return Bezier(v1, leaving, arriving, v2, shape.u);
+    return Bezier(v1, v1 + ToControlPoint(shape.leaving, v0, v1, v2),
+                  v2 - ToControlPoint(shape.arriving, v1, v2, v3), v2, shape.u);
 }
 
 void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float v1[3], const float v2[3],
@@ -142,9 +143,12 @@ void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], c
 
 void ComputeTCBControlPointsVector(const TCBFactors& factors, const float previous[3], const float key[3],
                                    const float next[3], float inControl[3], float outControl[3]) {
-    const TangentWeights weights(factors);
-    for (int i = 0; i < 3; ++i)
-        ControlPoints(weights, previous[i], key[i], next[i], inControl[i], outControl[i]);
+    const TangentWeights arriving = ArrivingAt(factors), leaving = Leaving(factors);
+    for (int i = 0; i < 3; ++i) {
+        const float before = previous[i], value = key[i], after = next[i];
+        inControl[i] = value - ToControlPoint(arriving, before, value, after);
+        outControl[i] = value + ToControlPoint(leaving, before, value, after);
+    }
 }
 
 void BezierVector(const float p0[3], const float c1[3], const float c2[3], const float p3[3], float u,

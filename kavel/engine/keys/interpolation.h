@@ -9,19 +9,18 @@ struct KeySegment;
 struct KeyTrack;
 struct TCBFactors;
 
-// How far the tangents of a key follow the differences to its neighbours.
+// How far a tangent of a key follows the differences to its neighbours.
 struct TangentWeights {
-    explicit TangentWeights(const TCBFactors& factors);
-    float inBefore, inAfter, outBefore, outAfter;
+    float before, after;
 };
 
 // How the two keys of a segment shape every curve in it, and the place on it. Links that share their keys
 // share this.
 struct SegmentShape {
     SegmentShape(const KeyTrack& track, int link, const KeySegment& segment);
-    SegmentShape(const TCBFactors& first, const TCBFactors& second, float u)
-        : first(first), second(second), u(u) {}
-    TangentWeights first, second;
+    SegmentShape(const TCBFactors& first, const TCBFactors& second, float u);
+    TangentWeights leaving;   // the first key
+    TangentWeights arriving;  // at the second
     float u;
 };
 

@@ -1,7 +1,6 @@
 #include "kavel/engine/keys/rotation_curves.h"
 
 #include <cstdint>
-#include <cstring>
 #include <limits>
 
 #include "kavel/engine/keys/interpolation.h"
@@ -145,23 +144,17 @@ struct Calculation {
     }
 };
 
-bool IsSame(const float a[4], const float b[4]) {
-    return std::memcmp(a, b, 4 * sizeof(float)) == 0;
-}
-
 }  // namespace
 
-void RotationCurves::Add(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
-                         const float q3[4], float out[4]) {
-    // Most links, above all those of fingers, keep their pose over many keys.
-    if (IsSame(q1, q2) && IsSame(q1, q0) && IsSame(q1, q3)) return QuatCopy(out, q1);
+void RotationCurves::AddTurning(const SegmentShape& shape, const float q0[4], const float q1[4],
+                                const float q2[4], const float q3[4], float out[4]) {
     const float* rotations[4] = {q0, q1, q2, q3};
     for (int i = 0; i < 4; ++i) keys[i][count] = rotations[i];
     outs[count] = out;
-    outBefore[count] = shape.first.outBefore;
-    outAfter[count] = shape.first.outAfter;
-    inBefore[count] = shape.second.inBefore;
-    inAfter[count] = shape.second.inAfter;
+    outBefore[count] = shape.leaving.before;
+    outAfter[count] = shape.leaving.after;
+    inBefore[count] = shape.arriving.before;
+    inAfter[count] = shape.arriving.after;
     fraction[count] = shape.u;
     if (++count == kLanes) Run();
 }

@@ -8,6 +8,10 @@
 // Whatever is added is written when Finish returns, and no result depends on what was added beside it.
 #pragma once
 
+#include <cstring>
+
+#include "kavel/engine/math/quaternions.h"
+
 namespace kavel {
 
 struct SegmentShape;
@@ -22,7 +26,13 @@ class RotationCurves {
     // The short way from key to key, whatever their signs. Keys are read, and out is written, before Finish
     // returns.
     void Add(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
-             const float q3[4], float out[4]);
+             const float q3[4], float out[4]) {
+        // Most links, above all those of fingers, keep their pose over many keys.
+        if (IsSame(q1, q2) && IsSame(q1, q0) && IsSame(q1, q3))
+            QuatCopy(out, q1);
+        else
+            AddTurning(shape, q0, q1, q2, q3, out);
+    }
     void Finish() {
         if (count > 0) Run();
     }
@@ -30,6 +40,11 @@ class RotationCurves {
   private:
     static constexpr int kLanes = 4;
 
+    static bool IsSame(const float a[4], const float b[4]) {
+        return std::memcmp(a, b, 4 * sizeof(float)) == 0;
+    }
+    void AddTurning(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
+                    const float q3[4], float out[4]);
     void Run();
 
     int count = 0;

@@ -105,12 +105,12 @@ void InsertHorizontalKeysAt(const HorizontalKeyList& source, HorizontalKeyList& 
 void EvaluateVerticalPair(const VerticalKeyList& list, float keyParameter, float* comHeight, float* height) {
     KeySegment s;
     if (!list.track || !FindSegment(*list.track, keyParameter, s)) return;
+    const SegmentShape shape(*list.track, 0, s);
     const auto interpolate = [&](float VerticalKeyRecord::*field) {
         const auto key = [&](int i) { return list.records[i].*field; };
         if (list.track->type == 1)
             return InterpolateKeysBezier(*list.track, key(s.first), key(s.second), 0, 2, s, false);
-        return InterpolateTCB(*list.track, key(s.previous), key(s.first), key(s.second), key(s.following), 0,
-                              s);
+        return InterpolateTCB(shape, key(s.previous), key(s.first), key(s.second), key(s.following));
     };
     *comHeight = interpolate(&VerticalKeyRecord::comHeight);
     *height = interpolate(&VerticalKeyRecord::height);

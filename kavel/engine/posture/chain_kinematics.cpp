@@ -8,7 +8,6 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/chain_angles.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/rig/chain_record.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -42,6 +41,11 @@ void InterpolateAngles(ChainRecord& chain, int link, const KeySegment& segment) 
 }  // namespace
 
 void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase) {
+    RotationCurves curves;
+    InterpolateChainKeys(chain, time, withBase, curves);
+}
+
+void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase, RotationCurves& curves) {
     const ChainKeyList& list = chain.keys;
     const auto& keys = list.records;
     if (keys.empty()) return;
@@ -52,7 +56,6 @@ void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase) {
     if (withBase && links > 0) InterpolateBase(chain, segment);
 
     ChainKeyRecord& pose = chain.current;
-    RotationCurves curves;
     for (int link = 0; link < links; ++link) {
         if (link > 0 && track.separateTracks) {
             segment = track.GetLinkTrackSegment(time, link);
@@ -65,8 +68,6 @@ void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase) {
                        keys[segment.second].rotations[link], keys[segment.following].rotations[link],
                        pose.rotations[link]);
     }
-    curves.Finish();
-    if (!list.eulerMode) ComputeChainAngles(pose.rotations, links, pose.eulers);
 }
 
 void UpdateChainCentre(ChainRecord& chain) {

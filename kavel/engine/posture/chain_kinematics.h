@@ -6,9 +6,13 @@ namespace kavel {
 struct ChainLinkEntry;
 struct ChainRecord;
 struct SkeletonRecord;
+class RotationCurves;
 
-// The current posture at a time; withBase the offset of the chain's base too.
+// The current posture at a time; withBase the offset of the chain's base too. Outside Euler mode its angles
+// follow when the pose is keyed or written.
 void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase);
+// The same together with other rotations, all of which are there when the curves are finished.
+void InterpolateChainKeys(ChainRecord& chain, int time, bool withBase, RotationCurves& curves);
 
 // The chain's end in the world, and its centre: how far the mean of its link ends lies beside the base.
 void UpdateChainCentre(ChainRecord& chain);

@@ -110,8 +110,6 @@ void EvaluateFingers(const SkeletonRecord& record, const LimbKeyList& list, int 
     const bool isSeparate = list.track->separateTracks;
     const int links = std::min(GetLinkCount(record, kFingers), kMaxDigitLinks);
     const int fingers = std::min(record.arms[1].hand.digitCount, kMaxDigits);
-    const bool isStill = !isSeparate && !list.digitEulerMode && around.HasSameDigits(1, 2) &&
-                         around.HasSameDigits(1, 0) && around.HasSameDigits(1, 3);
     for (int d = 0; d < fingers && links > 0; ++d) {
         if (isSeparate) {
             around = Surroundings(list, time, GetLinkTrackIndex(record, kFingers, links * d, false));
@@ -123,28 +121,30 @@ void EvaluateFingers(const SkeletonRecord& record, const LimbKeyList& list, int 
             };
             const DigitRecord::Link& first = linkOf(*around.keys[1]);
             DigitRecord::Link& link = out.digits[d].links[l];
-            if (isStill) {
-                link.rotation = first.rotation;
-                link.derivedRotation = first.derivedRotation;
-            } else if (list.digitEulerMode) {
+            link.derivedRotation = first.derivedRotation;  // whoever needs it makes it from the other
+            if (list.digitEulerMode) {
                 InterpolateEulerKeysBezier(*around.track, first.angles, linkOf(*around.keys[2]).angles,
                                            list.digitEulerOrder,
                                            GetCombinedLinkIndex(record, kFingers, links * d + l),
                                            around.segment, link.rotation, link.angles);
             } else {
                 const auto rotationOf = [&](const LimbKeyRecord& key) { return linkOf(key).rotation.value; };
-                const auto derivedOf = [&](const LimbKeyRecord& key) {
-                    return linkOf(key).derivedRotation.value;
-                };
                 around.Add(curves, shape, rotationOf, link.rotation);
-                around.Add(curves, shape, derivedOf, link.derivedRotation);
             }
         }
     }
 }
 
+void EaseRotation(float t, const Rotation& from, const Rotation& to, Rotation& out) {
+    if (std::memcmp(from, to, sizeof from) == 0)
+        out = from;
+    else
+        SlerpAligned(t, from, to, out);
+}
+
+// What toes keep in the space of an IK object counts only while it holds the foot.
 void EvaluateToes(const SkeletonRecord& record, const LimbKeyList& list, int time, Surroundings around,
-                  HandFootPose& out) {
+                  bool isHeld, HandFootPose& out) {
     constexpr int kToes = part::LeftToes;
     const bool isSeparate = list.track->separateTracks;
     const int links = GetLinkCount(record, kToes);
@@ -161,14 +161,12 @@ void EvaluateToes(const SkeletonRecord& record, const LimbKeyList& list, int tim
         const DigitRecord &from = around.keys[1]->pose.digits[d], &to = around.keys[2]->pose.digits[d];
         DigitRecord& toe = out.digits[d];
         DigitRecord::Link& first = toe.links[0];
-        if (isStill) {
-            first.rotation = from.links[0].rotation;
-            first.derivedRotation = from.links[0].derivedRotation;
-        } else {
-            SlerpAligned(t, from.links[0].rotation, to.links[0].rotation, first.rotation);
-            SlerpAligned(t, from.links[0].derivedRotation, to.links[0].derivedRotation,
+        EaseRotation(t, from.links[0].rotation, to.links[0].rotation, first.rotation);
+        if (isHeld)
+            EaseRotation(t, from.links[0].derivedRotation, to.links[0].derivedRotation,
                          first.derivedRotation);
-        }
+        else
+            first.derivedRotation = from.links[0].derivedRotation;
         for (int l : {1, 2}) {
             const double bend = from.GetBendAngle(l);
             toe.SetBendAngle(l, float(bend + (to.GetBendAngle(l) - bend) * bendShare));
@@ -204,7 +202,7 @@ void EvaluateHandOrFoot(const SkeletonRecord& record, const LimbKeyList& list, i
     curves.Finish();
     if (!isArm) UpdateAnglesFromQuat(pose);
     InterpolateLean(around, &pose.angles[1]);
-    if (!isArm) EvaluateToes(record, list, time, around, pose);
+    if (!isArm) EvaluateToes(record, list, time, around, out.ikSpace == kObjectSpace, pose);
 }
 
 }  // namespace

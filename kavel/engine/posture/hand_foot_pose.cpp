@@ -25,11 +25,15 @@ constexpr float kSpread[kMaxDigits + 1][kMaxDigits] = {
 }  // namespace
 
 void UpdateAnglesFromQuat(HandFootPose& pose) {
-    Matrix level, turn;
-    MatrixSetRotationFromQuat(kLevel, level);
+    static const Matrix fromLevel = [] {
+        Matrix level;
+        MatrixSetRotationFromQuat(kLevel, level);
+        MatrixInvertRigid(level, level);
+        return level;
+    }();
+    Matrix turn;
     MatrixSetRotationFromQuat(pose.orientation, turn);
-    MatrixInvertRigid(level, level);
-    MatrixMultiply(turn, level, turn);
+    MatrixMultiply(turn, fromLevel, turn);
     MatrixToEulerReversed(&pose.angles[0], &pose.angles[1], &pose.angles[2], turn);
     pose.angles[0] = -pose.angles[0];
 }

@@ -7,7 +7,6 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/chain_angles.h"
 #include "kavel/engine/rig/chain_record.h"
 
 namespace kavel {
@@ -50,8 +49,6 @@ void EvaluateHeadKeysAtTime(const HeadKeyList& list, int time, HeadKeyRecord& ou
             l, [l](auto& key) { return &key.neck.rotations[l][0]; },
             [l](auto& key) { return &key.neck.eulers[3 * l]; });
     }
-    curves.Finish();
-    if (!list.eulerMode) ComputeChainAngles(out.neck.rotations, neckLinks, out.neck.eulers);
 }
 
 void MirrorHeadKey(HeadKeyRecord& key) {

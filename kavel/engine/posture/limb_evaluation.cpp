@@ -108,7 +108,8 @@ void EvaluateObjectTarget(const SkeletonRecord& record, LimbRecord& limb, int ti
     MatrixTransformVec4(toRig, pose.ikTarget, pose.ikTarget);
 }
 
-// The limb and its hand or foot from their keys. One that is held in object space gets its target only.
+// The limb and its hand or foot from their keys, for a limb whose base in the world is up to date. One that is
+// held in object space gets its target only.
 void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int time) {
     constexpr float kHeld = 0.002f, kFree = 0.0001f;
     LimbKeyRecord& pose = limb.current;
@@ -117,7 +118,6 @@ void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int tim
         EvaluateLayerOffset(limb, time);
         if (IsLegLimb(limb)) return EvaluateHandOrFootAtTime(record, limb, time, curves);
     }
-    UpdateWorldBase(record, limb);
     EvaluateLimbAtTime(record, limb, time, curves);
     EvaluateHandOrFootAtTime(record, limb, time, curves);
     LimbForwardKinematics(limb);
@@ -168,7 +168,7 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         const int key = FindLimbKeyAtOrBeforeTime(record, GetLimbPartId(record, limb), time);
         isAtKey = limb.keys.track->keys[key].time == time;
         EvaluateLimbPosture(record, limb, time);
-        if (!isLeg) UpdateLimbLinkMatrices(limb, record.scaledDisplay);  // the forearm carries the hand
+        if (!isLeg) PlaceForearm(limb);
     }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.linkWorld[5];
     UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, true);
@@ -269,6 +269,7 @@ void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int tim
         PlaceOnComMatrix(record, record.spine);
         RunChainForwardKinematics(record.spine);
     }
+    UpdateWorldBase(record, limb);
     HoldLimb(record, limb, time, mode);
     RunForwardKinematics(record, true);
 }

@@ -45,7 +45,7 @@ void RunLinks(SkeletonRecord& record, LimbRecord& limb) {
     PlaceOnComMatrix(record, record.spine);
     RunChainForwardKinematics(record.spine);
     UpdateArmWorldBase(record, limb);
-    UpdateLimbLinkMatrices(limb, record.scaledDisplay);  // the forearm carries the hand
+    PlaceForearm(limb);
 }
 
 void RunEnd(const SkeletonRecord& record, LimbRecord& limb) {
@@ -67,6 +67,12 @@ bool IsHeld(const LimbKeyRecord& key) {
 }
 
 }  // namespace
+
+void PlaceForearm(LimbRecord& arm) {
+    constexpr int kForearm = 1;
+    BuildLimbLinkMatrix(arm, kForearm);
+    MatrixMultiply(arm.linkWorld[4], arm.links[kForearm].local, arm.linkWorld[5]);
+}
 
 void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit,
                           float out[4]) {
@@ -103,7 +109,7 @@ void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float poin
     if (IsLegLimb(limb)) return;
 
     // The forearm has moved: the hand keeps its orientation.
-    UpdateLimbLinkMatrices(limb, record.scaledDisplay);
+    PlaceForearm(limb);
     UpdateLimbTargetRotation(limb, limb.linkWorld[5], record.rootMatrix, false);
 }
 
@@ -151,7 +157,6 @@ void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     if (!key.ikSpace || key.ikBlend == 0) return;
     Point pivot;
     float toEnd[3];
-    RunLinks(record, leg);
     RunEnd(record, leg);
     GetCurrentPivot(leg, pivot, toEnd);
     EvaluateLegBendWithGround(leg, time, record.comMatrix, pivot);

@@ -10,6 +10,9 @@ namespace kavel {
 struct LimbRecord;
 struct SkeletonRecord;
 
+// The last link of an arm, which carries its hand: the world matrix only.
+void PlaceForearm(LimbRecord& arm);
+
 // In the world, as forward kinematics left the limb. What the limb does not have is replaced by the nearest
 // it has.
 void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit,
@@ -29,7 +32,8 @@ void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, boo
 // it keeps the hand or foot where it is.
 void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time);
 
-// Between keys the knee follows its own curve while the pivot of the foot stays in place.
+// Between keys the knee follows its own curve while the pivot of the foot stays in place. The leg's base in
+// the world is up to date.
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int leg);
 
 }  // namespace kavel

@@ -1,5 +1,7 @@
 #include "kavel/engine/posture/limb_target.h"
 
+#include <algorithm>
+
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -52,6 +54,12 @@ Rotation DigitMount(const LimbRecord& limb, const Matrix& endRotation, int digit
     Rotation mount;
     MatrixToQuat(base, mount);
     return mount;
+}
+
+// As far as their turns go.
+bool HasSameMountAsLast(const LimbRecord& limb, int digit) {
+    const float *base = limb.hand.digits[digit].base, *last = limb.hand.digits[digit - 1].base;
+    return std::equal(base, base + 12, last);
 }
 
 }  // namespace
@@ -129,11 +137,15 @@ void ComputeDigitRotations(LimbRecord& limb, const float frame[16]) {
 void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const float frame[16]) {
     const bool hasObject = HasLimbIKObjectMatrix(limb);
     const Matrix fromObject = ObjectFrame(limb, frame), endRotation = EndRotation(limb);
+    Rotation toMount;
     for (int digit = 0; digit < limb.hand.digitCount; ++digit) {
+        // Toes are mounted side by side, all turned alike.
+        if (digit == 0 || !HasSameMountAsLast(limb, digit))
+            QuatInverse(DigitMount(limb, endRotation, digit), toMount);
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
         Rotation held = link.derivedRotation;
         if (hasObject) MatrixMultiplyQuat(fromObject, held, held);
-        QuatMultiplyInverse(held, DigitMount(limb, endRotation, digit), link.rotation);
+        QuatMultiply(held, toMount, link.rotation);
         MirrorRotation(limb, link.rotation);
     }
 }

@@ -175,6 +175,21 @@ void SetPartFromFlowPath(int part, int time, SkeletonRecord& record) {
     }
 }
 
+void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>& isTaken,
+                 SkeletonRecord& out) {
+    const int body[] = {part::Vertical, part::Horizontal, part::Turn};  // the others hang from it
+    const auto take = [&](int part) {
+        if (isTaken(part)) BlendPartPosture(part, out, from, 1, out);
+    };
+    for (int part : body) take(part);
+    for (int part = -1; NextPartId(out, part);)
+        if (std::find(std::begin(body), std::end(body), part) == std::end(body)) take(part);
+    if (!isTaken(part::Horizontal)) return;
+    out.balanceFactor = from.balanceFactor;
+    out.comOffset = from.comOffset;
+    for (int i : {12, 14}) out.comMatrix[i] = from.comMatrix[i];
+}
+
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out) {
     UpdateSpineCentre(out);
     const float balance = std::lerp(a.balanceFactor, b.balanceFactor, weight);

@@ -2,6 +2,8 @@
 // to clip with it.
 #pragma once
 
+#include <functional>
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -14,6 +16,9 @@ float ComputeEaseInOutWeight(double x, double easeIn, double easeOut);
 // them lacks stays. Run forward kinematics afterwards.
 void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b, float weight,
                       SkeletonRecord& out);
+
+// The posture of some parts, from a record of the same figure.
+void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>& isTaken, SkeletonRecord& out);
 
 // One of the three tracks of the centre of mass, from the path of the flow at a time that counts from its
 // start.

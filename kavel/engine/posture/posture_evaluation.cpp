@@ -4,6 +4,7 @@
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -125,10 +126,6 @@ bool HasComHeight(const SkeletonRecord& record) {
     return record.footsteps.count > 0 || record.freeForm;
 }
 
-void EvaluateChain(ChainRecord& chain, int time, bool withBase) {
-    if (HasKeys(chain.keys)) InterpolateChainKeys(chain, time, withBase);
-}
-
 }  // namespace
 
 void ResetUnkeyedPartPostures(SkeletonRecord& record) {
@@ -229,10 +226,12 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
         PlaceOnComMatrix(record, record.spine);
     else
         EvaluateSpine(record, time);
-    EvaluateTail(record, time);
     EvaluateHeadAndNeck(record, time, false);
-    EvaluatePonytails(record, time);
-    EvaluateXtras(record, time);
+    RotationCurves curves;
+    EvaluateTail(record, time, curves);
+    EvaluatePonytails(record, time, curves);
+    EvaluateXtras(record, time, curves);
+    curves.Finish();
     EvaluateProps(record, time);
     EvaluateLimbs(record, time, mode, LimbPass::BeforeLayerSum);
     if (!record.layerBelow) return true;
@@ -320,21 +319,21 @@ void EvaluatePelvisKeys(SkeletonRecord& record, int time) {
 
 void EvaluateSpine(SkeletonRecord& record, int time) {
     PlaceOnComMatrix(record, record.spine);
-    EvaluateChain(record.spine, time, false);
+    InterpolateChainKeys(record.spine, time, false);
 }
 
-void EvaluateTail(SkeletonRecord& record, int time) {
+void EvaluateTail(SkeletonRecord& record, int time, RotationCurves& curves) {
     UpdateTailBase(record);
-    if (record.tailExists > 0) EvaluateChain(record.tail, time, false);
+    if (record.tailExists > 0) InterpolateChainKeys(record.tail, time, false, curves);
 }
 
-void EvaluatePonytails(SkeletonRecord& record, int time) {
-    if (record.pony1Exists) EvaluateChain(record.ponytails[0], time, false);
-    if (record.pony2Exists) EvaluateChain(record.ponytails[1], time, false);
+void EvaluatePonytails(SkeletonRecord& record, int time, RotationCurves& curves) {
+    if (record.pony1Exists) InterpolateChainKeys(record.ponytails[0], time, false, curves);
+    if (record.pony2Exists) InterpolateChainKeys(record.ponytails[1], time, false, curves);
 }
 
-void EvaluateXtras(SkeletonRecord& record, int time) {
-    for (const auto& xtra : record.xtras) EvaluateChain(*xtra, time, true);
+void EvaluateXtras(SkeletonRecord& record, int time, RotationCurves& curves) {
+    for (const auto& xtra : record.xtras) InterpolateChainKeys(*xtra, time, true, curves);
 }
 
 void EvaluateProps(SkeletonRecord& record, int time) {

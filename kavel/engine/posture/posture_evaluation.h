@@ -6,6 +6,7 @@
 namespace kavel {
 
 class KavMaster;
+class RotationCurves;
 struct SkeletonRecord;
 
 // The whole posture. Mode 1, the usual one, holds planted feet by their pivots; with mode 0 the legs are as
@@ -28,10 +29,11 @@ void EvaluateComTracks(SkeletonRecord& record, int time);  // place on the groun
 float EvaluateComHeight(SkeletonRecord& record, int time);  // and returns it
 void EvaluatePelvisKeys(SkeletonRecord& record, int time);
 void EvaluateSpine(SkeletonRecord& record, int time);
-void EvaluateTail(SkeletonRecord& record, int time);
-void EvaluatePonytails(SkeletonRecord& record, int time);
-void EvaluateXtras(SkeletonRecord& record, int time);
 void EvaluateProps(SkeletonRecord& record, int time);
+// Their rotations are there when the curves are finished.
+void EvaluateTail(SkeletonRecord& record, int time, RotationCurves& curves);
+void EvaluatePonytails(SkeletonRecord& record, int time, RotationCurves& curves);
+void EvaluateXtras(SkeletonRecord& record, int time, RotationCurves& curves);
 // With skipKeys the head only turns to its target.
 void EvaluateHeadAndNeck(SkeletonRecord& record, int time, bool skipKeys);
 

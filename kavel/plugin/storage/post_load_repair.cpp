@@ -36,6 +36,7 @@
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/record_placement.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
@@ -326,6 +327,7 @@ void RigRepair::Run() {
         RunForwardKinematics(record, true);
         master.UpdateAllNodeObjectScales(true);
     }
+    if (master.modes.motionFlowMode) KeepOwnPosture(master);
     master.NotifyControllersStructureChanged();
     ConnectMotionFlow();
     ReadStructureFromNodes();

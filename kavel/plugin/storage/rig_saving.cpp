@@ -21,6 +21,7 @@
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/record_placement.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/node.h"
 
@@ -254,6 +255,7 @@ IOResult KavMaster::Save(ISave* save) {
     const int mixerMode = std::exchange(modes.mixerMode, 0);
     SkeletonRecord* shown = records.record;
     if (records.ownRecord) records.record = records.ownRecord;
+    if (modes.motionFlowMode) TakeOwnPosture(*this);
 
     const OwnMotionInBufferMode ownMotion(*this);
     writer.WriteNodes();

@@ -1,7 +1,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -171,16 +170,6 @@ void ReadFollowedNodes(KavMaster& master, int t) {
     master.UpdateIKObjectMatrices(t);
     ReadHeadTarget(master, t);
     std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), false);
-}
-
-void PoseOwnStart(KavMaster& master, SkeletonRecord& own) {
-    const OtherRecord posed(master, own);
-    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
-    const Matrix3 placement = GetPlacement(own);
-    ReadFollowedNodes(master, 0);
-    EvaluatePosture(own, 0, 1);
-    PlaceRecord(own, placement);
-    master.evaluation.beingPosed = wasBeingPosed;
 }
 
 void KavMaster::GetIKObjectTM(int t, int part) {

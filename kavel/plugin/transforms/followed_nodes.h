@@ -39,8 +39,5 @@ bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, 
 void FollowMovedNodes(KavMaster& master, int t, int part, int link);
 // All of it, before the rig is posed.
 void ReadFollowedNodes(KavMaster& master, int t);
-// Poses the rig's own record as its motion begins, with what it follows then. So stands what neither a flow nor
-// a mix drives, whatever was shown before.
-void PoseOwnStart(KavMaster& master, SkeletonRecord& own);
 
 }  // namespace kavel

@@ -156,6 +156,7 @@ void NodeSnapshot::RestoreTo(KavMaster& master) const {
 RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
     : ownDimensions(std::make_unique<PostMatManager>(*master.evaluation.postMatrices)),
       savedPlacement(master.records.savedPlacement),
+      ownPosture(master.sources.moflow->ownPosture),
       axisMatrix(master.placement.axisMatrix),
       footstepRange(master.footsteps.footstepRange),
       figure(master.figure),
@@ -191,6 +192,7 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     master.sources.mixer->dirty = 1;  // what no track drives follows the rig's own motion
     *master.evaluation.postMatrices = *ownDimensions;
     records.savedPlacement = savedPlacement;
+    master.sources.moflow->ownPosture = ownPosture;
     master.placement.axisMatrix = axisMatrix;
 
     const std::vector<int*> places = ListSwitches(master);

@@ -64,6 +64,7 @@ struct RigSnapshot {
     // The records may hold sizes with the extra tracks in them.
     std::unique_ptr<const PostMatManager> ownDimensions;
     Matrix savedPlacement;
+    std::shared_ptr<const SkeletonRecord> ownPosture;
     Matrix3 axisMatrix;
     Interval ikObjectValidity[4];
     Interval footstepRange;

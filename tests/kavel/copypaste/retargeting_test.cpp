@@ -98,6 +98,23 @@ TEST_F(Retargeting, AMarkedLimbStaysThroughEveryChangeOfLayers) {
     }
 }
 
+TEST_F(Retargeting, AMarkedLimbStaysWhenItsLayerWasOffInFigureMode) {
+    KavMaster& rig = MakeMovingRig();
+    const int arm = part::LeftArm, times[] = {0, TicksPerSecond / 3};
+    rig.SetPlantedKey(times[1], rig.GetNode(arm, 0));
+    rig.CreateLayer(1, "Lean");
+    Lean(rig, times[1], 0.2f);
+    rig.SetLimbRetargetState(arm, true);
+    rig.RetargetToBaseLayer(false);
+    const Point3 places[] = {EndOf(rig, arm, times[0]), EndOf(rig, arm, times[1])};
+    rig.SetLayerActive(1, false);
+    rig.EnterFigureMode();
+    rig.ExitFigureMode(false);
+    rig.SetLayerActive(1, true);
+    rig.UpdateAfterLayerChange();
+    for (int i = 0; i < 2; ++i) EXPECT_LT(Length(EndOf(rig, arm, times[i]) - places[i]), 0.01f) << i;
+}
+
 // Whether its object comes before the second layer or after it, and whether the first one moves the limb.
 TEST_F(Retargeting, ALimbThatFollowsAnObjectStaysWhenLayersAreCollapsed) {
     for (const int limb : {part::LeftArm, part::LeftLeg}) {
@@ -119,6 +136,17 @@ TEST_F(Retargeting, ALimbThatFollowsAnObjectStaysWhenLayersAreCollapsed) {
             EXPECT_LT(Length(EndOf(rig, limb, 0) - place), 0.05f);
         }
     }
+}
+
+TEST_F(Retargeting, AHandGoesOnReachingForWhatIsTooFarAwayOnALayer) {
+    KavMaster& rig = MakeMovingRig();
+    const int arm = part::LeftArm, almost = TicksPerSecond - 160;
+    core->Select(rig.GetNode(arm, 0));
+    rig.SetOsObject(AddBox("Ball", {20, 5, 100}));
+    for (int time : {0, TicksPerSecond / 2, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(arm, 3));
+    const Point3 place = EndOf(rig, arm, almost);
+    rig.CreateLayer(1, "Above");
+    EXPECT_LT(Length(EndOf(rig, arm, almost) - place), 0.05f);
 }
 
 // The layer below adds a single key, or none, to the steps of the base.

@@ -101,11 +101,19 @@ TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
             ASSERT_TRUE(Load(other));
             ExpectScaled(SeenMotion(other), wanted, height / 180, 0.01f * height);
 
-            KavMaster& grown = make();
-            grown.EnterFigureMode();
-            grown.SetHeight(height, true);
-            grown.ExitFigureMode(false);
-            ExpectScaled(SeenMotion(grown), wanted, height / 180, 0.01f * height);
+            for (const bool onLayer : {false, true}) {
+                SCOPED_TRACE(onLayer ? "grown, held by a layer" : "grown");
+                KavMaster& grown = make();
+                if (onLayer) {
+                    grown.CreateLayer(1, "Above");
+                    for (const int limb : {part::LeftArm, part::RightLeg}) grown.SetLimbRetargetState(limb, true);
+                    grown.RetargetToBaseLayer(false);
+                }
+                grown.EnterFigureMode();
+                grown.SetHeight(height, true);
+                grown.ExitFigureMode(false);
+                ExpectScaled(SeenMotion(grown), wanted, height / 180, 0.01f * height);
+            }
         }
     }
 }

@@ -113,6 +113,29 @@ TEST_F(ScriptPlaying, LeavesARigWithoutScriptAsItsOwnMotionBegins) {
     for (int t : {4800, 0, 2400}) EXPECT_LT(Length(Place(rig, part::Head, 0, t) - start), 0.05f) << t;
 }
 
+// Its pose has no keys to come back from.
+TEST_F(ScriptPlaying, GivesAPosedFigureItsPoseBack) {
+    KavMaster& rig = MakeRig();
+    MoFlow& flow = *rig.sources.moflow;
+    core->Select(rig.GetNode(part::LeftArm, 1));
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 60, 0)});
+    const Point3 posed = Place(rig, part::LeftArm, 3, 0);
+    const auto expectPose = [&](const char* when) {
+        EXPECT_LT(Length(Place(rig, part::LeftArm, 3, 0) - posed), 0.05f) << when;
+    };
+    flow.AddScript("walk", 1);
+    flow.activeScript->AddSnippet(&AddClip(flow, *MakeWalkingRig(6).records.record, "walk.kav"));
+    flow.ComputeAnimation(1, 0);
+    rig.EnterMotionFlowMode();
+    EXPECT_GT(Length(Place(rig, part::LeftArm, 3, 4800) - posed), 20);
+    rig.ExitMotionFlowMode();
+    expectPose("after the mode");
+    theHold.Undo();
+    Place(rig, part::LeftArm, 3, 2400);
+    rig.ExitMotionFlowMode();
+    expectPose("after undo");
+}
+
 TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     MoFlow& flow = *rig.sources.moflow;

@@ -102,12 +102,13 @@ TEST_F(PlayedFlow, TakesBackAnotherFigure) {
     KavMaster& rig = MakeFlow(MakeRig());
     Run("appendTrackgroup com.mixer; appendClip (getTrack (getTrackgroup com.mixer 1) 1) \"" + testing::TempDir() +
         "walk.kav\" true 0f");
-    for (const std::string mode : {"com.motionMode", "com.mixerMode"}) {
+    const std::pair<std::string, std::string> MODES[] = {{"com.motionMode", "120.0"}, {"com.mixerMode", "90.0"}};
+    for (const auto& [mode, height] : MODES) {
         SCOPED_TRACE(mode);
         Run(mode + " = true");
         ExpectStepUndoable(rig, [&] {
-            Run("within undo:\"Smaller\" { com.figureMode = true; com.height = 120.0; com.figureMode = false; " + mode +
-                " = true }");
+            Run("within undo:\"Smaller\" { com.figureMode = true; com.height = " + height +
+                "; com.figureMode = false; " + mode + " = true }");
         });
     }
 }

@@ -50,8 +50,8 @@ Quaternion Mix(const Quaternion& a, double fromA, const Quaternion& b, double fr
 
 Quaternion Expected(const SegmentShape& shape, const Quaternion (&q)[4]) {
     const Quaternion before = Between(q[0], q[1]), between = Between(q[1], q[2]), after = Between(q[2], q[3]);
-    const Quaternion out = Mix(before, shape.first.outBefore / 2, between, (shape.first.outAfter - 1) / 2);
-    const Quaternion in = Mix(between, (1 - shape.second.inBefore) / 2, after, -shape.second.inAfter / 2);
+    const Quaternion out = Mix(before, shape.leaving.before / 2, between, (shape.leaving.after - 1) / 2);
+    const Quaternion in = Mix(between, (1 - shape.arriving.before) / 2, after, -shape.arriving.after / 2);
     return Slerp(Slerp(q[1], q[2], shape.u), Slerp(Turned(q[1], out), Turned(q[2], in), shape.u),
                  2 * shape.u * (1 - shape.u));
 }
