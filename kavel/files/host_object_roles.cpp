@@ -50,7 +50,7 @@ FollowingNothing::FollowingNothing(KavMaster& master, bool exceptRigNodes)
         if (role.part == part::Head || GetFollowedObject(master, role.part) || !master.records.record)
             continue;
         for (SkeletonRecord& layer : LayersOf(*master.records.record))
-            GetLimbRecordOfPart(layer, role.part)->limbMatrix = Matrix();
+            GetLimbRecordOfPart(layer, role.part)->limbMatrix = {};
     }
     master.evaluation.evalValid = 0;
 }

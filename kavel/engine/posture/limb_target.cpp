@@ -65,8 +65,7 @@ bool HasSameMountAsLast(const LimbRecord& limb, int digit) {
 }  // namespace
 
 bool HasLimbIKObjectMatrix(const LimbRecord& limb) {
-    const float* m = limb.limbMatrix;
-    return m[0] != 1 || m[5] != 1 || m[10] != 1 || m[12] != 0 || m[13] != 0 || m[14] != 0;
+    return limb.limbMatrix.exists;
 }
 
 bool IsHeldByIKObject(const LimbRecord& limb, const LimbKeyRecord& key) {

@@ -77,6 +77,11 @@ struct LimbLinkRecord {
     Matrix box;
 };
 
+// Where the object is that a limb follows, in the world.
+struct IKObjectMatrix : Matrix {
+    bool exists = false;  // else the limb follows nothing, and the matrix is the identity
+};
+
 struct LimbRecord {
     LimbRecord();
 
@@ -106,7 +111,7 @@ struct LimbRecord {
     Point rememberedTarget;   // end position of the last solve
     Matrix linkWorld[6];      // [0] base relative to the centre of mass: its translation is the root point;
                               // [4] base in the world; [5] last link
-    Matrix limbMatrix;        // IK object; identity without one
+    IKObjectMatrix limbMatrix;
     Matrix baseMatrices[3];   // arms: clavicle relative to the spine, in the world, its node
     LimbKeyRecord current;
     LimbKeyRecord second;  // figure pose

@@ -40,7 +40,7 @@ void MakeFree(LimbKeyRecord& key) {
 void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     if (!limb) return;
-    limb->limbMatrix = Matrix();
+    limb->limbMatrix = {};
     for (LimbKeyRecord& key : limb->keys.records) {
         if (key.ikSpace == kObjectSpace) MakeFree(key);
     }

@@ -179,15 +179,11 @@ void KavMaster::GetIKObjectTM(int t, int part) {
     Matrix3 object = ik.ikObjects[limb]->WorldMatrix(t);
     object.Orthogonalize();
     if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
-    Matrix matrix;
+    IKObjectMatrix matrix{{}, true};
     Matrix3ToMatrix4SwapYZ(object, matrix);
-    // A limb that follows nothing has the identity. An object at the origin is told from that by an offset that
-    // nobody sees.
-    constexpr float UNSEEN_OFFSET = 1e-30f;
-    if (matrix[12] == 0) matrix[12] = UNSEEN_OFFSET;
     for (SkeletonRecord& layer : LayersOf(*records.record)) {
-        Matrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
-        if (IsSame(known, matrix)) continue;
+        IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
+        if (known.exists && IsSame(known, matrix)) continue;
         known = matrix;
         ik.limbMoved[limb] = true;
     }
@@ -214,7 +210,7 @@ void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
     SkeletonRecord& record = *records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     ik.ikObjectValidity[index] = Interval::AllTime();  // at once: the IK object may ask this rig for a place
-    if (!ik.ikObjects[index]) limb.limbMatrix = Matrix();
+    if (!ik.ikObjects[index]) limb.limbMatrix = {};
     std::vector<int> held;
     for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
         if (limb.keys.records[k].ikSpace == kObjectSpace && edited.InInterval(limb.keys.track->keys[k].time))

@@ -126,7 +126,7 @@ class PartMove {
         if (GetIKObject(master, part & ~2))
             master.GetIKObjectTM(t, part & ~2);
         else
-            arm.limbMatrix = Matrix();
+            arm.limbMatrix = {};
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
         UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
     }

@@ -165,7 +165,7 @@ class PartTurn {
         if (GetIKObject(master, part))
             master.GetIKObjectTM(time, part);
         else
-            arm.limbMatrix = Matrix();
+            arm.limbMatrix = {};
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
         UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
     }

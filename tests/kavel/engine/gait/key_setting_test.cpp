@@ -58,6 +58,7 @@ void HoldLimbs(SkeletonRecord& figure, Hold hold) {
         LimbRecord& limb = *GetLimbRecordOfPart(figure, id);
         if (hold == Hold::BodySpace) limb.current.ikSpace = 0;
         if (hold != Hold::Object) continue;
+        limb.limbMatrix.exists = true;
         EulerToMatrix(0.5f, 0.3f, -0.4f, limb.limbMatrix);
         AffineRotationY(figure.rootMatrix, 0.7f);
         limb.limbMatrix[12] = 40;

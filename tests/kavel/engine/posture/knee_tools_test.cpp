@@ -116,6 +116,7 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
         const auto figure = StandingFigure();
         LimbRecord& leg = figure->legs[0];
         LimbKeyRecord& pose = leg.current;
+        leg.limbMatrix.exists = onObject;
         if (onObject) EulerToMatrix(0.4f, 2, 0.7f, leg.limbMatrix);
         const Point toes = HoldFoot(*figure, true);
         float toAnkle[3];

@@ -83,6 +83,7 @@ TEST(LimbPivots, AreBroughtToAPlaceInTheSpaceOfTheIKObject) {
             figure->rootMatrix[12] = 40;
             for (LimbRecord* limb :
                  {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]}) {
+                limb->limbMatrix.exists = withObject;
                 if (withObject) {
                     EulerToMatrix(-1, 0.5f, 0.4f, limb->limbMatrix);
                     limb->limbMatrix[13] = 70;

@@ -116,7 +116,7 @@ TEST_F(HeldLimbs, FollowTheirIKObject) {
     object[12] = 4;
     object[13] = -6;
     for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]})
-        limb->limbMatrix = object;
+        limb->limbMatrix = {object, true};
     Matrix3 moved;
     Matrix4ToMatrix3SwapYZ(object, moved);
     for (Matrix3& end : ends) end = end * moved;
